@@ -1,0 +1,6 @@
+#include <cstdio>
+
+int main()
+{
+    std::puts("Folvane can't open a book in a window yet.");
+}

@@ -1,0 +1,25 @@
+// A drawing is a picture made of lines: an SVG, or the first page of a PDF. It is read once, asked for its size,
+// and drawn as pixels or as a page of PDF. It loads nothing from outside its own file.
+#pragma once
+
+#include "folvane/base/geometry.hpp"
+#include "folvane/base/pictures.hpp"
+#include "folvane/base/result.hpp"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace folvane::drawing {
+
+class Drawing;
+using Rgb = std::array<std::uint8_t, 3>;
+
+Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file);
+Size size(Drawing const& drawing); // in points. An SVG's own width and height, else those of its viewBox (96 units to the inch)
+Result<std::string> to_pdf(Drawing const& drawing, Size size); // a PDF 1.4 of one page; a PDF gives its own file
+Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page); // no page colour: see-through
+
+}

@@ -1,0 +1,36 @@
+#include "folvane/ir.hpp"
+
+#include "folvane/base/match.hpp"
+
+namespace folvane::ir {
+
+// These compare blocks, which are complete only at the end of the header.
+bool Note::operator==(Note const&) const = default;
+bool BlockQuote::operator==(BlockQuote const&) const = default;
+bool List::operator==(List const&) const = default;
+bool Table::operator==(Table const&) const = default;
+bool Written::operator==(Written const&) const = default;
+bool Aligned::operator==(Aligned const&) const = default;
+bool Aside::operator==(Aside const&) const = default;
+
+void plain_text(Inlines const& inlines, std::string& out)
+{
+    auto append = Match {
+        [&](Str const& text) { out += text.v; },
+        [&](Break const&) { out += ' '; },
+        [](InlineImage const&) {},
+        [](Note const&) {},
+        [&](auto const& styled) { plain_text(styled.c, out); },
+    };
+    for (auto const& run : inlines)
+        std::visit(append, run.kind);
+}
+
+std::string plain_text(Inlines const& inlines)
+{
+    std::string text;
+    plain_text(inlines, text);
+    return text;
+}
+
+}

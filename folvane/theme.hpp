@@ -1,0 +1,32 @@
+// The design of a book: one merged table of values, read by dotted keys such as "type.size".
+#pragma once
+
+#include "folvane/base/toml.hpp"
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace folvane {
+
+using Theme = TomlValue; // always a table
+
+namespace theme {
+
+TomlValue const* value_at_path(TomlValue const& value, std::string_view path); // null when there is none
+
+// A member book of a box set takes from the part opener what it does not state itself: "book.sink" falls back to "part.sink".
+TomlValue const* lookup(Theme const& design, std::string_view key);
+
+std::string_view string_or(Theme const& design, std::string_view key, std::string_view fallback);
+std::string colour(Theme const& design, std::string_view name, std::string_view fallback);
+std::optional<std::array<std::uint8_t, 3>> parse_hex_colour(std::string_view text);
+
+// Makes the tables on the way. A key that runs into a text or a number changes nothing.
+void set_at_path(Theme& design, std::string_view key, TomlValue value);
+
+}
+
+}

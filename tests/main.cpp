@@ -1,0 +1,10 @@
+#include <clocale>
+#include <gtest/gtest.h>
+
+int main(int argument_count, char** arguments)
+{
+    // The window's toolkit takes over the author's locale. With this one every careless printf shows itself.
+    std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    testing::InitGoogleTest(&argument_count, arguments);
+    return RUN_ALL_TESTS();
+}

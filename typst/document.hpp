@@ -1,0 +1,163 @@
+// A laid-out book: pages with everything on them at its place. Nothing in it changes once it is made; copies share
+// their frames. Measurements, the screen and the PDF all read this.
+#pragma once
+
+#include "folvane/base/geometry.hpp"
+#include "typst/font.hpp"
+
+#include <array>
+#include <chrono>
+#include <compare>
+#include <cstddef>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <span>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace folvane::drawing {
+class Drawing;
+}
+
+namespace folvane::typst {
+
+struct Span { // bytes of the main source; empty for every other place
+    std::uint32_t begin = 0, end = 0;
+    bool operator==(Span const&) const = default;
+};
+
+struct Location { // one element: a hash of the main source, a running number
+    std::uint64_t source = 0, number = 0;
+    auto operator<=>(Location const&) const = default;
+};
+
+enum class ColorSpace { Luma, Rgb, Cmyk };
+
+struct Color { // each part 0 to 1, as the source states it
+    ColorSpace space = {};
+    std::array<double, 4> parts = {};
+    double alpha = 1;
+    bool operator==(Color const&) const = default;
+};
+
+enum class FillRule { NonZero, EvenOdd };
+enum class LineCap { Butt, Round, Square };
+enum class LineJoin { Miter, Round, Bevel };
+
+struct Stroke {
+    Color color = {};
+    double thickness = 1, miter_limit = 4;
+    LineCap cap = {};
+    LineJoin join = {};
+    std::vector<double> dash = {};
+    double dash_phase = 0;
+    bool operator==(Stroke const&) const = default;
+};
+
+struct Line { // this and the next from (0, 0)
+    Point to;
+};
+struct Rect { // a side may be negative
+    Size size;
+};
+struct Segment {
+    enum class Kind { Move, Line, Cubic, Close } kind;
+    std::array<Point, 3> points = {};
+};
+using Curve = std::vector<Segment>;
+
+struct Image { // one object for each file; base's codecs read size, pixels and profile from it
+    std::shared_ptr<std::string const> file;
+    std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: folvane/base/drawing.hpp, read once
+};
+
+enum class MarkKind { Element, Paragraph, NextParagraph }; // the last directly follows another one: space may be opened before it
+
+struct Mark {
+    MarkKind kind;
+    Location location;
+    std::string label = {}, value = {}; // value: of metadata that is text
+};
+
+struct Frame;
+
+struct Group {
+    std::shared_ptr<Frame const> frame;
+    Transform transform = {};
+    std::optional<Curve> clip = {};
+};
+
+struct Glyph { // begin and end: bytes of the item's text; the rest in font sizes, y upwards
+    std::uint32_t id = 0, begin = 0, end = 0;
+    float x_advance = 0, x_offset = 0, y_offset = 0;
+};
+
+struct TextItem { // stands at the start of its baseline
+    std::string text;
+    std::shared_ptr<Font const> font;
+    double size = 0;
+    Color color = {};
+    std::vector<Glyph> glyphs = {};
+};
+
+struct ShapeItem {
+    std::variant<Line, Rect, Curve> shape;
+    std::optional<Color> fill = {};
+    FillRule rule = {};
+    std::optional<Stroke> stroke = {};
+};
+
+struct ImageItem {
+    std::shared_ptr<Image const> image;
+    Size size;
+    Span span = {};
+};
+
+struct LinkItem { // an address or an element; one for each line of a link
+    std::variant<std::string, Location> target;
+    Size size;
+};
+
+struct MarkItem { // where an element begins
+    std::shared_ptr<Mark const> mark;
+};
+
+struct Item {
+    Point at;
+    std::variant<Group, TextItem, ShapeItem, ImageItem, LinkItem, MarkItem> kind;
+};
+
+struct Frame {
+    Size size;
+    std::vector<Item> items = {}; // later items lie on top
+};
+
+struct Page {
+    std::shared_ptr<Frame const> frame; // as large as the page
+    std::optional<Color> fill = {};
+    std::string numbering = {}; // the pattern ("1", "i", or empty for none) …
+    std::uint64_t number = 1; // … and what it counts
+};
+
+struct DocumentInfo {
+    std::string title = {}, description = {}, language = {}; // "en-GB"
+    std::vector<std::string> authors = {}, keywords = {};
+    std::optional<std::chrono::sys_seconds> date = {};
+};
+
+struct Document { // pages of several compiles join by standing in one list
+    std::vector<Page> pages = {};
+    DocumentInfo info = {};
+};
+
+struct Found {
+    std::shared_ptr<Mark const> mark;
+    std::size_t page = 1; // pages count from 1
+    Point at;
+};
+
+std::vector<Found> find_marks(std::span<Page const> pages); // every mark in the order of reading, by one walk through the frames
+
+}

@@ -1,0 +1,62 @@
+// One paragraph as it goes to be broken, and the lines that come back. Lines know no element, page or compile, so equal
+// paragraphs share them, also from one compile to the next.
+#pragma once
+
+#include "typst/document.hpp"
+#include "typst/model/text_style.hpp"
+#include "typst/world.hpp"
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace folvane::typst {
+
+struct Caches;
+
+struct TextPiece {
+    std::shared_ptr<std::string const> text; // shared with the content it came from
+    TextStyle const* style; // kept by the caches, as long as the lines live
+};
+struct Inset { // a box or a small picture; it stands on the baseline
+    std::shared_ptr<Frame const> frame;
+    double above = 0, below = 0;
+};
+struct Gap { // h(…): points, or a share of what the line has left
+    double width = 0, share = 0;
+};
+struct Break { // a forced line end
+    bool justify = false;
+};
+struct Anchor { }; // a mark, a note or an end of a link; it has no width
+
+enum class Side { Start, End, Left, Center, Right }; // start and end follow the direction of the text
+
+struct Paragraph {
+    std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces;
+    bool justify = false;
+    Side alignment = Side::Start;
+    bool right_to_left = false;
+    double first_line_indent = 0, hanging_indent = 0;
+    double hyphenation_cost = 1, runt_cost = 1;
+};
+
+struct AnchorPlace {
+    std::size_t piece; // its place among the paragraph's pieces
+    double x; // from the left edge of the paragraph
+};
+
+struct TextLine { // the frame is as wide as the paragraph and holds ink only, its baseline at y = above
+    std::shared_ptr<Frame const> frame;
+    double above = 0, below = 0; // from the baseline to the line's edges
+    std::vector<AnchorPlace> anchors = {};
+};
+
+using TextLines = std::vector<TextLine>;
+
+// The width may be infinite: then lines end only at forced breaks, and each frame is as wide as its line.
+std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches);
+
+}
