@@ -33,7 +33,9 @@ struct Location { // one element: a hash of the main source, a running number
     auto operator<=>(Location const&) const = default;
 };
 
-enum class ColorSpace { Luma, Rgb, Cmyk };
+enum class ColorSpace { Luma,
+    Rgb,
+    Cmyk };
 
 struct Color { // each part 0 to 1, as the source states it
     ColorSpace space = {};
@@ -42,9 +44,14 @@ struct Color { // each part 0 to 1, as the source states it
     bool operator==(Color const&) const = default;
 };
 
-enum class FillRule { NonZero, EvenOdd };
-enum class LineCap { Butt, Round, Square };
-enum class LineJoin { Miter, Round, Bevel };
+enum class FillRule { NonZero,
+    EvenOdd };
+enum class LineCap { Butt,
+    Round,
+    Square };
+enum class LineJoin { Miter,
+    Round,
+    Bevel };
 
 struct Stroke {
     Color color = {};
@@ -63,7 +70,10 @@ struct Rect { // a side may be negative
     Size size;
 };
 struct Segment {
-    enum class Kind { Move, Line, Cubic, Close } kind;
+    enum class Kind { Move,
+        Line,
+        Cubic,
+        Close } kind;
     std::array<Point, 3> points = {};
 };
 using Curve = std::vector<Segment>;
@@ -73,7 +83,9 @@ struct Image { // one object for each file; base's codecs read size, pixels and 
     std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: folvane/base/drawing.hpp, read once
 };
 
-enum class MarkKind { Element, Paragraph, NextParagraph }; // the last directly follows another one: space may be opened before it
+enum class MarkKind { Element,
+    Paragraph,
+    NextParagraph }; // the last directly follows another one: space may be opened before it
 
 struct Mark {
     MarkKind kind;

@@ -18,12 +18,12 @@ namespace folvane {
 
 namespace {
 
-    // The build writes the rows sorted by name.
-    std::span<FolvaneCarriedRow const> rows() { return { folvane_carried_files, folvane_carried_count }; }
+// The build writes the rows sorted by name.
+std::span<FolvaneCarriedRow const> rows() { return { folvane_carried_files, folvane_carried_count }; }
 
-    CarriedFile file_of(FolvaneCarriedRow const& row) { return { row.name, { row.bytes, row.size } }; }
+CarriedFile file_of(FolvaneCarriedRow const& row) { return { row.name, { row.bytes, row.size } }; }
 
-    std::string_view name_of(FolvaneCarriedRow const& row) { return row.name; }
+std::string_view name_of(FolvaneCarriedRow const& row) { return row.name; }
 
 }
 

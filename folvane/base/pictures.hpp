@@ -16,7 +16,10 @@ struct PixelSize {
     bool operator==(PixelSize const&) const = default;
 };
 
-enum class PictureFormat { Png, Jpeg, Gif, WebP };
+enum class PictureFormat { Png,
+    Jpeg,
+    Gif,
+    WebP };
 
 struct PictureInfo {
     PictureFormat format = {};

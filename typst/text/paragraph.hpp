@@ -32,7 +32,11 @@ struct Break { // a forced line end
 };
 struct Anchor { }; // a mark, a note or an end of a link; it has no width
 
-enum class Side { Start, End, Left, Center, Right }; // start and end follow the direction of the text
+enum class Side { Start,
+    End,
+    Left,
+    Center,
+    Right }; // start and end follow the direction of the text
 
 struct Paragraph {
     std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces;
