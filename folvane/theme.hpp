@@ -21,6 +21,23 @@ TomlValue const* value_at_path(TomlValue const& value, std::string_view path); /
 TomlValue const* lookup(Theme const& design, std::string_view key);
 
 std::string_view string_or(Theme const& design, std::string_view key, std::string_view fallback);
+
+inline double number_or(Theme const& design, std::string_view key, double fallback) // a whole number counts too
+{
+    auto const* value = lookup(design, key);
+    if (auto const* whole = value ? std::get_if<std::int64_t>(&value->kind) : nullptr)
+        return static_cast<double>(*whole);
+    auto const* real = value ? std::get_if<double>(&value->kind) : nullptr;
+    return real ? *real : fallback;
+}
+
+inline bool flag_or(Theme const& design, std::string_view key, bool fallback)
+{
+    auto const* value = lookup(design, key);
+    auto const* flag = value ? std::get_if<bool>(&value->kind) : nullptr;
+    return flag ? *flag : fallback;
+}
+
 std::string colour(Theme const& design, std::string_view name, std::string_view fallback);
 std::optional<std::array<std::uint8_t, 3>> parse_hex_colour(std::string_view text);
 
