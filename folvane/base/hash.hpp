@@ -16,7 +16,8 @@ struct Hash128 {
     auto operator<=>(Hash128 const&) const = default;
 };
 
-// SipHash with keys of zero. The program uses 1 and 3 rounds; published test values are for 2 and 4.
+// SipHash with keys of zero. Written as bytes, a hash begins with the lowest byte of `low`.
+// The program uses 1 and 3 rounds; published test values are for 2 and 4.
 struct SipRounds {
     int compression = 1, finalization = 3;
 };
