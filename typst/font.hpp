@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
@@ -41,13 +42,18 @@ class FontBook { // made once for a list of faces, then shared by all worlds tha
 public:
     explicit FontBook(std::vector<FontInfo> faces);
     std::vector<FontInfo> const& faces() const { return faces_; }
+    // Books made apart have different numbers, copies the same one. What was worked out with one book holds for its number.
+    std::uint64_t number() const { return number_; }
 
     // The nearest face of a family: slant first, then stretch, then weight. Between equals the first in the list.
     std::optional<std::size_t> find(std::string_view family, FontStyle style) const;
+    // The nearest face of all that have a character.
     std::optional<std::size_t> find_for(char32_t character, FontStyle style) const;
 
 private:
     std::vector<FontInfo> faces_;
+    std::map<std::string, std::vector<std::size_t>, std::less<>> families_; // by names in lower case
+    std::uint64_t number_;
 };
 
 }
