@@ -5,15 +5,46 @@
 
 #include <array>
 #include <cstdint>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace folvane {
 
 using Theme = TomlValue; // always a table
 
 namespace theme {
+
+// The design of a name: a built-in style, or the path of a .toml file. Above the program's defaults lie the styles that it
+// extends, then the style itself, then the overlay: the [theme] table of a book. Relative paths count from the book folder.
+Result<Theme> load(std::string_view name, TomlValue const* overlay = nullptr, std::filesystem::path const& book_folder = {});
+
+// Tables merge key by key at any depth; every other value replaces the lower one whole.
+void merge(TomlValue& base, TomlValue const& upper);
+
+std::vector<std::string> builtin_names(); // sorted
+std::optional<std::string_view> builtin_text(std::string_view name);
+std::string_view defaults_text();
+
+// Where the author keeps designs for all books: $FOLVANE_DESIGNS, else .config/folvane/designs in the home folder.
+std::optional<std::filesystem::path> designs_dir();
+
+// What kinds of books styles are made for, in the order in which they are shown.
+struct Category {
+    std::string_view id, label;
+};
+inline constexpr std::array<Category, 8> CATEGORIES { {
+    { "literary", "Literary fiction" },
+    { "contemporary", "Contemporary fiction" },
+    { "traditional", "Traditional press" },
+    { "genre", "Genre fiction" },
+    { "nonfiction", "Nonfiction" },
+    { "poetry", "Poetry" },
+    { "accessible", "Made to be readable" },
+    { "other", "Other" },
+} };
 
 TomlValue const* value_at_path(TomlValue const& value, std::string_view path); // null when there is none
 

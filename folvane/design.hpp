@@ -1,0 +1,152 @@
+// What an author can set about the look of a book: the table of settings, what each takes, the few that matter most,
+// and the styles a book can be set in. Changes go into a theme file of the book's own, never into a built-in style.
+#pragma once
+
+#include "folvane/theme.hpp"
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <variant>
+#include <vector>
+
+namespace folvane::design {
+
+// ---- The settings ----
+
+struct Offered {
+    std::string_view value, label;
+};
+using Offers = std::span<Offered const>;
+using Words = std::span<std::string_view const>;
+
+// What kind of value a key takes, and within which bounds.
+struct Choice {
+    Offers of;
+};
+struct YesNo { };
+struct Length {
+    double min, max, step;
+    Words units; // the bounds are in the first one, which a bare number gets too
+};
+struct Number {
+    int decimals;
+    double min, max, step;
+};
+struct WholeNumber {
+    std::int64_t min, max;
+};
+struct Colour { };
+struct Face { };
+struct Character {
+    Offers of; // any other text is welcome too
+};
+struct Format {
+    Offers of; // a format and what it prints
+};
+struct File {
+    Words accepts; // extensions in lower case, without the point
+};
+struct Trim {
+    Offers of;
+    std::string_view custom; // what the entry for a value of one's own is called
+};
+using Control = std::variant<Choice, YesNo, Length, Number, WholeNumber, Colour, Face, Character, Format, File, Trim>;
+
+enum class Affects { Both,
+    Print,
+    Ebook };
+
+struct DesignKey {
+    Control control;
+    std::string_view key, label, hint;
+    Affects affects;
+};
+
+struct DesignGroup {
+    std::string_view title, blurb;
+    std::span<DesignKey const> keys;
+};
+
+// All settings, in the order in which they are shown. A walk over them goes through the groups and the keys of each.
+extern std::span<DesignGroup const> const GROUPS;
+
+DesignKey const* design_key(std::string_view key); // null when it is no setting
+
+// ---- Checking what was typed ----
+
+// The value to store for a text that was typed into the control of a key; a refusal is one sentence for the author.
+Result<TomlValue> check_value(DesignKey const& row, std::string_view text);
+
+// The same for what the page sends: "=" is what the built-in style states, "+1" and "-0.75" move that value.
+Result<TomlValue> read_setting_input(std::string_view style, std::string_view key, std::string_view input);
+
+std::optional<std::pair<double, std::string>> split_length(std::string_view text); // number and unit
+std::string number_text(double number); // at most four decimals
+Result<void> check_bounds(double number, double min, double max, DesignKey const& row);
+double clamp_to_control(DesignKey const& row, double number);
+
+// ---- The essentials: the decisions an author makes first ----
+
+struct EssentialOption {
+    std::string_view id, label;
+    std::span<std::pair<std::string_view, std::string_view> const> settings; // key and input, applied in order
+};
+struct DesignEssential {
+    std::string_view id, label, help;
+    std::span<EssentialOption const> options; // empty when it stands for a key
+    std::string_view key; // empty when it has options
+};
+extern std::span<DesignEssential const> const ESSENTIALS;
+
+using KeyValues = std::vector<std::pair<std::string, TomlValue>>;
+
+Result<DesignEssential const*> find_essential(std::string_view id);
+Result<EssentialOption const*> find_option(DesignEssential const& essential, std::string_view id);
+Result<KeyValues> option_values(std::string_view style, EssentialOption const& option); // all of them, or the first refusal
+std::vector<std::string> describe_option(std::string_view style, EssentialOption const& option); // "size: 11.5pt"
+EssentialOption const* current_option(DesignEssential const& essential, std::string_view style, Theme const& design); // null when adjusted
+
+// ---- Theme files of a book ----
+
+struct EditableTheme {
+    std::filesystem::path file;
+    bool copied = false; // this call made it
+};
+
+// The book's own file for its style. The first call copies the built-in one; a copy that is there stays as it is.
+Result<EditableTheme> editable_theme_file(std::filesystem::path const& book_folder, std::string_view name);
+
+// Sets "page.trim" and the like, or removes it. Everything else in the file stays.
+Result<void> write_theme_key(std::filesystem::path const& file, std::string_view key, std::optional<TomlValue> value);
+
+// What a built-in style states itself: neither the defaults nor a style that it extends count.
+std::optional<TomlValue> builtin_theme_value(std::string_view name, std::string_view key);
+
+Result<std::string> style_slug(std::string_view name); // the file name of a new design
+std::string save_theme_as(std::string_view text, std::string_view name); // the design's text under another name
+
+// ---- The list of styles ----
+
+std::string_view theme_category_label(std::string_view id);
+std::size_t theme_category_position(std::string_view id); // 8 for one that no one knows
+
+std::vector<std::string> theme_names(std::filesystem::path const& book_folder); // every style the book can be set in
+std::vector<std::string> typst_families(TomlValue const& role); // of a table below [fonts]
+
+// The settings at which a book's copy departs from what the built-in style states itself.
+std::vector<std::string> changed_keys(TomlValue const& file, std::string_view builtin_name);
+
+struct KeyChange {
+    std::string key, was, now;
+};
+std::vector<KeyChange> key_changes(TomlValue const& was, TomlValue const& now);
+
+std::string value_text(TomlValue const* value); // as the author reads it; a dash for none
+void sort_family_names(std::vector<std::string>& names);
+
+}

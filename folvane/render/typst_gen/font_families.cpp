@@ -1,0 +1,30 @@
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::render::typst_gen {
+
+std::vector<std::string> font_families(Theme const& design, std::string_view role, std::string_view which)
+{
+    auto const* faces = theme::lookup(design, "fonts." + std::string(role));
+    auto const* families = faces ? theme::value_at_path(*faces, which) : nullptr;
+    if (faces && !families)
+        families = theme::value_at_path(*faces, "stack");
+
+    if (families) {
+        if (auto const* name = std::get_if<std::string>(&families->kind))
+            return { *name };
+        if (auto const* names = std::get_if<TomlArray>(&families->kind))
+            return string_list(*names);
+    }
+    return { "serif" };
+}
+
+std::vector<std::string> string_list(TomlArray const& items)
+{
+    std::vector<std::string> texts;
+    for (auto const& item : items)
+        if (auto const* text = std::get_if<std::string>(&item.kind))
+            texts.push_back(*text);
+    return texts;
+}
+
+}

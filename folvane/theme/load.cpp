@@ -1,0 +1,112 @@
+#include "folvane/theme.hpp"
+
+#include "folvane/base/carried.hpp"
+#include "folvane/base/files.hpp"
+#include "folvane/base/internal_fault.hpp"
+#include "folvane/base/text.hpp"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace folvane::theme {
+
+namespace {
+
+constexpr std::string_view builtins[] = { "accessible", "athenaeum", "chapbook", "folio", "lantern", "large-print",
+    "noir", "quarto", "signal", "stanza", "treatise", "verso" };
+static_assert(std::ranges::is_sorted(builtins));
+
+std::string_view carried_theme(std::string_view name)
+{
+    auto text = carried_file("themes/" + std::string(name) + ".toml");
+    if (!text)
+        throw InternalFault("The program carries no theme " + std::string(name) + ".");
+    return *text;
+}
+
+struct ThemeSource {
+    std::string identity; // a file's path or a built-in name, which a file of that name never equals
+    std::string text;
+};
+
+Result<ThemeSource> find_theme(std::string_view name, std::filesystem::path const& book_folder)
+{
+    auto path = book_folder / std::filesystem::path(name);
+    if (path.extension() == ".toml" && files::exists(path)) {
+        auto text = TRY(in_context("reading " + std::string(name), files::read_to_string(path)));
+        auto real_path = files::canonicalize(path);
+        return ThemeSource { "file " + (real_path ? *real_path : path).string(), std::move(text) };
+    }
+    if (auto text = builtin_text(name))
+        return ThemeSource { "built-in " + std::string(name), std::string(*text) };
+    return fail("unknown theme " + std::string(name) + ". Available: " + join(builtin_names(), ", "));
+}
+
+Result<Theme> load_with_parents(std::string_view name, std::filesystem::path const& book_folder, std::vector<std::string>& children)
+{
+    auto source = TRY(find_theme(name, book_folder));
+    if (std::ranges::find(children, source.identity) != children.end())
+        return fail("theme " + std::string(name) + " extends itself");
+    children.push_back(std::move(source.identity));
+
+    auto own = TRY(in_context("theme " + std::string(name) + " is not valid TOML", parse_toml(source.text)));
+    auto parent = own.extract("extends");
+    auto const* parent_name = parent ? std::get_if<std::string>(&parent.mapped().kind) : nullptr;
+
+    Theme design;
+    if (parent_name)
+        design = TRY(load_with_parents(*parent_name, book_folder, children));
+    else
+        design = Theme { TRY(in_context("built-in defaults are invalid", parse_toml(defaults_text()))) };
+    merge(design, TomlValue { std::move(own) });
+    return design;
+}
+
+}
+
+Result<Theme> load(std::string_view name, TomlValue const* overlay, std::filesystem::path const& book_folder)
+{
+    std::vector<std::string> children;
+    auto design = TRY(load_with_parents(name, book_folder, children));
+    if (overlay)
+        merge(design, *overlay);
+    return design;
+}
+
+void merge(TomlValue& base, TomlValue const& upper)
+{
+    auto* base_table = std::get_if<TomlTable>(&base.kind);
+    auto const* upper_table = std::get_if<TomlTable>(&upper.kind);
+    if (!base_table || !upper_table) {
+        base = upper;
+        return;
+    }
+    for (auto const& [key, value] : *upper_table) {
+        auto [place, is_new] = base_table->try_emplace(key, value);
+        if (!is_new)
+            merge(place->second, value);
+    }
+}
+
+std::vector<std::string> builtin_names() { return { std::begin(builtins), std::end(builtins) }; }
+
+std::optional<std::string_view> builtin_text(std::string_view name)
+{
+    if (!std::ranges::binary_search(builtins, name))
+        return std::nullopt;
+    return carried_theme(name);
+}
+
+std::string_view defaults_text() { return carried_theme("defaults"); }
+
+std::optional<std::filesystem::path> designs_dir()
+{
+    if (auto const* folder = std::getenv("FOLVANE_DESIGNS"))
+        return folder;
+    for (auto const* variable : { "HOME", "USERPROFILE" })
+        if (auto const* home = std::getenv(variable))
+            return std::filesystem::path(home) / ".config" / "folvane" / "designs";
+    return std::nullopt;
+}
+
+}
