@@ -1,8 +1,8 @@
 #include "typst/compile.hpp"
 
-namespace folvane::typst {
+#include "typst/caches.hpp"
 
-struct Caches { };
+namespace folvane::typst {
 
 SharedWork::SharedWork()
     : caches_(std::make_shared<Caches>())

@@ -18,19 +18,25 @@ struct Caches;
 
 struct TextPiece {
     std::shared_ptr<std::string const> text; // shared with the content it came from
-    TextStyle const* style; // kept by the caches, as long as the lines live
+    TextStyle const* style; // one that the caches gave out (text_styles): equal styles, equal pointers
+    bool operator==(TextPiece const& other) const { return style == other.style && (text == other.text || *text == *other.text); }
 };
 struct Inset { // a box or a small picture; it stands on the baseline
     std::shared_ptr<Frame const> frame;
-    double above = 0, below = 0;
+    double above = 0, below = 0; // its edges, counted from the baseline; the frame's top lies at `above`
+    bool operator==(Inset const&) const = default;
 };
 struct Gap { // h(…): points, or a share of what the line has left
     double width = 0, share = 0;
+    bool operator==(Gap const&) const = default;
 };
 struct Break { // a forced line end
     bool justify = false;
+    bool operator==(Break const&) const = default;
 };
-struct Anchor { }; // a mark, a note or an end of a link; it has no width
+struct Anchor { // a mark, a note or an end of a link; it has no width
+    bool operator==(Anchor const&) const = default;
+};
 
 enum class Side { Start,
     End,
@@ -45,6 +51,7 @@ struct Paragraph {
     bool right_to_left = false;
     double first_line_indent = 0, hanging_indent = 0;
     double hyphenation_cost = 1, runt_cost = 1;
+    bool operator==(Paragraph const&) const = default;
 };
 
 struct AnchorPlace {
@@ -55,12 +62,17 @@ struct AnchorPlace {
 struct TextLine { // the frame is as wide as the paragraph and holds ink only, its baseline at y = above
     std::shared_ptr<Frame const> frame;
     double above = 0, below = 0; // from the baseline to the line's edges
+    double width = 0; // what indent, text, boxes and gaps take up, without the spaces at the line's end
     std::vector<AnchorPlace> anchors = {};
 };
 
 using TextLines = std::vector<TextLine>;
 
 // The width may be infinite: then lines end only at forced breaks, and each frame is as wide as its line.
+// Without any text, inset, gap or break there are no lines.
 std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches);
+
+// The width of the widest piece that breaking would never cut: a table's column wants at least this much.
+double widest_word(Paragraph const& paragraph, World const& world, Caches& caches);
 
 }

@@ -1,0 +1,14 @@
+// What compiles of one run take over from one another. Every part locks for itself, so many compiles use it at once.
+#pragma once
+
+#include "typst/text/paragraph_cache.hpp"
+#include "typst/text/text_styles.hpp"
+
+namespace folvane::typst {
+
+struct Caches {
+    TextStyles text_styles;
+    ParagraphCache paragraphs;
+};
+
+}
