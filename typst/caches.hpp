@@ -2,7 +2,7 @@
 #pragma once
 
 #include "typst/text/paragraph_cache.hpp"
-#include "typst/text/text_styles.hpp"
+#include "typst/model/text_styles.hpp"
 
 namespace folvane::typst {
 

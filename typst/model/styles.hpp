@@ -17,6 +17,7 @@
 #include "typst/model/content.hpp"
 #include "typst/model/settings.hpp"
 #include "typst/model/text_style.hpp"
+#include "typst/model/text_styles.hpp"
 
 #include <cstddef>
 #include <cstdint>
@@ -56,27 +57,15 @@ struct Styles {
     bool operator==(Styles const&) const = default;
 };
 
-// One object for each different style. Text styles outlive a compile, for broken paragraphs point to them: the caches
-// own this. Any thread may use it.
-class TextStyles {
-public:
-    TextStyles();
-    ~TextStyles();
-    TextStyle const* keep(TextStyle style);
-
-private:
-    struct Kept;
-    std::unique_ptr<Kept> kept_;
-};
-
-// The other styles and the show rules of one compile. Any thread may use it.
+// The styles and show rules of one compile. Equal styles are one object. Text styles come from the caches, since broken
+// paragraphs outlive a compile. Any thread may use it.
 class StyleTable {
 public:
     explicit StyleTable(TextStyles& texts);
     ~StyleTable();
     Styles standard(); // before the source has said anything
     Styles apply(std::shared_ptr<Change const> const& change, Styles const& outer); // settings of page and document change nothing here
-    TextStyle const* keep(TextStyle style) { return texts_.keep(std::move(style)); }
+    TextStyles& texts() { return texts_; }
 
 private:
     TextStyles& texts_;

@@ -1,4 +1,4 @@
-#include "typst/text/text_styles.hpp"
+#include "typst/model/text_styles.hpp"
 
 #include "folvane/base/hash.hpp"
 #include "folvane/base/match.hpp"
