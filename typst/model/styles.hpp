@@ -9,7 +9,7 @@
 //         } else if (auto const* emph = step.content->as<element::Emph>()) { // and all that only changes styles
 //             walk.enter(emph->body, inner_styles(*step.content, step.styles, table));
 //         } else if (auto const* context = step.content->as<element::Context>()) {
-//             walk.enter(display(TRY(context->code({}, &surroundings))), step.styles);
+//             walk.enter(display(TRY(context->code({}, surroundings))), step.styles);
 //         } else … text, boxes, blocks
 //     }
 #pragma once

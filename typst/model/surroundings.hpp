@@ -24,6 +24,7 @@ public:
 
     virtual Styles styles() const = 0; // text.size, par.leading, and what em means here
     // As large as it would be with these styles, on one line unless there is a width. It leaves no marks and no steps.
+    // Mistakes inside it are layout's to report, and so is code that measures itself for ever.
     virtual Size measure(Content const& content, std::optional<double> width) = 0;
 
     virtual Location here() = 0;

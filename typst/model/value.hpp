@@ -150,12 +150,23 @@ struct Arguments { // of one call, in their order
     Span span = {}; // of the call
 };
 
+// Whoever calls a function: layout gives its surroundings, as in `context->code({}, surroundings)`. Without any, as at the
+// top of the source, nobody can ask about places, styles and counters.
+struct Caller {
+    Caller() = default;
+    Caller(Surroundings& surroundings)
+        : surroundings(&surroundings)
+    {
+    }
+    Surroundings* surroundings = nullptr;
+    int depth = 0; // how many calls lie around this one
+};
+
 // What a call runs: a closure of the source, a built-in function, or an element's own function.
 class Callable {
 public:
     virtual ~Callable() = default;
-    // Without surroundings (null) it can't ask about places, styles and counters, as outside of `context`.
-    virtual Outcome<Value> call(Arguments arguments, Surroundings* surroundings) const = 0;
+    virtual Outcome<Value> call(Arguments arguments, Caller caller) const = 0;
     virtual ElementTable const* element() const { return nullptr; } // what the function makes: `par`, `link`, `figure.caption`
     virtual std::string_view name() const { return {}; }
     virtual std::uint64_t hash() const = 0; // of its code and what it has taken along
@@ -163,7 +174,7 @@ public:
 
 struct Function {
     std::shared_ptr<Callable const> code;
-    Outcome<Value> operator()(Arguments arguments, Surroundings* surroundings) const;
+    Outcome<Value> operator()(Arguments arguments, Caller caller) const;
 };
 
 // Elements of some kind, or with some label: `selector(par).or(<vn-ink>)` has two alternatives.
@@ -271,9 +282,9 @@ struct Dictionary::Entry {
     Value value;
 };
 
-inline Outcome<Value> Function::operator()(Arguments arguments, Surroundings* surroundings) const
+inline Outcome<Value> Function::operator()(Arguments arguments, Caller caller) const
 {
-    return code->call(std::move(arguments), surroundings);
+    return code->call(std::move(arguments), caller);
 }
 
 bool equal(Value const& left, Value const& right); // as == in the source; numbers of different kinds compare
