@@ -2,9 +2,15 @@
 // everything below it, and copying copies the whole tree. Names of fields and variants are also those of its JSON form.
 #pragma once
 
+#include "folvane/base/json.hpp"
+#include "folvane/base/result.hpp"
+#include "folvane/base/toml.hpp"
+
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <variant>
@@ -220,8 +226,66 @@ struct Book {
     bool operator==(Book const&) const = default;
 };
 
+// The 30 kinds of sections in book order: front matter, the body, back matter. Kinds are compared as whole texts.
+std::span<std::string_view const> section_kinds();
+bool is_front_matter_kind(std::string_view kind);
+bool is_body_matter(std::string_view kind);
+bool is_back_matter(std::string_view kind);
+
+Section new_chapter_section(std::string id);
+
+// Gives each section an id that no other bears; the first with an id keeps it. A group is what belongs together: one
+// file, the files of a book, the members of a set. A link "#x" leads to what bore *x* in its own group, if anything
+// did, and follows it to its new id. Names of pictures and tables that two groups share are parted the same way.
+void make_section_ids_unique(std::span<std::span<Section> const> groups);
+void make_section_ids_unique(std::span<Section> sections); // all one group
+
+// "Chapter One: The Beginning!" becomes "chapter-one-the-beginning". Nothing left of the text: the fallback.
+std::string slugify(std::string_view text, std::string_view fallback);
+
 // Adds the visible text to `out`: a line break gives a space, notes and pictures give nothing.
 void plain_text(Inlines const& inlines, std::string& out);
 std::string plain_text(Inlines const& inlines);
+
+std::uint64_t count_words_in_text(Inlines const& inlines);
+// The words of the running text: no captions, code, conversations, letters, asides or aligned passages.
+std::uint64_t count_words(Block const& block);
+std::uint64_t count_words(Blocks const& blocks);
+
+// These reach every block and every inline at any depth, in reading order: also in captions, attributions, titles, table
+// cells, conversations and notes. A block or an inline comes before what it holds.
+void visit_blocks(Blocks const& blocks, std::function<void(Block const&)> const& visit);
+void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit);
+void visit_inlines(Blocks const& blocks, std::function<void(Inline const&)> const& visit);
+void visit_inlines(Blocks& blocks, std::function<void(Inline&)> const& visit);
+
+// All that follow rest on the same walk. A section's own `image` is left to their callers.
+void visit_pictures(Blocks& blocks, std::function<void(std::string& source)> const& visit);
+void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string& source)> const& visit);
+void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources);
+void collect_picture_sources_in_inlines(Inlines const& inlines, std::vector<std::string>& sources);
+void rewrite_picture_sources(Blocks& blocks, std::map<std::string, std::string> const& new_sources);
+void rewrite_picture_sources_in_inlines(Inlines& inlines, std::map<std::string, std::string> const& new_sources);
+
+// What cross references need: the section that holds a named picture or table, and "Figure 3" or "Table 2" for those
+// with a caption. The counters run on from section to section; of two with one name the later one stays.
+void map_labels_to_section(Blocks const& blocks, std::string const& section_id, std::map<std::string, std::string>& sections);
+void number_figures_and_tables(Blocks const& blocks, std::uint64_t& figures, std::uint64_t& tables, std::map<std::string, std::string>& names);
+
+// Numbers member books, parts and chapters. Where authors count in their titles ("One", "2", "IV"), the sections keep
+// their `number` but are no longer `numbered`, so that no page says it twice. Takes a book that was just read.
+struct NumberingRestarts {
+    bool at_book = true; // parts and chapters begin anew in each member book of a set
+    bool at_part = false; // chapters begin anew in each part
+};
+void number_sections(Book& book, NumberingRestarts restarts = {});
+
+// The JSON form. The text has its members in the order of the fields above and is only ever hashed; the values, whose
+// members are sorted, go to the editor, which sends them back.
+std::string book_to_json(Book const& book);
+std::string toml_to_json(TomlValue const& value);
+Json block_to_value(Block const& block);
+Json blocks_to_value(Blocks const& blocks);
+Result<Blocks> read_blocks(Json const& value); // all or nothing; a refusal names the member at fault
 
 }
