@@ -1,0 +1,55 @@
+// Raster pictures in a PDF file. A JPEG goes in byte for byte; all other pictures arrive as samples, which are asked
+// for and compressed beside the drawing. One picture is stored once, however often it is drawn.
+#pragma once
+
+#include "folvane/base/hash.hpp"
+#include "folvane/base/pictures.hpp"
+#include "folvane/base/result.hpp"
+
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace folvane::pdf_builder::graphics::image {
+
+enum class ColorKind : std::uint8_t { Rgb,
+    Luma,
+    Cmyk };
+
+// A picture whose samples the caller supplies. The first questions are answered at once; `samples` is asked
+// once for each file, on any thread.
+class CustomImageSource {
+public:
+    struct Samples {
+        std::vector<std::uint8_t> color; // row by row: width × height × components
+        std::vector<std::uint8_t> alpha = {}; // width × height, or empty
+    };
+
+    virtual ~CustomImageSource() = default;
+    virtual PixelSize size() const = 0;
+    virtual ColorKind color_kind() const = 0; // Rgb or Luma
+    virtual bool may_have_alpha() const = 0; // false promises that `alpha` is empty
+    virtual std::string color_profile() const { return {}; } // ICC bytes; empty for none
+    virtual bool interpolate() const { return false; } // smooth when enlarged
+    virtual Hash128 hash() const = 0; // of the picture: equal hashes, equal samples
+    virtual Result<Samples> samples() const = 0;
+};
+
+class Image {
+public:
+    static Result<Image> from_jpeg(std::shared_ptr<std::string const> file, bool interpolate = false);
+    static Image from_custom(std::shared_ptr<CustomImageSource const> source);
+
+    PixelSize size() const;
+    Hash128 hash() const; // of the picture and the way it is drawn
+
+    struct Data;
+    Data const& data() const { return *data_; }
+
+private:
+    explicit Image(std::shared_ptr<Data const> data);
+    std::shared_ptr<Data const> data_;
+};
+
+}

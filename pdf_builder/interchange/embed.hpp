@@ -1,0 +1,45 @@
+// Pages of existing PDF files, drawn as pictures. A page is copied once with all it needs, however often it is drawn.
+#pragma once
+
+#include "folvane/base/geometry.hpp"
+#include "folvane/base/hash.hpp"
+#include "folvane/base/result.hpp"
+#include "pdf_builder/configure.hpp"
+
+#include <cstddef>
+#include <memory>
+#include <string>
+#include <variant>
+#include <vector>
+
+namespace folvane::pdf_builder::interchange::embed {
+
+// An existing PDF file. Copies share it, and all threads may use it.
+class SourcePdf {
+public:
+    static Result<SourcePdf> read(std::shared_ptr<std::string const> file);
+
+    std::size_t page_count() const;
+    Size page_size(std::size_t page_index) const; // as a viewer shows it; 1 × 1 for a page that is not there
+    Hash128 hash() const; // equal hashes, one file in the output
+
+    struct Data;
+    Data const& data() const { return *data_; }
+
+private:
+    explicit SourcePdf(std::shared_ptr<Data const> data);
+    std::shared_ptr<Data const> data_;
+};
+
+struct InvalidPage {
+    std::size_t page_index = 0;
+};
+struct VersionTooHigh {
+    configure::PdfVersion version = {}; // of the file
+};
+struct UnreadablePage {
+    std::string reason;
+};
+using EmbeddedPageError = std::variant<InvalidPage, VersionTooHigh, UnreadablePage>;
+
+}
