@@ -1,0 +1,24 @@
+// A chapter is a text and the blocks it is read as. This module tells whether two lists of blocks say the same, and
+// writes changed blocks into the author's own text.
+#pragma once
+
+#include "folvane/ir.hpp"
+
+#include <cstddef>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::chapter {
+
+// The first top-level block of `left` that `right` does not give back; nothing when both say the same. The length of
+// `left` means that `right` says more.
+std::optional<std::size_t> first_difference(std::vector<ir::Block> const& left, std::vector<ir::Block> const& right);
+bool says_the_same(std::vector<ir::Block> const& left, std::vector<ir::Block> const& right);
+
+// Takes the blocks as the editor sends them, empty paragraphs included. Every line that the blocks do not change stays
+// as the author wrote it. It never refuses: whether the text holds the blocks is for the caller to check.
+std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks);
+
+}

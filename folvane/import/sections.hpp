@@ -1,0 +1,32 @@
+// Cuts the blocks of one manuscript file into sections at their headings. Kind, title, flags, subtitle and author of a
+// section are read from what the manuscript says at that place.
+#pragma once
+
+#include "folvane/ir.hpp"
+
+#include <cstddef>
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::import::sections {
+
+// Headings down to `split_level` open a section. What stands before the first of them becomes a section named `file_title`.
+std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title);
+
+// The kind that a heading names by its words: "Contents" is "toc". Any other heading opens a "chapter"; none is "untitled".
+std::string canonical_kind(std::optional<std::string_view> heading);
+bool is_part_heading(std::string_view heading); // trimmed and in lower case
+
+std::optional<std::string> title_from_file_name(std::filesystem::path const& path); // "03-the_long_road.md": "The long road"
+
+void mark_first_paragraph(ir::Section& section); // for the chapter opener
+std::optional<std::size_t> paragraph_words(ir::Block const& block); // none when it is no paragraph
+
+// Pictures that lie beside the manuscript file get their full paths.
+void resolve_picture_sources(std::vector<ir::Section>& sections, std::filesystem::path const& folder);
+
+}

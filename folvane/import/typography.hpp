@@ -1,0 +1,43 @@
+// Manuscripts are typed on ordinary keyboards. This module turns straight quotes, double hyphens, three full stops and
+// doubled spaces into the marks of a printed book, each where the book file wants it.
+#pragma once
+
+#include "folvane/base/toml.hpp"
+#include "folvane/ir.hpp"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace folvane::import::typography {
+
+struct Typography { // named like the keys of the book file's [typography] table
+    bool quotes = true;
+    bool spaces = true;
+    bool typewriter_dashes = true; // two hyphens or more; `dashes` and `guess_loose_hyphens` include it
+    bool dashes = false; // also between numbers and between spaces
+    bool ellipses = true;
+    bool guess_loose_hyphens = false; // "word- word"; turns on `dashes` too
+    bool operator==(Typography const&) const = default;
+};
+
+Typography settings(TomlTable const& book_file);
+
+void apply_to_blocks(ir::Blocks& blocks, Typography typography);
+std::string apply_to_text(std::string_view text, Typography typography);
+
+// `before` is the character that the run follows. It goes on from text to text, so that quotes pair across italics.
+void apply_to_inlines(ir::Inlines& inlines, Typography typography, std::optional<char32_t>& before);
+
+// The passes, in their order.
+std::string quotes(std::string_view text, std::optional<char32_t>& before);
+enum class LooseHyphens { Keep, Guess };
+std::string dashes(std::string_view text, LooseHyphens loose_hyphens);
+std::string typewriter_dashes(std::string_view text);
+std::string ellipses(std::string_view text);
+std::string spaces(std::string_view text);
+
+// Joins neighbouring texts and keeps "Mr." on one line with the name behind it. Readers do this to every run.
+ir::Inlines tie_abbreviations(ir::Inlines inlines);
+
+}
