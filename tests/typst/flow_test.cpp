@@ -1,0 +1,186 @@
+#include "typst/layout/flow.hpp"
+
+#include "typst/layout/frames.hpp"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <sstream>
+
+// Lines of hand: each is 10 points high, with 2 points of leading and 6 between paragraphs, on pages that hold 100.
+namespace folvane::typst {
+
+namespace {
+
+constexpr auto paragraph_space = SoftSpace { SoftSpace::Kind::Paragraph, 6 };
+
+SoftSpace own(double size) { return { SoftSpace::Kind::Own, size }; }
+
+std::shared_ptr<Frame const> words(std::string text)
+{
+    auto frame = Frame { { 50, 10 } };
+    frame.items.push_back({ { 0, 7.5 }, TextItem { .text = std::move(text), .font = {}, .size = 10, .glyphs = { Glyph {} } } });
+    return std::make_shared<Frame const>(std::move(frame));
+}
+
+Child lines(std::string_view names, bool orphans = true, bool widows = true)
+{
+    auto broken = std::make_shared<TextLines>();
+    for (auto const name : names)
+        broken->push_back({ .frame = words({ name }), .above = 7.5, .below = 2.5 });
+    auto paragraph = std::make_shared<Paragraph>();
+    return { TextChild { .paragraph = paragraph, .width = 50, .leading = 2, .keep_first_two = !orphans, .keep_last_two = !widows, .above = paragraph_space, .below = paragraph_space, .lines = broken } };
+}
+
+Child with_note(Child text, std::string_view note)
+{
+    auto& child = std::get<TextChild>(text.kind);
+    auto broken = std::make_shared<TextLines>(*child.lines);
+    broken->back().anchors = { { 0, 50 } };
+    child.lines = broken;
+    child.riders = { { 0, NoteCall { std::make_shared<Note const>(Note { { lines(note) } }) } } };
+    return text;
+}
+
+Child space(double height) { return { SpaceChild { height } }; }
+Child share() { return { ShareChild { 1 } }; }
+Child close() { return { CloseChild {} }; }
+Child block(OpenChild open = { .above = paragraph_space, .below = paragraph_space }) { return { std::move(open) }; }
+Child mark(std::string label) { return { RiderChild { std::make_shared<Mark const>(Mark { MarkKind::Element, {}, std::move(label) }) } }; }
+
+// Each page as “a0 b12”: what stands there, and how far down it begins.
+void write(Frame const& frame, double y, std::ostream& out)
+{
+    auto rounded = [](double value) { return std::round(value * 100) / 100; };
+    for (auto const& item : frame.items)
+        if (auto const* group = std::get_if<Group>(&item.kind))
+            write(*group->frame, y + item.at.y, out);
+        else if (auto const* text = std::get_if<TextItem>(&item.kind))
+            out << " " << text->text << rounded(y + item.at.y - 7.5);
+        else if (auto const* element = std::get_if<MarkItem>(&item.kind))
+            out << " <" << element->mark->label << ">" << rounded(y + item.at.y);
+        else
+            out << " -" << rounded(y + item.at.y);
+}
+
+std::string dealt(Children const& children, double height = 100)
+{
+    std::ostringstream out;
+    for (auto const& page : deal_out(children, { { 50, height }, 10 }, 0)) {
+        write(*page.frame, 0, out);
+        out << " |";
+    }
+    auto const text = out.str();
+    return text.substr(1, text.size() - 3);
+}
+
+}
+
+TEST(Flow, MergesTheSpacesOfNeighbours)
+{
+    struct Case {
+        std::string_view why;
+        Children children;
+        std::string_view places;
+    };
+    Case const cases[] = {
+        { "two paragraphs", { lines("ab"), lines("c") }, "a0 b12 c28" },
+        { "a block's own space beats that of the paragraph, even when it is smaller",
+            { lines("a"), block({ .above = own(1), .below = own(3) }), lines("b"), close(), lines("c") }, "a0 b11 c24" },
+        { "of two own spaces the larger counts",
+            { block({ .above = own(1), .below = own(3) }), lines("a"), close(), block({ .above = own(9), .below = own(3) }), lines("b"), close() }, "a0 b19" },
+        { "a strong space comes on top and doesn't keep the others apart", { lines("a"), space(20), lines("b") }, "a0 b36" },
+        { "and stays at the head, where soft ones vanish", { space(20), block({ .above = own(9) }), lines("a"), close() }, "a20" },
+        { "soft spaces vanish beside a share", { lines("a"), share(), lines("b"), lines("c") }, "a0 b74 c90" },
+        { "an empty block of fixed height replaces the space it sits in",
+            { lines("a"), block({ .height = 12, .above = own(0), .below = own(0) }), close(), lines("b") }, "a0 b22" },
+        { "the spaces of what a block holds end at its edges",
+            { lines("a"), block(), block({ .above = own(30), .below = own(30) }), lines("b"), close(), close(), lines("c") }, "a0 b16 c32" },
+        { "a block's inner room is no space between blocks",
+            { lines("a"), block({ .top = 3, .bottom = 4, .above = own(1), .below = own(1) }), lines("b"), close(), lines("c") }, "a0 b14 c29" },
+    };
+    for (auto const& [why, children, places] : cases)
+        EXPECT_EQ(dealt(children), places) << why;
+}
+
+TEST(Flow, EndsPagesWhereLittleIsTornApart)
+{
+    auto heading = OpenChild { .above = own(0), .below = own(2), .sticky = true };
+    auto wrapped = OpenChild { .above = paragraph_space, .below = paragraph_space };
+    auto whole = OpenChild { .above = own(6), .below = own(6), .breakable = false };
+    struct Case {
+        std::string_view why;
+        Children children;
+        std::string_view places;
+    };
+    Case const cases[] = {
+        { "a page holds what fits", { lines("abcdefghij") }, "a0 b12 c24 d36 e48 f60 g72 h84 | i0 j12" },
+        { "ten times a hundredth is forgiven", { space(6.09), lines("abcdefgh") }, "a6.09 b18.09 c30.09 d42.09 e54.09 f66.09 g78.09 h90.09" },
+        { "a widow draws a line with her", { lines("abcdefghi", true, false) }, "a0 b12 c24 d36 e48 f60 g72 | h0 i12" },
+        { "an orphan moves on", { space(78), lines("abc", false, true) }, "a78 b90 | c0" },
+        { "or doesn't fit at all", { lines("a"), space(66), lines("bcd", false, true) }, "a0 | b0 c12 d24" },
+        { "three lines and both rules: all together", { lines("a"), space(60), lines("bcd", false, false) }, "a0 | b0 c12 d24" },
+        { "without a better place the rule gives way", { lines("abc", false, false) }, "a0 b12 | c0" },
+        { "a heading stays with its text, also inside other blocks",
+            { lines("a"), space(62), block(wrapped), block(heading), lines("H"), close(), close(), lines("b") }, "a0 | H0 b16" },
+        { "a block that doesn't break moves on", { lines("a"), space(60), block(whole), lines("b"), lines("c"), close(), lines("d") }, "a0 | b0 c16 d32" },
+        { "unless no page can hold it", { lines("a"), block(whole), lines("bcdefghijk"), close() }, "a0 b16 c28 d40 e52 f64 g76 h88 | i0 j12 k24" },
+        { "a strong space is used up at the foot", { lines("a"), space(200), lines("b"), lines("c") }, "a0 | b0 c16" },
+        { "the gap before a paragraph doesn't go on overleaf",
+            { lines("a"), space(70), block({ .height = 40, .above = own(0), .below = own(0) }), close(), lines("b") }, "a0 | b0" },
+        { "a mark goes along with what follows it", { lines("a"), space(80), mark("x"), lines("b") }, "a0 | <x>0 b0" },
+        { "but stays where a strong space begins", { lines("a"), mark("x"), space(90), lines("b") }, "a0 <x>10 | b0" },
+    };
+    for (auto const& [why, children, places] : cases)
+        EXPECT_EQ(dealt(children, why.starts_with("without") ? 24 : 100), places) << why;
+}
+
+TEST(Flow, PlacesWhatIsLowerThanItsBlock)
+{
+    auto fixed = [](SoftSpace space, double height = 30) { return block({ .height = height, .above = space, .below = space }); };
+    auto heading = block({ .above = own(5), .below = own(5), .sticky = true });
+    struct Case {
+        std::string_view why;
+        Children children;
+        std::string_view places;
+    };
+    Case const cases[] = {
+        { "in the middle", { lines("a"), fixed(own(4)), lines("b"), close(), lines("c") }, "a0 b24 c48" },
+        { "a heading stands beside its text", { lines("a"), fixed(own(4)), heading, lines("b"), close(), close(), lines("c") }, "a0 b34 c48" },
+        { "an opening at the head", { fixed(own(0)), lines("a"), close(), lines("b") }, "a0 b30" },
+        { "as aligned", { fixed(own(4)), { AlignChild { 1 } }, lines("a"), close(), lines("b") }, "a20 b34" },
+        { "shares first", { fixed(own(4)), lines("a"), share(), lines("b"), close(), lines("c") }, "a0 b20 c34" },
+        { "the foot of the page cuts off what is empty", { lines("a"), space(62), fixed(own(4)), lines("b"), close(), lines("c") }, "a0 b86 | c0" },
+        { "what goes on overleaf begins at the head of the block, and its free height follows",
+            { lines("a"), space(54), fixed(own(4), 60), lines("bcd"), close(), lines("e") }, "a0 b68 c80 | d0 e40" },
+        { "what is too high for its block sticks out", { fixed(own(4), 5), lines("a"), close(), lines("b") }, "a0 b9" },
+    };
+    for (auto const& [why, children, places] : cases)
+        EXPECT_EQ(dealt(children), places) << why;
+}
+
+// Above the notes there is room of 10 points and a line, and before each of them 5 more.
+TEST(Flow, SetsNotesAtTheFootOfTheirLine)
+{
+    struct Case {
+        std::string_view why;
+        Children children;
+        std::string_view places;
+    };
+    Case const cases[] = {
+        { "the last line ends at the foot", { with_note(lines("a"), "x"), lines("b") }, "a0 b16 -85 x90" },
+        { "two of them", { with_note(lines("a"), "x"), with_note(lines("b"), "y") }, "a0 b16 -70 x75 y90" },
+        { "a line moves on when its note finds no room", { lines("a"), space(50), with_note(lines("b"), "x"), lines("c") }, "a0 | b0 c16 -85 x90" },
+        { "a long note goes on overleaf and lets no line follow on its own page",
+            { lines("a"), space(30), with_note(lines("b"), "uvwx"), lines("c") }, "a0 b46 -73 u78 v90 | c0 -73 w78 x90" },
+    };
+    for (auto const& [why, children, places] : cases)
+        EXPECT_EQ(dealt(children), places) << why;
+
+    auto const longest = dealt({ with_note(lines("a"), "bcdefghijklmnopqrstuvw"), lines("x") });
+    for (auto letter = 'a'; letter <= 'x'; ++letter)
+        EXPECT_EQ(std::ranges::count(longest, letter), 1) << "a note of three pages holds each line once: " << longest;
+}
+
+}

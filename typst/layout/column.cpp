@@ -1,0 +1,308 @@
+#include "typst/layout/column.hpp"
+
+#include "folvane/base/match.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace folvane::typst {
+
+SoftSpace stronger(SoftSpace first, SoftSpace second)
+{
+    if (first.kind != second.kind)
+        return first.kind > second.kind ? first : second;
+    return first.size > second.size ? first : second;
+}
+
+namespace {
+
+// One open container while its children come in.
+struct Level {
+    std::uint32_t container = 0;
+    std::uint32_t first = 0; // its first strip
+    std::optional<SoftSpace> below = {}; // of the last child that can be seen; none: there was no such child
+    bool beside_share = false; // a v(1fr) came after that child
+    bool sticky = false; // that child holds to the next
+    bool holds_ink = false;
+    bool aligned = false, shares = false; // it holds an Align or a Share that no container inside has used up
+};
+
+struct Silent {
+    Column const& column;
+    void enter(std::uint32_t, double) { }
+    void leave(std::uint32_t, double) { }
+    double lead(std::uint32_t container) { return column.containers[container].lead; }
+};
+
+class Builder {
+public:
+    Builder(Children const& children, double page_height)
+        : page_height_(page_height)
+    {
+        column_.strips.reserve(children.size() * 4);
+        column_.containers.push_back({});
+        levels_.push_back({});
+        for (auto const& child : children) {
+            child_ = &child;
+            std::visit([&](auto const& kind) { add(kind); }, child.kind);
+        }
+        if (!waiting_riders_.empty())
+            push({ .kind = Strip::Kind::End });
+    }
+
+    // Settles how wide everything is. In an endless width the column is as wide as its widest strip.
+    Column finish(double width)
+    {
+        if (std::isinf(width))
+            width = natural_width();
+        column_.containers[0].width = width;
+        for (std::size_t i = 1; i < column_.containers.size(); ++i) {
+            auto& container = column_.containers[i];
+            auto const& outer = column_.containers[container.parent];
+            auto const& open = *container.open;
+            auto const own = open.width.value_or(outer.width);
+            container.x = outer.x + (outer.width - own) * open.share + open.left;
+            container.width = std::max(0.0, own - open.left - open.right);
+        }
+        return std::move(column_);
+    }
+
+private:
+    Level& level() { return levels_.back(); }
+
+    void add(TextChild const& text)
+    {
+        if (!text.lines || text.lines->empty())
+            return;
+        next_to(text.above, text.below, false);
+        auto const count = static_cast<std::uint32_t>(text.lines->size());
+        for (std::uint32_t i = 0; i < count; ++i) {
+            auto const& line = (*text.lines)[i];
+            if (i > 0)
+                gap_ = text.leading;
+            auto const held = (i == 1 && text.keep_first_two) || (i + 1 == count && i > 0 && text.keep_last_two);
+            if (held)
+                tie_ = std::max(tie_, Tie::Paragraph);
+            push({ .kind = Strip::Kind::Line, .line = i, .height = line.above + line.below });
+        }
+    }
+
+    void add(FrameChild const& frame)
+    {
+        next_to(frame.above, frame.below, false);
+        push({ .kind = Strip::Kind::Frame, .height = frame.frame->size.height });
+    }
+
+    void add(SpaceChild const& space) { push({ .kind = Strip::Kind::Space, .height = space.height }); }
+
+    void add(ShareChild const& share)
+    {
+        push({ .kind = Strip::Kind::Share, .height = share.share });
+        level().beside_share = level().shares = true;
+    }
+
+    void add(AlignChild const& align)
+    {
+        if (align.vertical_share == 0 && !level().aligned)
+            return;
+        push({ .kind = Strip::Kind::Align, .height = align.vertical_share });
+        level().aligned = true;
+    }
+
+    void add(RiderChild const& rider) { waiting_riders_.push_back(&rider.rider); }
+
+    void add(PlacedChild const&) { push({ .kind = Strip::Kind::Placed }); }
+
+    void add(OpenChild const& open)
+    {
+        next_to(open.above, open.below, false);
+        auto const parent = level().container;
+        auto const& outer = column_.containers[parent];
+        auto const id = static_cast<std::uint32_t>(column_.containers.size());
+        column_.containers.push_back({
+            .open = &open,
+            .parent = parent,
+            .depth = outer.depth + 1,
+            .first = next_strip(),
+            .top = open.top,
+            .bottom = open.bottom,
+            .bottoms = outer.bottoms + open.bottom,
+        });
+        levels_.push_back({ .container = id, .first = next_strip() });
+    }
+
+    void add(CloseChild const&)
+    {
+        auto const closed = level();
+        auto& container = column_.containers[closed.container];
+        auto const& open = *container.open;
+        auto sticky = open.sticky || closed.sticky;
+        if (open.height)
+            fill_up(closed, container, *open.height - open.top - open.bottom);
+        else if (next_strip() == closed.first)
+            push({ .kind = Strip::Kind::Rest });
+        else if (closed.aligned)
+            align(closed.first, 0);
+        if (!open.breakable && natural_height(closed) <= page_height_)
+            tie_together(closed.first);
+        levels_.pop_back();
+        level().sticky = sticky;
+        level().shares |= closed.shares && !open.height;
+    }
+
+    // What is free in a container of fixed height: shares and alignment have the first say. Else a heading stands at the
+    // foot, beside the text it belongs to, the opening of a chapter at the head, and all else in the middle.
+    void fill_up(Level const& closed, Container& container, double height)
+    {
+        auto const free = height - natural_height(closed);
+        auto lead = 0.0;
+        auto rest = free;
+        if (closed.shares) {
+            share_out(closed.first, free);
+            rest = std::min(free, 0.0);
+        } else if (closed.aligned) {
+            rest = free - align(closed.first, std::max(free, 0.0));
+        } else if (closed.holds_ink && free > 0) {
+            auto const& above = container.open->above;
+            auto const at_head = above.kind == SoftSpace::Kind::Own && above.size == 0;
+            lead = closed.sticky ? free : at_head ? 0
+                                                  : free / 2;
+            rest = free - lead;
+        }
+        container.lead = lead;
+        container.free = free;
+        container.last = next_strip();
+        push({ .kind = Strip::Kind::Rest, .height = rest });
+    }
+
+    double natural_height(Level const& closed) const
+    {
+        Silent silent { column_ };
+        Pen pen(column_, silent);
+        pen.start_inside(closed.container);
+        for (auto i = closed.first; i < column_.strips.size(); ++i) {
+            auto const& strip = column_.strips[i];
+            pen.reach(i);
+            if (strip.kind != Strip::Kind::Share && strip.kind != Strip::Kind::Align)
+                pen.y += strip.height;
+            pen.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
+        }
+        pen.leave_to(closed.container);
+        return pen.y;
+    }
+
+    void tie_together(std::size_t first)
+    {
+        auto is_first = true;
+        for (auto i = first; i < column_.strips.size(); ++i)
+            if (auto& strip = column_.strips[i]; strip.ink() && !std::exchange(is_first, false))
+                strip.tie = std::max(strip.tie, Tie::Block);
+    }
+
+    void share_out(std::size_t first, double free)
+    {
+        auto total = 0.0;
+        for (auto i = first; i < column_.strips.size(); ++i)
+            if (column_.strips[i].kind == Strip::Kind::Share)
+                total += column_.strips[i].height;
+        for (auto i = first; i < column_.strips.size(); ++i) {
+            auto& strip = column_.strips[i];
+            if (strip.kind != Strip::Kind::Share)
+                continue;
+            strip.kind = Strip::Kind::Space;
+            strip.height = total > 0 ? std::max(free, 0.0) * strip.height / total : 0;
+        }
+    }
+
+    // Gives how much of the free height stands above the last child.
+    double align(std::size_t first, double free)
+    {
+        auto used = 0.0;
+        for (auto i = first; i < column_.strips.size(); ++i) {
+            auto& strip = column_.strips[i];
+            if (strip.kind != Strip::Kind::Align)
+                continue;
+            strip.kind = Strip::Kind::Space;
+            strip.height = std::max(0.0, strip.height * free - used);
+            used += strip.height;
+        }
+        return used;
+    }
+
+    // Settles the space between the child that now comes and the one before it in the same container.
+    void next_to(SoftSpace above, SoftSpace below, bool sticky)
+    {
+        auto& here = level();
+        if (here.below) {
+            gap_ += here.beside_share ? 0 : stronger(*here.below, above).size;
+            if (here.sticky)
+                tie_ = std::max(tie_, Tie::Sticky);
+        }
+        here.below = below;
+        here.beside_share = false;
+        here.sticky = sticky;
+    }
+
+    double natural_width() const
+    {
+        std::vector<double> widths(column_.containers.size());
+        for (auto const& strip : column_.strips)
+            if (strip.ink())
+                widths[strip.container] = std::max(widths[strip.container], ink_frame(strip)->size.width);
+        for (auto i = widths.size(); i-- > 1;) {
+            auto const& open = *column_.containers[i].open;
+            auto& outer = widths[column_.containers[i].parent];
+            outer = std::max(outer, open.width.value_or(widths[i] + open.left + open.right));
+        }
+        return widths[0];
+    }
+
+    std::uint32_t next_strip() const { return static_cast<std::uint32_t>(column_.strips.size()); }
+
+    void push(Strip strip)
+    {
+        strip.container = level().container;
+        strip.child = child_;
+        strip.gap = std::exchange(gap_, 0);
+        if (strip.ink()) {
+            strip.tie = std::exchange(tie_, Tie::Loose);
+            for (auto& level : levels_)
+                level.holds_ink = true;
+        }
+        // An empty block may end up at the foot of one page, and what follows it on the next. A mark goes with the latter.
+        if (strip.kind != Strip::Kind::Rest && strip.kind != Strip::Kind::Align) {
+            strip.first_rider = static_cast<std::uint32_t>(column_.riders.size());
+            strip.riders = static_cast<std::uint32_t>(waiting_riders_.size());
+            column_.riders.insert(column_.riders.end(), waiting_riders_.begin(), waiting_riders_.end());
+            waiting_riders_.clear();
+        }
+        if (strip.ink() || strip.kind == Strip::Kind::Placed)
+            for_each_rider(strip, [&](Rider const& rider, Point) { strip.calls_notes |= std::holds_alternative<NoteCall>(rider); });
+        column_.strips.push_back(strip);
+    }
+
+    double page_height_;
+    Column column_ = {};
+    std::vector<Level> levels_ = {};
+    std::vector<Rider const*> waiting_riders_ = {};
+    Child const* child_ = nullptr;
+    double gap_ = 0;
+    Tie tie_ = Tie::Loose;
+};
+
+}
+
+std::shared_ptr<Frame const> const& ink_frame(Strip const& strip)
+{
+    if (auto const* text = std::get_if<TextChild>(&strip.child->kind))
+        return (*text->lines)[strip.line].frame;
+    return std::get<FrameChild>(strip.child->kind).frame;
+}
+
+Column make_column(Children const& children, double width, double page_height)
+{
+    return Builder(children, page_height).finish(width);
+}
+
+}

@@ -1,0 +1,243 @@
+#include "typst/layout/flow.hpp"
+
+#include "typst/layout/column.hpp"
+#include "typst/layout/foot.hpp"
+#include "typst/layout/frames.hpp"
+#include "typst/layout/setter.hpp"
+
+#include <algorithm>
+#include <deque>
+#include <limits>
+
+namespace folvane::typst {
+
+namespace {
+
+// The source rounds its gaps to a hundredth of a point, and a page may hold ten of them.
+constexpr double slack = 0.1;
+
+// What a page can take, from the strip on with which it begins.
+struct Filled {
+    std::size_t end = 0; // the first strip that found no room
+    double height = 0;
+    Foot foot;
+};
+
+class Dealer {
+public:
+    Dealer(Children const& children, TextArea const& area, std::uint64_t begins_after)
+        : area_(area)
+        , begins_after_(begins_after)
+        , column_(make_column(children, area.size.width, area.size.height + slack))
+        , notes_(area.size.width)
+    {
+        progress_.broken.resize(column_.containers.size());
+    }
+
+    std::vector<DealtPage> deal()
+    {
+        std::vector<DealtPage> pages;
+        do {
+            pages.push_back(deal_page());
+        } while (next_ < column_.strips.size() || !left_over_.empty());
+        return pages;
+    }
+
+private:
+    DealtPage deal_page()
+    {
+        auto filled = fill(column_.strips.size());
+        auto upper = std::shared_ptr<Frame const>();
+        if (filled.end < column_.strips.size()) {
+            upper = cut_strip(filled);
+            if (!upper)
+                filled = end_page(std::move(filled));
+        }
+        return set_page(filled, upper);
+    }
+
+    // Goes down from the page's first strip until one doesn't fit, at most to the limit.
+    Filled fill(std::size_t limit)
+    {
+        auto filled = Filled { next_, 0, Foot(area_.text_size) };
+        filled.foot.take(left_over_, area_.size.height);
+        Measuring measuring { column_, progress_ };
+        Pen pen(column_, measuring);
+        for (; filled.end < limit; ++filled.end) {
+            auto const& strip = column_.strips[filled.end];
+            pen.reach(filled.end);
+            if (strip.ink()) {
+                auto const called = notes_of(strip);
+                auto const bottom = pen.y + strip.height + column_.containers[strip.container].bottoms;
+                auto const fits = bottom + filled.foot.height() + filled.foot.least(called) <= area_.size.height + slack;
+                auto const must_fit = filled.end == next_ && filled.foot.empty();
+                if ((!fits || filled.foot.full()) && !must_fit)
+                    break;
+                filled.foot.take(parts_of(called), area_.size.height - bottom);
+            }
+            if (strip.kind == Strip::Kind::Rest)
+                pen.y += rest_height(column_, filled.end, progress_);
+            else if (strip.ink() || strip.kind == Strip::Kind::Space)
+                pen.y += strip.height;
+            pen.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
+        }
+        pen.leave_to(0);
+        filled.height = pen.y;
+        return filled;
+    }
+
+    std::vector<NoteColumn*> notes_of(Strip const& strip)
+    {
+        std::vector<NoteColumn*> called;
+        if (strip.calls_notes)
+            for_each_rider(strip, [&](Rider const& rider, Point) {
+                if (auto const* call = std::get_if<NoteCall>(&rider))
+                    called.push_back(&notes_.of(*call->note));
+            });
+        return called;
+    }
+
+    static std::vector<NotePart> parts_of(std::vector<NoteColumn*> const& notes)
+    {
+        std::vector<NotePart> parts;
+        for (auto* note : notes)
+            parts.push_back({ .note = note });
+        return parts;
+    }
+
+    // The page ends before the strip that found no room, or further up, where fewer ties are cut.
+    Filled end_page(Filled filled)
+    {
+        auto end = loosest_end(filled.end);
+        if (break_containers(end)) {
+            // With their free height at the end, more of what they hold may fit.
+            filled = fill(column_.strips.size());
+            end = filled.end < column_.strips.size() ? loosest_end(filled.end) : filled.end;
+        }
+        return end == filled.end ? std::move(filled) : fill(end);
+    }
+
+    std::size_t loosest_end(std::size_t stopped) const
+    {
+        auto const& strips = column_.strips;
+        auto first = next_;
+        while (first < stopped && !strips[first].ink())
+            ++first;
+        for (auto const tie : { Tie::Loose, Tie::Paragraph, Tie::Sticky, Tie::Block }) {
+            for (auto end = stopped; end > first; --end)
+                if (strips[end].ink() && strips[end].tie <= tie)
+                    return end;
+            // Only spaces stand above what is tied together: it moves on, if the next page can hold it.
+            if (tie == Tie::Loose && first > next_ && first < stopped && stacked_height(column_, first, stopped + 1, progress_) <= area_.size.height + slack)
+                return first;
+        }
+        return stopped;
+    }
+
+    // When a page ends inside of containers with free height above what they hold, that begins at their head after all.
+    bool break_containers(std::size_t end)
+    {
+        auto any = false;
+        for (auto id = column_.strips[end].container; id != 0; id = column_.containers[id].parent) {
+            auto const& container = column_.containers[id];
+            if (container.lead > 0 && container.first >= next_ && container.first < end && !progress_.broken[id]) {
+                progress_.broken[id] = true;
+                any = true;
+            }
+        }
+        return any;
+    }
+
+    // A row of a table that is higher than any page stands partly on this one. Gives that part, or nothing.
+    std::shared_ptr<Frame const> cut_strip(Filled const& filled)
+    {
+        auto& strip = column_.strips[filled.end];
+        if (strip.kind != Strip::Kind::Frame || strip.height <= area_.size.height + slack || filled.foot.full())
+            return nullptr;
+        auto const& child = std::get<FrameChild>(strip.child->kind);
+        auto const room = area_.size.height - filled.height - filled.foot.height() - (filled.end > next_ ? strip.gap : 0);
+        auto [upper, lower] = divided(*child.frame, room);
+        if (upper.items.empty() || lower.items.empty())
+            return nullptr;
+
+        auto const cut = child.frame->size.height - lower.size.height;
+        auto rest = FrameChild { std::make_shared<Frame const>(std::move(lower)), child.share, child.above, child.below };
+        for (auto const& rider : child.riders) {
+            auto const* call = std::get_if<NoteCall>(&rider.rider);
+            if (rider.at.y >= cut)
+                rest.riders.push_back({ rider.rider, { rider.at.x, rider.at.y - cut } });
+            else if (call) // its height is known too late for this page
+                late_notes_.push_back({ .note = &notes_.of(*call->note) });
+        }
+        strip.height = rest.frame->size.height;
+        strip.child = &cut_children_.emplace_back(Child { std::move(rest), strip.child->after });
+        return std::make_shared<Frame const>(std::move(upper));
+    }
+
+    DealtPage set_page(Filled const& filled, std::shared_ptr<Frame const> const& upper)
+    {
+        auto frame = std::make_shared<Frame>(Frame { area_.size });
+        auto const room = area_.size.height - filled.foot.height();
+        auto const stretch = Stretch { next_, filled.end, 0, room, std::max(0.0, room - filled.height) };
+        auto const set = set_strips(column_, stretch, progress_, *frame);
+        if (upper)
+            frame->items.push_back({ { column_.containers[column_.strips[filled.end].container].x, filled.height }, Group { upper } });
+        filled.foot.set(room, area_.size.width, *frame);
+
+        auto page = DealtPage { frame, begins_after_, {}, set.inked || upper };
+        for (auto const& rider : set.riders)
+            if (auto const* number = std::get_if<PageNumber>(&rider.rider))
+                page.number = number->number;
+        left_over_ = filled.foot.left_over();
+        left_over_.insert(left_over_.end(), late_notes_.begin(), late_notes_.end());
+        late_notes_.clear();
+        next_ = filled.end;
+        if (next_ > 0)
+            begins_after_ = last_element_before(next_);
+        return page;
+    }
+
+    // A paragraph that goes on overleaf counts from its beginning.
+    std::uint64_t last_element_before(std::size_t end) const
+    {
+        auto const& strips = column_.strips;
+        if (end < strips.size())
+            while (end > 0 && strips[end - 1].child == strips[end].child)
+                --end;
+        return end > 0 ? strips[end - 1].child->after : begins_after_;
+    }
+
+    TextArea area_;
+    std::uint64_t begins_after_;
+    Column column_;
+    NoteColumns notes_;
+    Progress progress_ = {};
+    std::size_t next_ = 0; // the strip with which the next page begins
+    std::vector<NotePart> left_over_ = {}, late_notes_ = {};
+    std::deque<Child> cut_children_ = {};
+};
+
+}
+
+std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, std::uint64_t begins_after)
+{
+    return Dealer(children, area, begins_after).deal();
+}
+
+StackedFrame stacked(Children const& children, double width, std::optional<double> height)
+{
+    auto const column = make_column(children, width);
+    auto progress = Progress { .broken = std::vector<char>(column.containers.size()) };
+    auto const all = column.strips.size();
+    auto stretch = Stretch { 0, all, 0, std::numeric_limits<double>::infinity(), 0 };
+    if (height) {
+        stretch.height = *height;
+        stretch.free = std::max(0.0, *height - stacked_height(column, 0, all, progress));
+    }
+    auto frame = std::make_shared<Frame>();
+    auto set = set_strips(column, stretch, progress, *frame);
+    frame->size = { column.containers[0].width, height.value_or(set.height) };
+    return { std::move(frame), std::move(set.riders) };
+}
+
+}

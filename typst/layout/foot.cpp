@@ -1,0 +1,118 @@
+#include "typst/layout/foot.hpp"
+
+#include <algorithm>
+
+namespace folvane::typst {
+
+namespace {
+
+// As many strips as the room holds, and one line at least when it is forced.
+NotePart fitting(NoteColumn& note, std::size_t begin, double room, bool force)
+{
+    auto const& strips = note.column.strips;
+    auto part = NotePart { &note, begin, begin, 0 };
+    for (auto i = begin; i < strips.size(); ++i) {
+        auto const is_last = i + 1 == strips.size();
+        if (!is_last && !strips[i + 1].ink())
+            continue;
+        auto const height = stacked_height(note.column, begin, i + 1, note.progress);
+        if (height > room + 0.1 && !(force && part.end == begin))
+            break;
+        part.end = i + 1;
+        part.height = height;
+    }
+    return part;
+}
+
+double first_height(NotePart const& part)
+{
+    return fitting(*part.note, part.begin, 0, true).height;
+}
+
+}
+
+NoteColumn& NoteColumns::of(Note const& note)
+{
+    auto const [found, is_new] = columns_.try_emplace(&note);
+    if (is_new) {
+        found->second.column = make_column(note.children, width_);
+        found->second.progress.broken.resize(found->second.column.containers.size());
+    }
+    return found->second;
+}
+
+double Foot::height() const
+{
+    if (parts_.empty())
+        return 0;
+    auto height = text_size_;
+    for (auto const& part : parts_)
+        height += before_each() + part.height;
+    return height;
+}
+
+bool Foot::full() const
+{
+    return !std::ranges::all_of(parts_, &NotePart::whole) || !waiting_.empty();
+}
+
+double Foot::least(std::vector<NoteColumn*> const& notes) const
+{
+    if (notes.empty())
+        return 0;
+    auto height = before_first();
+    for (auto* note : notes)
+        height += before_each() + first_height({ .note = note });
+    return height;
+}
+
+void Foot::take(std::vector<NotePart> const& notes, double room)
+{
+    if (notes.empty())
+        return;
+    room -= height() + before_first();
+    auto firsts = std::vector<double>(notes.size());
+    for (std::size_t i = 0; i < notes.size(); ++i)
+        room -= firsts[i] = before_each() + first_height(notes[i]);
+    for (std::size_t i = 0; i < notes.size(); ++i) {
+        room += firsts[i];
+        // A note that goes on overleaf lets none stand behind it, unless the text has promised its first line.
+        auto const promised = notes[i].begin == 0;
+        if (full() && !promised) {
+            waiting_.push_back(notes[i]);
+            continue;
+        }
+        auto const part = fitting(*notes[i].note, notes[i].begin, room - before_each(), promised || parts_.empty());
+        if (part.end == part.begin) {
+            waiting_.push_back(notes[i]);
+            continue;
+        }
+        room -= before_each() + part.height;
+        parts_.push_back(part);
+    }
+}
+
+std::vector<NotePart> Foot::left_over() const
+{
+    std::vector<NotePart> left;
+    for (auto const& part : parts_)
+        if (!part.whole())
+            left.push_back({ part.note, part.end, part.end, 0 });
+    left.insert(left.end(), waiting_.begin(), waiting_.end());
+    return left;
+}
+
+void Foot::set(double top, double width, Frame& frame) const
+{
+    if (parts_.empty())
+        return;
+    top += text_size_;
+    frame.items.push_back({ { 0, top }, ShapeItem { .shape = Line { { 0.3 * width, 0 } }, .stroke = Stroke { .thickness = 0.5 } } });
+    for (auto const& part : parts_) {
+        top += before_each();
+        set_strips(part.note->column, { part.begin, part.end, top, part.height }, part.note->progress, frame);
+        top += part.height;
+    }
+}
+
+}

@@ -1,0 +1,67 @@
+// The notes at the foot of one page: what an earlier page has left of them, and what the lines of this page call. A line
+// takes room for the first line of each of its notes; the rest of a note has what the page has left, and then the next one.
+#pragma once
+
+#include "typst/layout/setter.hpp"
+
+#include <cstddef>
+#include <map>
+#include <vector>
+
+namespace folvane::typst {
+
+struct NoteColumn {
+    Column column;
+    Progress progress;
+};
+
+// The columns of all notes that were met, each made once.
+class NoteColumns {
+public:
+    explicit NoteColumns(double width)
+        : width_(width)
+    {
+    }
+    NoteColumn& of(Note const& note);
+
+private:
+    double width_;
+    std::map<Note const*, NoteColumn> columns_ = {}; // found by address, never gone through in order
+};
+
+struct NotePart { // what one page holds of a note
+    NoteColumn* note = nullptr;
+    std::size_t begin = 0, end = 0;
+    double height = 0;
+    bool whole() const { return end == note->column.strips.size(); }
+};
+
+class Foot {
+public:
+    explicit Foot(double text_size)
+        : text_size_(text_size)
+    {
+    }
+    double height() const;
+    bool full() const; // a note goes on overleaf, and no line may follow
+    bool empty() const { return parts_.empty(); }
+
+    // How much more it takes for at least the first line of each of these notes.
+    double least(std::vector<NoteColumn*> const& notes) const;
+    // The parts still to come begin where an earlier page has ended.
+    void take(std::vector<NotePart> const& notes, double room);
+    std::vector<NotePart> left_over() const;
+
+    // From its upper edge downwards; the last line ends at its lower edge.
+    void set(double top, double width, Frame& frame) const;
+
+private:
+    double before_first() const { return parts_.empty() ? text_size_ : 0; }
+    double before_each() const { return 0.5 * text_size_; }
+
+    double text_size_;
+    std::vector<NotePart> parts_ = {};
+    std::vector<NotePart> waiting_ = {}; // notes of which this page holds nothing
+};
+
+}
