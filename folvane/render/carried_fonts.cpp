@@ -1,0 +1,152 @@
+#include "folvane/render/carried_fonts.hpp"
+
+#include "folvane/base/carried.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+
+#include <algorithm>
+#include <hb-ot.h>
+#include <memory>
+
+namespace folvane::render {
+
+namespace {
+
+using Blob = std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)>;
+using Face = std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)>;
+
+Blob blob_of(std::string_view bytes)
+{
+    return { hb_blob_create(bytes.data(), static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr), hb_blob_destroy };
+}
+
+hb_tag_t tag_of(std::string_view text) { return hb_tag_from_string(text.data(), static_cast<int>(text.size())); }
+
+std::string_view table_of(hb_face_t* face, std::string_view tag)
+{
+    // The blob only points into the font, which outlives it.
+    Blob table(hb_face_reference_table(face, tag_of(tag)), hb_blob_destroy);
+    unsigned length = 0;
+    auto const* bytes = hb_blob_get_data(table.get(), &length);
+    return { bytes, length };
+}
+
+// The first face of a font file. HarfBuzz takes whatever it is given; these tables tell a font from other files.
+Result<Face> first_face(std::string_view font)
+{
+    auto blob = blob_of(font);
+    if (hb_face_count(blob.get()) == 0)
+        return fail("it does not begin like a font file");
+    Face face(hb_face_create(blob.get(), 0), hb_face_destroy);
+    for (std::string_view tag : { "head", "hhea", "maxp" })
+        if (table_of(face.get(), tag).empty())
+            return fail("it has no table “" + std::string(tag) + "”");
+    return face;
+}
+
+unsigned number_at(std::string_view table, std::size_t at)
+{
+    return table.size() < at + 2 ? 0 : static_cast<unsigned char>(table[at]) << 8 | static_cast<unsigned char>(table[at + 1]);
+}
+
+bool may_be_embedded(std::string_view os2)
+{
+    constexpr unsigned restricted = 2, preview_and_print = 4, editable = 8;
+    auto version = number_at(os2, 0);
+    auto usage = os2.size() < 10 ? 0 : number_at(os2, 8) & 15;
+    if (version >= 3)
+        return usage != restricted;
+    // Older fonts may set several bits, and the most generous one holds.
+    return usage == 0 || usage & (preview_and_print | editable);
+}
+
+}
+
+namespace typst_gen {
+
+namespace {
+
+std::vector<std::string_view> files_of(std::string const& stem, std::string_view ending)
+{
+    std::vector<std::string_view> files;
+    for (auto style : { "Regular", "Italic", "Bold", "BoldItalic" })
+        if (auto file = carried_file(stem + style + std::string(ending)))
+            files.push_back(*file);
+    return files;
+}
+
+std::vector<CarriedFamily> list_families()
+{
+    constexpr std::string_view ofl = "SIL Open Font License 1.1";
+    return {
+        { "TeX Gyre Pagella", "GUST Font License 1.0", "https://www.gust.org.pl/projects/e-foundry/tex-gyre", files_of("fonts/tex-gyre-pagella/TeXGyrePagella-", ".otf") },
+        { "EB Garamond", ofl, "https://github.com/octaviopardo/EBGaramond12", files_of("fonts/eb-garamond/EBGaramond-", ".otf") },
+        { "Baskervville", ofl, "https://github.com/anrt-type/ANRT-Baskervville", files_of("fonts/baskervville/Baskervville-", ".ttf") },
+        { "Vollkorn", ofl, "https://github.com/FAlthausen/Vollkorn-Typeface", files_of("fonts/vollkorn/Vollkorn-", ".ttf") },
+        { "Zilla Slab", ofl, "https://github.com/mozilla/zilla-slab", files_of("fonts/zilla-slab/ZillaSlab-", ".ttf") },
+        { "XCharter", "Bitstream Charter grant", "https://www.ctan.org/pkg/xcharter", files_of("fonts/xcharter/XCharter-", ".otf") },
+        { "Jost*", ofl, "https://github.com/indestructible-type/Jost", files_of("fonts/jost/Jost-", ".ttf") },
+        { "Crimson Pro", ofl, "https://github.com/Fonthausen/CrimsonPro", files_of("fonts/crimson-pro/CrimsonPro-", ".ttf") },
+        { "Cinzel", ofl, "https://github.com/NDISCOVER/Cinzel", files_of("fonts/cinzel/Cinzel-", ".ttf") },
+        { "Source Serif 4", ofl, "https://github.com/adobe-fonts/source-serif", files_of("fonts/source-serif-4/SourceSerif4-", ".otf") },
+        { "Source Sans 3", ofl, "https://github.com/adobe-fonts/source-sans", files_of("fonts/source-sans-3/SourceSans3-", ".otf") },
+    };
+}
+
+bool has_feature(hb_face_t* face, hb_tag_t table, hb_tag_t feature)
+{
+    auto count = hb_ot_layout_table_get_feature_tags(face, table, 0, nullptr, nullptr);
+    std::vector<hb_tag_t> features(count);
+    hb_ot_layout_table_get_feature_tags(face, table, 0, &count, features.data());
+    return std::ranges::find(features, feature) != features.end();
+}
+
+}
+
+std::span<CarriedFamily const> carried_families()
+{
+    static auto const families = list_families();
+    return families;
+}
+
+CarriedFamily const* carried_font(std::string_view family)
+{
+    for (auto const& row : carried_families())
+        if (equals_ignoring_ascii_case(row.family, family))
+            return &row;
+    return nullptr;
+}
+
+std::optional<bool> carried_font_has_feature(std::string_view family, std::string_view tag)
+{
+    auto const* row = carried_font(family);
+    if (!row || row->files.empty())
+        return std::nullopt;
+    auto face = first_face(row->files.front());
+    if (!face)
+        return std::nullopt;
+    auto feature = tag_of(tag);
+    return has_feature(face->get(), HB_OT_TAG_GSUB, feature) || has_feature(face->get(), HB_OT_TAG_GPOS, feature);
+}
+
+}
+
+namespace pdf {
+
+Result<void> check_font_embeddable(std::string_view font, std::string_view name)
+{
+    auto face = TRY(in_context(std::string(name), in_context("not a font this build can read", first_face(font))));
+    auto os2 = table_of(face.get(), "OS/2");
+    if (!os2.empty() && !may_be_embedded(os2))
+        return fail(std::string(name) + " forbids embedding: its license bits say so, and putting it inside a book would breach the foundry's terms");
+    return {};
+}
+
+Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path)
+{
+    return check_font_embeddable(font, valid_utf8(path.string()));
+}
+
+}
+
+}
