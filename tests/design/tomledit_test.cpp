@@ -159,11 +159,9 @@ TEST(TomlEdit, ChangesEveryShippedKey)
     for (auto const& name : theme::builtin_names())
         texts.push_back(theme::builtin_text(name).value());
 
-    TemporaryFolder folder;
-    auto changed_lines = [&](std::string_view before) {
-        auto after_text = folder.read("a.toml");
+    auto changed_lines = [](std::string_view before, std::string_view after) {
         auto old_lines = lines_of(before);
-        auto new_lines = lines_of(after_text);
+        auto new_lines = lines_of(after);
         auto same_start = std::ranges::mismatch(old_lines, new_lines).in1 - old_lines.begin();
         auto same_end = std::ranges::mismatch(old_lines | std::views::reverse, new_lines | std::views::reverse).in1 - old_lines.rbegin();
         return std::ssize(old_lines) - same_start - same_end;
@@ -175,18 +173,15 @@ TEST(TomlEdit, ChangesEveryShippedKey)
             auto const* table = std::get_if<TomlTable>(&member.kind);
             for (auto const& [key, value] : table ? *table : TomlTable {}) {
                 for (auto const& edit : { std::optional(TomlValue { "# ]new[" }), std::optional<TomlValue>() }) {
-                    folder.write("a.toml", text);
-                    auto edited = edit_toml_file(folder.path / "a.toml", name, { { key, edit } });
-                    ASSERT_TRUE(edited) << full_text(edited.error());
-
+                    auto edited = apply_toml_edits(text, name, { { key, edit } });
                     auto expected = old_table;
                     auto& changed_table = std::get<TomlTable>(expected.at(name).kind);
                     if (edit)
                         changed_table.at(key) = *edit;
                     else
                         changed_table.erase(key);
-                    EXPECT_EQ(parse_toml(folder.read("a.toml")).value(), expected) << name << "." << key;
-                    EXPECT_EQ(changed_lines(text), 1) << name << "." << key;
+                    EXPECT_EQ(parse_toml(edited).value(), expected) << name << "." << key;
+                    EXPECT_EQ(changed_lines(text, edited), 1) << name << "." << key;
                     ++tried;
                 }
             }
