@@ -14,6 +14,10 @@
 #include <variant>
 #include <vector>
 
+namespace folvane::ir {
+struct Book;
+}
+
 namespace folvane::design {
 
 // ---- The settings ----
@@ -148,5 +152,19 @@ std::vector<KeyChange> key_changes(TomlValue const& was, TomlValue const& now);
 
 std::string value_text(TomlValue const* value); // as the author reads it; a dash for none
 void sort_family_names(std::vector<std::string>& names);
+
+// ---- The gallery: one page of the author's own writing in each style ----
+
+struct GallerySample {
+    std::string theme, display, description, category;
+    std::string svg; // the page; empty when there is none …
+    std::string trouble; // … and this says why
+};
+
+// Every name gives a sample, in the order of the names; a style that can't be set says so in its own place.
+enum class Writing { HasChapter,
+    NoChapter };
+std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder, Writing writing);
+void sort_gallery(std::vector<GallerySample>& samples); // by category, then by name
 
 }

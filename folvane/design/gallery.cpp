@@ -1,0 +1,65 @@
+#include "folvane/design.hpp"
+#include "folvane/render/pdf.hpp"
+#include "folvane/render/typst_gen.hpp"
+#include "typst/svg.hpp"
+
+#include <algorithm>
+#include <tbb/parallel_for.h>
+
+namespace folvane::design {
+
+namespace {
+
+// The trimmed page, without drop capitals: they would cost each style more than its whole page.
+Result<std::string> first_page(Theme const& theme, ir::Book const& sample, std::filesystem::path const& book_folder)
+{
+    render::typst_gen::TypstContext const context(sample, theme, book_folder, book_folder, render::typst_gen::DropCapitals::Off);
+    auto const document = TRY(render::pdf::compile_book(render::typst_gen::generate(context), book_folder, book_folder, "gallery"));
+    if (document.pages.empty())
+        return fail("that style set the page to nothing at all");
+    return typst::draw_svg(document.pages.front());
+}
+
+GallerySample sample_of(std::string const& name, ir::Book const& book, std::filesystem::path const& book_folder)
+{
+    GallerySample sample { .theme = name, .display = name, .description = {}, .category = "other", .svg = {}, .trouble = {} };
+    auto theme = theme::load(name);
+    if (!theme) {
+        sample.trouble = theme.error().message;
+        return sample;
+    }
+    theme::set_at_path(*theme, "page.bleed", { "0in" });
+    sample.display = theme::string_or(*theme, "name", "Untitled theme");
+    sample.description = theme::string_or(*theme, "description", "");
+    sample.category = theme::string_or(*theme, "category", "other");
+    if (book.sections.empty())
+        return sample;
+    if (auto page = first_page(*theme, book, book_folder))
+        sample.svg = *std::move(page);
+    else
+        sample.trouble = page.error().message;
+    return sample;
+}
+
+}
+
+std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder, Writing writing)
+{
+    typst::SharedWork const shared_work;
+    std::vector<GallerySample> samples(names.size());
+    tbb::parallel_for(std::size_t { 0 }, names.size(), [&](std::size_t i) {
+        samples[i] = sample_of(names[i], sample, book_folder);
+        if (writing == Writing::NoChapter)
+            samples[i].trouble = "There is no chapter to set yet. Write one, and every style will show it here.";
+    });
+    return samples;
+}
+
+void sort_gallery(std::vector<GallerySample>& samples)
+{
+    std::ranges::stable_sort(samples, [](GallerySample const& left, GallerySample const& right) {
+        return std::pair(theme_category_position(left.category), std::string_view(left.theme)) < std::pair(theme_category_position(right.category), std::string_view(right.theme));
+    });
+}
+
+}

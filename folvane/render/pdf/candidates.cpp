@@ -1,0 +1,70 @@
+#include "folvane/render/pdf/candidates.hpp"
+
+#include "folvane/render/pdf/parallel.hpp"
+
+#include <cmath>
+
+namespace folvane::render::pdf {
+
+namespace {
+
+struct LineCosts {
+    std::uint64_t widow, orphan;
+};
+
+Result<Setting> lay_out_candidate(SettingInputs const& inputs, double notes_lift, LineCosts costs)
+{
+    auto setting = TRY(set_book(inputs, { .widow_cost = costs.widow, .orphan_cost = costs.orphan, .notes_lift = notes_lift }, "candidate"));
+    TRY(measure_short_pages(setting, inputs, {}));
+    return setting;
+}
+
+double score_of_lonely_lines(SpreadCounts counts, BalanceWeights const& weights)
+{
+    counts.uneven = 0;
+    return score(counts, weights);
+}
+
+}
+
+bool is_better(SpreadCounts const& candidate, SpreadCounts const& best, BalanceWeights const& weights)
+{
+    constexpr double equal = 1e-9;
+    auto const difference = score(candidate, weights) - score(best, weights);
+    return difference < -equal || (std::abs(difference) <= equal && candidate.pages < best.pages);
+}
+
+// Free widows and orphans sometimes let the spreads come out level. Such a setting costs whole layouts, so it is tried
+// only when spreads stay uneven, and its short pages are filled only while it can still win.
+Result<void> try_candidates(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
+{
+    auto const& theme = *inputs.theme;
+    if (setting.measures.counts.uneven == 0 || !theme::flag_or(theme, "type.widow_control", true) || theme::string_or(theme, "type.balance", "spreads") != "spreads")
+        return {};
+
+    auto const widow_cost = whole_number_setting(theme, "type.widow_cost", 100);
+    std::vector<LineCosts> const costs { { widow_cost, 0 }, { 0, 0 } };
+    auto candidates = TRY(in_parallel<Setting>(costs, [&](LineCosts cost) { return lay_out_candidate(inputs, setting.fixes.notes_lift, cost); }));
+
+    auto const weights = balance_weights(theme);
+    auto best_score = score(setting.measures.counts, weights);
+    for (auto& candidate : candidates) {
+        if (best_score > score_of_lonely_lines(candidate.measures.counts, weights)) {
+            TRY(fill_short_pages(candidate, inputs, {}));
+            best_score = std::min(best_score, score(candidate.measures.counts, weights));
+        }
+    }
+
+    auto* winner = &setting;
+    for (auto& candidate : candidates) {
+        if (is_better(candidate.measures.counts, winner->measures.counts, weights))
+            winner = &candidate;
+    }
+    if (winner != &setting) {
+        setting = std::move(*winner);
+        keep_source(target, setting.source);
+    }
+    return {};
+}
+
+}

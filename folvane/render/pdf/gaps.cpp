@@ -1,0 +1,66 @@
+#include "folvane/render/pdf/gaps.hpp"
+
+#include "folvane/base/number.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+namespace folvane::render::pdf {
+
+double paragraph_gap(Theme const& theme)
+{
+    auto const size = body_size(theme);
+    auto const leading = line_step(theme) / size;
+    auto spacing = theme::string_or(theme, "type.paragraph_spacing", "0em");
+    auto const extra = spacing.ends_with("em") ? read_decimal(spacing.substr(0, spacing.size() - 2)).value_or(0) : 0;
+    if (!(leading > 0) || !theme::flag_or(theme, "type.grid", true))
+        return (std::max(leading - 1, 0.1) + extra) * size;
+    // On the grid the way from one paragraph to the next is a whole number of lines.
+    auto const lines = extra > 0 ? std::ceil((extra + leading) / leading) : 1;
+    return (leading * lines - 1) * size;
+}
+
+Gaps choose_gaps(Measures const& measures, double line_step)
+{
+    Gaps gaps;
+    auto const& all = measures.depths.all;
+    auto const usual = spreads::usual_depth(measures.depths.body);
+    for (auto const& spread : measures.spreads.uneven) {
+        auto const page = spread.shorter, partner = spread.left + spread.right - page;
+        if (measures.front_matter.contains(page))
+            continue;
+        // Level with its partner, but never below the usual foot of the text.
+        auto const shortfall = std::min(all[partner - 1], usual) - all[page - 1];
+        if (!(shortfall > 0 && shortfall <= 1.25 * line_step))
+            continue;
+        // A gap at the very top of a page would be no gap, and one in a heading, a list or a quotation would tear it apart.
+        auto const place = std::ranges::find_if(measures.paragraphs, [&](ParagraphStart const& start) {
+            return start.page == page && start.follows_paragraph && start.y > measures.band.top + line_step / 2;
+        });
+        if (place != measures.paragraphs.end())
+            gaps[place->number] = shortfall;
+    }
+    return gaps;
+}
+
+Gaps with_gaps(Gaps gaps, Gaps const& chosen, double paragraph_gap)
+{
+    for (auto const& [paragraph, shortfall] : chosen)
+        gaps.try_emplace(paragraph, paragraph_gap).first->second += shortfall;
+    return gaps;
+}
+
+Gaps without_idle_gaps(Gaps gaps, Measures const& measures)
+{
+    std::set<std::size_t> short_pages;
+    for (auto const& spread : measures.spreads.uneven)
+        short_pages.insert(spread.shorter);
+    for (auto const& start : measures.paragraphs) {
+        if (start.number != 0 && short_pages.contains(start.page))
+            gaps.erase(start.number);
+    }
+    return gaps;
+}
+
+}

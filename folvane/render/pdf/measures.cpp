@@ -1,0 +1,326 @@
+#include "folvane/render/page_measures.hpp"
+
+#include "folvane/base/number.hpp"
+#include "folvane/render/lengths.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::render::pdf {
+
+namespace {
+
+constexpr double points_per_inch = 72;
+constexpr double one_line = 0.2; // baselines nearer than this are one line
+
+double inches_of(Theme const& theme, std::string_view key, std::string_view fallback, double unreadable)
+{
+    return parse_inches(theme::string_or(theme, key, fallback)).value_or(unreadable);
+}
+
+void gather_runs(typst::Frame const& frame, Point offset, std::vector<TextRun>& runs)
+{
+    for (auto const& item : frame.items) {
+        Point const at { offset.x + item.at.x, offset.y + item.at.y };
+        if (auto const* group = std::get_if<typst::Group>(&item.kind))
+            gather_runs(*group->frame, at, runs);
+        else if (auto const* text = std::get_if<typst::TextItem>(&item.kind))
+            runs.push_back({ text->text, at.y, at.x, text->size });
+    }
+}
+
+// Each line once, of runs that are sorted by their baselines.
+std::vector<double> distinct_baselines(std::span<TextRun const> runs, auto counts)
+{
+    std::vector<double> baselines;
+    for (auto const& run : runs) {
+        if (counts(run) && (baselines.empty() || run.baseline - baselines.back() > one_line))
+            baselines.push_back(run.baseline);
+    }
+    return baselines;
+}
+
+PageLines within(PageLines const& all, Band band)
+{
+    PageLines lines;
+    std::ranges::copy_if(all.runs, std::back_inserter(lines.runs), [&](TextRun const& run) { return run.baseline >= band.top && run.baseline <= band.bottom; });
+    lines.baselines = distinct_baselines(lines.runs, [](TextRun const&) { return true; });
+    return lines;
+}
+
+double deepest_baseline(PageLines const& runs, double limit)
+{
+    double deepest = 0;
+    for (auto const& run : runs.runs) {
+        if (run.baseline <= limit)
+            deepest = std::max(deepest, run.baseline);
+    }
+    return deepest;
+}
+
+}
+
+double body_size(Theme const& theme)
+{
+    auto size = theme::string_or(theme, "type.size", "10.5pt");
+    while (size.ends_with("pt"))
+        size.remove_suffix(2);
+    return read_decimal(size).value_or(10.5);
+}
+
+double line_step(Theme const& theme) { return body_size(theme) * theme::number_or(theme, "type.leading", 1.44); }
+
+std::size_t whole_number_setting(Theme const& theme, std::string_view key, std::size_t fallback)
+{
+    auto const* value = theme::lookup(theme, key);
+    if (!value)
+        return fallback;
+    if (auto const* number = std::get_if<std::int64_t>(&value->kind))
+        return *number >= 0 ? static_cast<std::size_t>(*number) : fallback;
+    auto const* number = std::get_if<double>(&value->kind);
+    if (!number || !(*number >= 0))
+        return fallback;
+    constexpr auto most = std::numeric_limits<std::size_t>::max();
+    return *number >= static_cast<double>(most) ? most : static_cast<std::size_t>(*number);
+}
+
+Band page_margins(Theme const& theme, double page_height)
+{
+    constexpr double overhang = 6;
+    auto const bleed = inches_of(theme, "page.bleed", "0in", 0);
+    auto const top = inches_of(theme, "page.margin_top", "0.75in", 0.75) + bleed;
+    auto const bottom = inches_of(theme, "page.margin_bottom", "0.75in", 0.75) + bleed;
+    return { top * points_per_inch - overhang, page_height - bottom * points_per_inch + overhang };
+}
+
+std::vector<TextRun> frame_text_runs(typst::Frame const& frame, Point offset)
+{
+    std::vector<TextRun> runs;
+    gather_runs(frame, offset, runs);
+    return runs;
+}
+
+std::vector<PageLines> page_baselines(std::span<typst::Page const> pages, Band band)
+{
+    std::vector<PageLines> lines;
+    lines.reserve(pages.size());
+    for (auto const& page : pages) {
+        PageLines all { frame_text_runs(*page.frame), {} };
+        std::ranges::stable_sort(all.runs, [](TextRun const& left, TextRun const& right) {
+            return std::pair(left.baseline, left.x) < std::pair(right.baseline, right.x);
+        });
+        lines.push_back(within(all, band));
+    }
+    return lines;
+}
+
+std::vector<PageMark> query_marks(Marks marks, std::string_view label)
+{
+    std::vector<PageMark> found;
+    for (auto const& [mark, page, at] : marks) {
+        if (mark->label == label)
+            found.push_back({ page, mark->value });
+    }
+    std::ranges::stable_sort(found, {}, &PageMark::page);
+    return found;
+}
+
+std::map<std::size_t, double> query_foot_marks(Marks marks)
+{
+    std::map<std::size_t, double> tops;
+    for (auto const& [mark, page, at] : marks) {
+        if (mark->label != "vn-foot")
+            continue;
+        auto [top, is_first] = tops.try_emplace(page, at.y);
+        top->second = std::min(top->second, at.y);
+    }
+    return tops;
+}
+
+std::vector<ParagraphStart> paragraph_positions(Marks marks)
+{
+    std::vector<ParagraphStart> starts;
+    std::size_t number = 0;
+    for (auto const& [mark, page, at] : marks) {
+        if (mark->kind != typst::MarkKind::Element)
+            starts.push_back({ page, at.y, ++number, mark->kind == typst::MarkKind::NextParagraph });
+        else if (mark->label == "vn-ink")
+            starts.push_back({ page, at.y });
+    }
+    std::ranges::stable_sort(starts, [](auto const& left, auto const& right) { return std::pair(left.page, left.y) < std::pair(right.page, right.y); });
+    return starts;
+}
+
+std::vector<OpenerEntry> query_openers(std::span<ir::Section const> sections, Marks all_marks, std::span<PageLines const> lines)
+{
+    std::set<std::string_view> ids;
+    for (auto const& section : sections)
+        ids.insert(section.id);
+
+    // The last page up to this one that holds any line; 0 when there is none.
+    auto last_with_text = [&](std::size_t page) {
+        page = std::min(page, lines.size());
+        while (page > 0 && lines[page - 1].baselines.empty())
+            --page;
+        return page;
+    };
+
+    auto const marks = query_marks(all_marks, "vn-opener");
+    std::vector<OpenerEntry> openers;
+    for (std::size_t i = 0; i < marks.size(); ++i) {
+        auto const& [page, id] = marks[i];
+        if (id.empty() || !ids.contains(id))
+            continue;
+        auto const last_page = last_with_text(i + 1 < marks.size() ? marks[i + 1].page - 1 : lines.size());
+        if (last_page != 0 && last_page >= page)
+            openers.push_back({ id, page, last_page, lines[last_page - 1].baselines.size() });
+    }
+    return openers;
+}
+
+std::set<std::size_t> front_matter_pages(std::span<ir::Section const> sections, Marks all_marks, std::size_t page_count)
+{
+    std::map<std::string_view, std::string_view> kind_of;
+    for (auto const& section : sections)
+        kind_of[section.id] = section.kind;
+
+    auto const marks = query_marks(all_marks, "vn-starts");
+    std::set<std::size_t> pages;
+    for (std::size_t i = 0; i < marks.size(); ++i) {
+        auto const kind = kind_of.find(marks[i].value);
+        if (kind == kind_of.end() || !ir::is_front_matter_kind(kind->second))
+            continue;
+        auto const end = i + 1 < marks.size() ? marks[i + 1].page : page_count + 1;
+        for (auto page = marks[i].page; page < std::max(end, marks[i].page + 1); ++page)
+            pages.insert(page);
+    }
+    return pages;
+}
+
+TextDepths text_depths(std::span<PageLines const> runs, std::map<std::size_t, double> const& foot_marks, double band_bottom)
+{
+    TextDepths depths;
+    for (std::size_t i = 0; i < runs.size(); ++i) {
+        depths.all.push_back(deepest_baseline(runs[i], band_bottom));
+        auto const notes = foot_marks.find(i + 1);
+        depths.body.push_back(notes == foot_marks.end() ? depths.all.back() : deepest_baseline(runs[i], notes->second - 1));
+    }
+    return depths;
+}
+
+double notes_depth_difference(std::span<double const> all, std::map<std::size_t, double> const& foot_marks)
+{
+    std::vector<double> with_notes, without;
+    for (std::size_t i = 0; i < all.size(); ++i)
+        (foot_marks.contains(i + 1) ? with_notes : without).push_back(all[i]);
+    if (with_notes.empty() || without.empty())
+        return 0;
+    return spreads::usual_depth(with_notes) - spreads::usual_depth(without);
+}
+
+BalanceWeights balance_weights(Theme const& theme)
+{
+    return {
+        .widow = theme::number_or(theme, "type.widow_weight", 2),
+        .orphan = theme::number_or(theme, "type.orphan_weight", 0),
+        .uneven = theme::number_or(theme, "type.uneven_weight", 1),
+    };
+}
+
+double score(SpreadCounts const& counts, BalanceWeights const& weights)
+{
+    return static_cast<double>(counts.widows) * weights.widow + static_cast<double>(counts.orphans) * weights.orphan
+        + static_cast<double>(counts.uneven) * weights.uneven;
+}
+
+namespace {
+
+// Counts the stretches, from one paragraph's start to the next, that leave a line alone on a page.
+class LonelyLines {
+public:
+    LonelyLines(std::span<PageLines const> lines, double body_size)
+    {
+        // Headings, folios and notes are set in other sizes. Quotations stand exactly on the limit, and rounding must never count them.
+        auto const limit = 0.06 * body_size - 1e-6;
+        for (auto const& page : lines)
+            body_lines_.push_back(distinct_baselines(page.runs, [&](TextRun const& run) { return std::abs(run.size - body_size) < limit; }));
+    }
+
+    void count(std::span<ParagraphStart const> starts, SpreadCounts& counts) const
+    {
+        for (std::size_t i = 0; i < starts.size(); ++i) {
+            auto const& [page, y, number, follows] = starts[i];
+            auto const above = lines_above(page, y);
+            if (above == lines_on(page))
+                continue;
+            auto const end = end_of(page, i + 1 < starts.size() ? &starts[i + 1] : nullptr);
+            if (!end || end->page <= page)
+                continue;
+            counts.orphans += lines_on(page) - above == 1;
+            counts.widows += end->lines == 1;
+        }
+    }
+
+private:
+    struct End {
+        std::size_t page, lines; // the lines of the stretch on its last page
+    };
+
+    std::size_t lines_on(std::size_t page) const { return page <= body_lines_.size() ? body_lines_[page - 1].size() : 0; }
+
+    std::size_t lines_above(std::size_t page, double y) const
+    {
+        if (page > body_lines_.size())
+            return 0;
+        auto const& lines = body_lines_[page - 1];
+        return static_cast<std::size_t>(std::ranges::lower_bound(lines, y) - lines.begin());
+    }
+
+    std::optional<End> end_of(std::size_t page, ParagraphStart const* next) const
+    {
+        if (!next) {
+            for (auto last = body_lines_.size(); last > 0; --last) {
+                if (lines_on(last) > 0)
+                    return End { last, lines_on(last) };
+            }
+            return std::nullopt;
+        }
+        if (next->page == page)
+            return std::nullopt;
+        auto const above_next = lines_above(next->page, next->y);
+        if (above_next > 0 && above_next < lines_on(next->page))
+            return End { next->page, above_next };
+        if (next->page <= page + 1)
+            return std::nullopt;
+        return End { next->page - 1, lines_on(next->page - 1) };
+    }
+
+    std::vector<std::vector<double>> body_lines_; // of each page
+};
+
+}
+
+Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Theme const& theme)
+{
+    Measures measures;
+    auto const& pages = document.pages;
+    measures.band = page_margins(theme, pages.empty() ? 0 : pages.front().frame->size.height);
+    auto const runs = page_baselines(pages);
+    for (auto const& page : runs)
+        measures.lines.push_back(within(page, measures.band));
+
+    measures.marks = typst::find_marks(pages);
+    measures.foot_marks = query_foot_marks(measures.marks);
+    measures.paragraphs = paragraph_positions(measures.marks);
+    measures.openers = query_openers(sections, measures.marks, measures.lines);
+    measures.front_matter = front_matter_pages(sections, measures.marks, pages.size());
+
+    measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
+    measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(theme));
+    LonelyLines(measures.lines, body_size(theme)).count(measures.paragraphs, measures.counts);
+    measures.counts.uneven = measures.spreads.uneven.size();
+    measures.counts.pages = pages.size();
+    return measures;
+}
+
+}
