@@ -173,7 +173,7 @@ std::string ascii_lower_case(std::string_view text)
     return lowered;
 }
 
-std::string quoted(std::string_view text)
+std::string Quoted::operator()(std::string_view text) const
 {
     std::string out = "\"";
     for (std::size_t at = 0; at < text.size();)

@@ -26,6 +26,10 @@ bool equals_ignoring_ascii_case(std::string_view left, std::string_view right);
 std::string ascii_lower_case(std::string_view text);
 
 // A text in double quotes with its quotes, backslashes and control characters escaped, as messages show it.
-std::string quoted(std::string_view text);
+// An object and no function: a call with a std::string would reach std::quoted instead.
+struct Quoted {
+    std::string operator()(std::string_view text) const;
+};
+inline constexpr Quoted quoted;
 
 }
