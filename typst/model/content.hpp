@@ -8,7 +8,6 @@
 #include "typst/model/settings.hpp"
 #include "typst/model/value.hpp"
 
-#include <array>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -37,7 +36,7 @@ struct LineBreak {
 };
 struct ParagraphBreak { };
 struct SmartQuote { // no source writes one: quotation marks are characters
-    bool is_double = true;
+    bool is_double = true, enabled = true;
 };
 
 // Inline elements that change the style of their body: inner_styles() in styles.hpp says how
@@ -128,8 +127,8 @@ struct Align {
     Alignment alignment = {};
     Content body = {};
 };
-struct Pad {
-    Sides<Relative> sides = {};
+struct Pad : Sides<Relative> {
+    std::optional<Relative> x = {}, y = {}; // already stand in the sides
     Content body = {};
 };
 struct Stack {
@@ -158,7 +157,8 @@ struct Rotate { // clockwise, about the centre
     Content body = {};
 };
 
-// Shapes and pictures. A filled shape has no stroke unless one is given, others have 1 pt of black.
+// Shapes and pictures
+using ShapeStroke = std::optional<std::optional<StrokeSetting>>; // empty: 1 pt of black, or none for a filled shape; the inner one is empty for none
 struct Position {
     Relative x = {}, y = {};
     bool operator==(Position const&) const = default;
@@ -169,28 +169,34 @@ struct Line {
 };
 struct Polygon {
     std::optional<Color> fill = {};
-    std::optional<StrokeSetting> stroke = {};
+    ShapeStroke stroke = {};
     std::vector<Position> points = {};
 };
 struct Circle {
     std::optional<Length> radius = {};
     std::optional<Color> fill = {};
-    std::optional<StrokeSetting> stroke = {};
+    ShapeStroke stroke = {};
 };
 struct Rect {
     std::optional<Relative> width = {}, height = {};
     std::optional<Color> fill = {};
-    std::optional<StrokeSetting> stroke = {};
+    ShapeStroke stroke = {};
     Content body = {};
 };
-struct CurveStep { // curve.move, curve.line, curve.cubic, curve.close
-    Segment::Kind kind = Segment::Kind::Close;
-    std::array<Position, 3> points = {};
+struct CurveMove {
+    Position start = {};
 };
+struct CurveLine {
+    Position end = {};
+};
+struct CurveCubic {
+    Position control_start = {}, control_end = {}, end = {};
+};
+struct CurveClose { };
 struct Curve {
     std::optional<Color> fill = {};
-    std::optional<StrokeSetting> stroke = {};
-    std::vector<CurveStep> steps = {};
+    ShapeStroke stroke = {};
+    std::vector<Content> steps = {}; // of the four kinds above
 };
 enum class Fit { Cover,
     Contain,
@@ -226,14 +232,16 @@ struct TableLine { // table.hline
 struct Table {
     std::vector<Track> columns = {};
     std::vector<Alignment> align = {}; // of each column; one holds for all
-    std::optional<StrokeSetting> stroke = {}; // round each cell; none, unless given
+    ShapeStroke stroke = {}; // round each cell
     Sides<Relative> inset = {}; // 5pt where nothing is given
     std::vector<Content> children = {}; // TableCell and TableLine
 };
-struct Figure {
-    Content body = {};
+enum class FigureKind { Image,
+    Table };
+struct Figure { // each kind is counted by itself
+    FigureKind kind = FigureKind::Image;
     std::optional<Content> caption = {};
-    bool is_table = false; // else it counts as a picture
+    Content body = {};
 };
 struct FigureCaption { // the whole line under a figure, "Figure 1: " included; layout makes it
     Content body = {};
@@ -244,16 +252,16 @@ struct End { };
 
 }
 
-using Element = std::variant<element::Sequence, element::Styled, element::TextRun, element::Space, element::LineBreak, element::ParagraphBreak,
+using Element = BoxedVariant<40, element::Sequence, element::Styled, element::TextRun, element::Space, element::LineBreak, element::ParagraphBreak,
     element::SmartQuote, element::Emph, element::Strong, element::Underline, element::Strike, element::Super, element::Sub, element::SmallCaps, element::Raw,
     element::Link, element::Footnote, element::FootnoteEntry, element::Metadata, element::StateUpdate, element::CounterUpdate, element::Context,
     element::Layout, element::Par, element::VerticalSpace, element::HorizontalSpace, element::PageBreak, element::Block, element::Box, element::Align,
     element::Pad, element::Stack, element::Grid, element::Place, element::Move, element::Rotate, element::Line, element::Polygon, element::Circle,
-    element::Rect, element::CurveStep, element::Curve, element::Image, element::ListItem, element::List, element::EnumItem, element::Enum,
+    element::Rect, element::CurveMove, element::CurveLine, element::CurveCubic, element::CurveClose, element::Curve, element::Image, element::ListItem, element::List, element::EnumItem, element::Enum,
     element::TableCell, element::TableLine, element::Table, element::Figure, element::FigureCaption, element::End>;
 
 struct Node {
-    Element element = {};
+    Element element = {}; // element.visit(Match { … }) tells all of them apart
     Span span = {}; // where it was written; no part of the hash, except for pictures
     Label label = {}; // an empty name: none
     Location location = {}; // of elements that a query or a show rule hands to code; else zero
@@ -261,8 +269,8 @@ struct Node {
     std::uint32_t depth = 1; // how many nodes lie one in another below it; the evaluator keeps it under deepest_content
     std::uint64_t hash = 0; // of element, label and all below them
 
-    template <typename T> T const* as() const { return std::get_if<T>(&element); }
-    bool empty() const { return std::holds_alternative<element::Sequence>(element) && std::get<element::Sequence>(element).children.empty(); }
+    template <typename T> T const* as() const { return element.as<T>(); } // null when it is another element
+    bool empty() const { return as<element::Sequence>() && as<element::Sequence>()->children.empty(); }
 };
 
 constexpr std::uint32_t deepest_content = 1000; // a recursion through content has to get along with a stack of 2 MiB

@@ -17,11 +17,20 @@ template <typename T> struct Sides {
     bool operator==(Sides const&) const = default;
 };
 
+enum class Slant { Normal,
+    Italic };
+struct Weight { // 400 is regular, 700 bold
+    std::int64_t value = 400;
+};
+struct CostSettings {
+    std::optional<Ratio> widow = {}, orphan = {}, runt = {}, hyphenation = {};
+};
+
 struct TextSettings {
     std::optional<std::vector<std::string>> font = {};
     std::optional<Length> size = {}; // its em part multiplies the size outside
-    std::optional<std::int64_t> weight = {};
-    std::optional<bool> italic = {};
+    std::optional<Weight> weight = {};
+    std::optional<Slant> style = {};
     std::optional<Color> fill = {};
     std::optional<Length> tracking = {};
     std::optional<TextEdge> top_edge = {}, bottom_edge = {};
@@ -29,21 +38,26 @@ struct TextSettings {
     std::optional<bool> hyphenate = {};
     std::optional<NumberType> number_type = {};
     std::optional<NumberWidth> number_width = {};
+    std::optional<CostSettings> costs = {};
     std::optional<bool> capitals = {}; // upper(content)
-    std::optional<double> widow = {}, orphan = {}, runt = {}, hyphenation = {}; // costs; 1 is 100 %
+};
+
+struct FirstLineIndent {
+    Length amount = {};
+    bool all = false; // else only a paragraph that follows another one
+    bool operator==(FirstLineIndent const&) const = default;
 };
 
 struct ParagraphSettings {
     std::optional<bool> justify = {};
     std::optional<Length> leading = {}, spacing = {};
-    std::optional<Length> first_line_indent = {};
-    std::optional<bool> indent_all = {}; // (amount: …, all: true); comes with every first_line_indent
+    std::optional<FirstLineIndent> first_line_indent = {};
     std::optional<Length> hanging_indent = {};
 };
 
 struct BlockSettings {
     std::optional<Relative> width = {}, height = {}; // empty: automatic
-    std::optional<Length> above = {}, below = {}; // `spacing` sets both
+    std::optional<Length> above = {}, below = {}, spacing = {}; // `spacing` already stands in the two others
     Sides<Relative> inset = {};
     std::optional<Color> fill = {};
     Sides<StrokeSetting> stroke = {};
@@ -55,10 +69,15 @@ struct AlignSettings {
     Alignment alignment = {};
 };
 
+struct Margins {
+    std::optional<Relative> top = {}, bottom = {}, inside = {}, outside = {};
+};
+
 struct PageSettings { // layout keeps them: they hold from the next page on
     std::optional<Length> width = {}, height = {};
-    std::optional<Relative> top = {}, bottom = {}, inside = {}, outside = {}; // margins
-    std::optional<std::optional<Color>> fill = {};
+    std::optional<Margins> margin = {};
+    std::optional<Alignment> binding = {};
+    std::optional<std::optional<Color>> fill = {}; // the inner one is empty for none
     std::optional<Content> header = {}, footer = {}; // empty content: none
     std::optional<std::string> numbering = {}; // an empty pattern: none
 };

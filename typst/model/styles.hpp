@@ -21,16 +21,15 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <deque>
 #include <memory>
-#include <vector>
 
 namespace folvane::typst {
 
 struct ParagraphStyle { // em parts count the size of the text they are used on
     bool justify = false;
     Length leading = { 0, 0.65 }, spacing = { 0, 1.2 };
-    Length first_line_indent = {};
-    bool indent_all = false; // else only a paragraph that follows another one
+    FirstLineIndent first_line_indent = {};
     Length hanging_indent = {};
     Costs costs = {};
     bool operator==(ParagraphStyle const&) const = default;
@@ -98,8 +97,7 @@ private:
         std::size_t next = 0;
     };
     StyleTable& table_;
-    std::vector<Level> levels_;
-    Content last_;
+    std::deque<Level> levels_; // a step's content stays where it is while others are entered
 };
 
 // The newest show rule that speaks of this element and has not had its turn with it; null when there is none.

@@ -45,6 +45,7 @@ struct TextStyle {
     bool small_caps = false;
     Script script = {};
     bool underline = false, strike = false;
+    bool capitals = false; // whoever makes the pieces of a paragraph writes them in capitals
     bool raw = false; // code: spaces and tabs stay, nothing is hyphenated
     bool operator==(TextStyle const&) const = default;
 };

@@ -4,6 +4,7 @@
 
 #include "typst/compile.hpp"
 #include "typst/document.hpp"
+#include "typst/model/boxed_variant.hpp"
 #include "typst/model/length.hpp"
 
 #include <cstddef>
@@ -13,7 +14,6 @@
 #include <optional>
 #include <string>
 #include <string_view>
-#include <type_traits>
 #include <utility>
 #include <variant>
 #include <vector>
@@ -221,26 +221,16 @@ struct Module { // calc
 };
 
 class Value {
-    // Rare large kinds lie behind a pointer, so that moving a value moves 32 bytes.
-    template <typename T> static constexpr bool boxed = sizeof(T) > 24;
-    template <typename T> using Held = std::conditional_t<boxed<T>, std::shared_ptr<T const>, T>;
-    template <typename... T> struct Kinds {
-        using Variant = std::variant<Held<T>...>;
-        template <typename U> static constexpr bool has = (std::is_same_v<T, U> || ...);
-    };
-    using All = Kinds<None, Auto, bool, std::int64_t, double, Length, Ratio, Relative, Fraction, Angle, Color, StrokeSetting, Alignment, Direction, Text,
-        Content, Array, Dictionary, Function, Arguments, Label, Selector, Location, Counter, State, Pattern, Type, Module>;
+    using Kinds = BoxedVariant<24, None, Auto, bool, std::int64_t, double, Length, Ratio, Relative, Fraction, Angle, Color, StrokeSetting, Alignment, Direction,
+        Text, Content, Array, Dictionary, Function, Arguments, Label, Selector, Location, Counter, State, Pattern, Type, Module>;
 
 public:
     Value() = default; // none
     template <typename T>
-    requires All::has<T>
+    requires Kinds::has<T>
     Value(T value)
+        : kind_(std::move(value))
     {
-        if constexpr (boxed<T>)
-            kind_ = std::make_shared<T const>(std::move(value));
-        else
-            kind_ = std::move(value);
     }
     Value(int value)
         : kind_(std::int64_t { value })
@@ -251,24 +241,16 @@ public:
     {
     }
 
-    template <typename T> bool is() const { return std::holds_alternative<Held<T>>(kind_); }
-    template <typename T> T const* as() const // null when it is something else
-    {
-        auto const* held = std::get_if<Held<T>>(&kind_);
-        if constexpr (boxed<T>)
-            return held ? held->get() : nullptr;
-        else
-            return held;
-    }
-    template <typename T>
-    requires(!boxed<T>)
-        T* change() { return std::get_if<T>(&kind_); }
+    template <typename T> bool is() const { return kind_.is<T>(); }
+    template <typename T> T const* as() const { return kind_.as<T>(); } // null when it is something else
+    template <typename T> T* change() { return kind_.change<T>(); } // the same for small kinds, to be changed
+    template <typename Visitor> decltype(auto) visit(Visitor&& visitor) const { return kind_.visit(visitor); }
 
     Type type() const;
     std::uint64_t hash() const;
 
 private:
-    All::Variant kind_;
+    Kinds kind_;
 };
 
 struct Argument {
@@ -293,6 +275,9 @@ bool equal(Value const& left, Value const& right); // as == in the source; numbe
 std::string printed(Value const& value);
 // For messages: “the text “wide””, “the length 396pt”.
 std::string described(Value const& value);
+
+// Goes on with a hash: `next` counts by its place.
+std::uint64_t mixed(std::uint64_t before, std::uint64_t next);
 
 // What a value shows in markup: content as it is, texts and numbers as text, none as nothing.
 Content display(Value const& value, Span span = {});
