@@ -1,0 +1,165 @@
+#include "typst/text/break_places.hpp"
+
+#include "folvane/base/internal_fault.hpp"
+#include "typst/text/hyphenation.hpp"
+#include "typst/text/utf16_text.hpp"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string>
+#include <unicode/ubrk.h>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+namespace folvane::typst {
+
+namespace {
+
+using BreakIterator = std::unique_ptr<UBreakIterator, decltype(&ubrk_close)>;
+
+// ICU's rules take long to load and serve one thread at a time, so each thread keeps those of its languages.
+UBreakIterator* line_rules(std::string const& language)
+{
+    thread_local std::map<std::string, BreakIterator, std::less<>> kept;
+    if (auto const found = kept.find(language); found != kept.end())
+        return found->second.get();
+    if (kept.size() >= 8)
+        kept.clear();
+    auto status = U_ZERO_ERROR;
+    BreakIterator rules(ubrk_open(UBRK_LINE, language.c_str(), nullptr, 0, &status), ubrk_close);
+    if (U_FAILURE(status))
+        throw InternalFault("The rules for the ends of lines can't be loaded.");
+    return kept.emplace(language, std::move(rules)).first->second.get();
+}
+
+// Spaces, and the space without width.
+std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
+{
+    while (end > 0) {
+        if (text[end - 1] == ' ') {
+            --end;
+            continue;
+        }
+        if (end < 3 || (text[end - 1] & 0xC0) != 0x80)
+            break;
+        auto const last = text.substr(end - 3, 3);
+        if ((last < "\u2000" || last > "\u200B" || last == "\u2007") && last != "\u3000")
+            break;
+        end -= 3;
+    }
+    return end;
+}
+
+class PlaceFinder {
+public:
+    PlaceFinder(ParagraphText const& text, bool justify)
+        : source_(text)
+        , text_(text.text)
+        , justify_(justify)
+    {
+    }
+
+    std::vector<BreakPlace> find()
+    {
+        places_.reserve(text_.size() / 4 + 2);
+        find_hyphens();
+        find_ends();
+        return std::move(places_);
+    }
+
+private:
+    struct Hyphen {
+        std::uint32_t at;
+        float strain;
+    };
+
+    // The ends that ICU allows, with the hyphens between them.
+    void find_ends()
+    {
+        Utf16Text const wide(text_);
+        auto* const rules = line_rules(source_.styles.empty() ? "" : source_.styles.front().style->language);
+        auto status = U_ZERO_ERROR;
+        ubrk_setText(rules, wide.units.data(), static_cast<std::int32_t>(wide.units.size()), &status);
+        if (U_FAILURE(status))
+            throw InternalFault("The ends of lines can't be found.");
+
+        auto hyphen = hyphens_.begin();
+        std::uint32_t last_begin = 0;
+        for (auto boundary = ubrk_next(rules); boundary != UBRK_DONE; boundary = ubrk_next(rules)) {
+            auto const at = wide.bytes[boundary];
+            auto const forced = text_[at - 1] == '\n' || at == text_.size();
+            auto const end = without_spaces(text_, text_[at - 1] == '\n' ? at - 1 : at);
+            for (; hyphen != hyphens_.end() && hyphen->at < end; ++hyphen)
+                if (hyphen->at > last_begin)
+                    places_.push_back({ hyphen->at, hyphen->at, LineEnd::Hyphen, hyphen->strain });
+            if (forced)
+                places_.push_back({ std::max(end, last_begin), at, std::ranges::count(source_.full_line_ends, at - 1) ? LineEnd::ForcedFull : LineEnd::Forced, 0 });
+            else if (end > last_begin)
+                places_.push_back({ end, at, is_hyphen_before(end) ? LineEnd::WrittenHyphen : LineEnd::Free, 0 });
+            last_begin = at;
+        }
+    }
+
+    bool is_hyphen_before(std::uint32_t end) const { return text_[end - 1] == '-' || text_.substr(0, end).ends_with("\u2010"); }
+
+    void find_hyphens()
+    {
+        auto soft = source_.soft_hyphens.begin();
+        std::vector<std::uint32_t> found;
+        for (auto const& styled : source_.styles) {
+            auto const& style = *styled.style;
+            auto const* const patterns = style.hyphenate.value_or(justify_) && !style.raw ? Hyphenation::of(style.language, style.region) : nullptr;
+            auto const end = static_cast<std::int32_t>(styled.end);
+            for (auto at = static_cast<std::int32_t>(styled.begin); at < end;) {
+                auto const begin = at;
+                std::int32_t behind = at; // the letters
+                while (at < end && is_letter(at, end))
+                    behind = at;
+                auto const word = text_.substr(begin, behind - begin);
+                auto const authors_own = soft;
+                for (; soft != source_.soft_hyphens.end() && *soft <= static_cast<std::uint32_t>(behind); ++soft)
+                    hyphens_.push_back({ *soft, 1 });
+                if (!patterns || word.empty() || authors_own != soft)
+                    continue;
+                found.clear();
+                patterns->divide(word, begin, found);
+                for (auto const place : found)
+                    hyphens_.push_back({ place, strain_of(begin, place, behind) });
+            }
+        }
+    }
+
+    // Reads one character and moves behind it.
+    bool is_letter(std::int32_t& at, std::int32_t end) const
+    {
+        auto const first = text_[at];
+        if (static_cast<signed char>(first) >= 0) {
+            ++at;
+            return (first >= 'a' && first <= 'z') || (first >= 'A' && first <= 'Z');
+        }
+        UChar32 character;
+        U8_NEXT_OR_FFFD(text_.data(), at, end, character);
+        return u_isalpha(character) || u_charType(character) == U_NON_SPACING_MARK;
+    }
+
+    // Short ends of words read badly.
+    static float strain_of(std::uint32_t begin, std::uint32_t place, std::uint32_t end)
+    {
+        constexpr std::uint32_t comfortable = 5;
+        auto const missing = [](std::uint32_t letters) { return letters < comfortable ? static_cast<float>(comfortable - letters) : 0.0F; };
+        return 1 + 0.15F * (missing(place - begin) + missing(end - place));
+    }
+
+    ParagraphText const& source_;
+    std::string_view text_;
+    bool justify_;
+    std::vector<Hyphen> hyphens_;
+    std::vector<BreakPlace> places_;
+};
+
+}
+
+std::vector<BreakPlace> break_places(ParagraphText const& text, bool justify) { return PlaceFinder(text, justify).find(); }
+
+}

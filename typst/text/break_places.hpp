@@ -1,0 +1,31 @@
+// All places at which a line of a paragraph may end, in order, and what speaks against each of them.
+#pragma once
+
+#include "typst/text/paragraph_text.hpp"
+
+#include <cstdint>
+#include <vector>
+
+namespace folvane::typst {
+
+enum class LineEnd : std::uint8_t {
+    Free, // between two words, or behind a dash
+    Hyphen, // inside a word; the hyphen is added
+    WrittenHyphen, // behind a hyphen that is part of the text
+    Forced, // also the end of the paragraph
+    ForcedFull // the line is stretched all the same
+};
+
+constexpr bool is_forced(LineEnd end) { return end >= LineEnd::Forced; }
+constexpr bool has_hyphen(LineEnd end) { return end == LineEnd::Hyphen || end == LineEnd::WrittenHyphen; }
+
+struct BreakPlace {
+    std::uint32_t end; // the byte behind the line's last visible character
+    std::uint32_t begin; // the first byte of the next line: spaces between the two belong to none
+    LineEnd kind;
+    float strain; // of a hyphen 1 for an easy one, more for a bad one; otherwise a charge on top
+};
+
+std::vector<BreakPlace> break_places(ParagraphText const& text, bool justify);
+
+}

@@ -1,0 +1,90 @@
+#include "typst/text/directions.hpp"
+
+#include "folvane/base/internal_fault.hpp"
+#include "typst/text/utf16_text.hpp"
+
+#include <algorithm>
+#include <memory>
+#include <numeric>
+#include <unicode/ubidi.h>
+#include <unicode/utf8.h>
+
+namespace folvane::typst {
+
+namespace {
+
+std::vector<DirectedText> levels_of(std::string_view text, bool right_to_left)
+{
+    Utf16Text const wide(text);
+    std::unique_ptr<UBiDi, decltype(&ubidi_close)> const bidi(ubidi_open(), ubidi_close);
+    auto status = U_ZERO_ERROR;
+    auto const length = static_cast<std::int32_t>(wide.units.size());
+    ubidi_setPara(bidi.get(), wide.units.data(), length, right_to_left ? 1 : 0, nullptr, &status);
+    if (U_FAILURE(status))
+        throw InternalFault("The directions of a text can't be worked out.");
+
+    std::vector<DirectedText> stretches;
+    for (std::int32_t at = 0; at < length;) {
+        std::int32_t end = 0;
+        UBiDiLevel level = 0;
+        ubidi_getLogicalRun(bidi.get(), at, &end, &level);
+        stretches.push_back({ wide.bytes[at], wide.bytes[end], HB_SCRIPT_LATIN, level });
+        at = end;
+    }
+    return stretches;
+}
+
+// Characters that many scripts share go with what stands before them, at the beginning with what follows.
+void split_by_script(std::string_view text, DirectedText stretch, std::vector<DirectedText>& result)
+{
+    auto* const characters = hb_unicode_funcs_get_default();
+    auto const end = static_cast<std::int32_t>(stretch.end);
+    auto current = HB_SCRIPT_COMMON;
+    for (auto at = static_cast<std::int32_t>(stretch.begin); at < end;) {
+        auto const start = static_cast<std::uint32_t>(at);
+        UChar32 character;
+        U8_NEXT_OR_FFFD(text.data(), at, end, character);
+        auto const script = hb_unicode_script(characters, character);
+        if (script == HB_SCRIPT_COMMON || script == HB_SCRIPT_INHERITED || script == HB_SCRIPT_UNKNOWN || script == current)
+            continue;
+        if (current != HB_SCRIPT_COMMON) {
+            result.push_back({ stretch.begin, start, current, stretch.level });
+            stretch.begin = start;
+        }
+        current = script;
+    }
+    result.push_back({ stretch.begin, stretch.end, current, stretch.level });
+}
+
+}
+
+std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to_left)
+{
+    auto const size = static_cast<std::uint32_t>(text.text.size());
+    if (text.simple && !right_to_left)
+        return { { 0, size, HB_SCRIPT_LATIN, 0 } };
+    std::vector<DirectedText> result;
+    for (auto const& stretch : levels_of(text.text, right_to_left))
+        split_by_script(text.text, stretch, result);
+    return result;
+}
+
+std::vector<std::size_t> order_on_line(std::vector<std::uint8_t> const& levels)
+{
+    std::vector<std::size_t> order(levels.size());
+    std::iota(order.begin(), order.end(), 0);
+    if (levels.empty())
+        return order;
+    // From the deepest level up to the lowest odd one, each stretch of at least that level is turned round.
+    for (int level = *std::ranges::max_element(levels); level > 0; --level)
+        for (auto begin = order.begin(); begin != order.end();) {
+            auto const deep = [&](std::size_t i) { return levels[i] >= level; };
+            begin = std::find_if(begin, order.end(), deep);
+            auto const end = std::find_if_not(begin, order.end(), deep);
+            std::reverse(begin, end);
+            begin = end;
+        }
+    return order;
+}
+
+}

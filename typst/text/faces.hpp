@@ -1,0 +1,32 @@
+// The faces that a style names, and the one that steps in for a character which none of them has.
+#pragma once
+
+#include "typst/model/text_style.hpp"
+#include "typst/world.hpp"
+
+#include <cstddef>
+#include <memory>
+
+namespace folvane::typst {
+
+class Faces {
+public:
+    Faces(World const& world, TextStyle const& style)
+        : world_(&world)
+        , style_(&style)
+    {
+    }
+
+    // The face to try after `tried` others for text that begins with this character: first the named ones in their order,
+    // then whichever has the character. Null when none has it.
+    std::shared_ptr<Font const> next(std::size_t tried, char32_t character);
+    bool is_named(std::size_t tried) const { return tried < named_.size(); }
+
+private:
+    World const* world_;
+    TextStyle const* style_;
+    std::vector<std::shared_ptr<Font const>> named_; // found so far
+    std::size_t looked_up_ = 0; // names of the style
+};
+
+}

@@ -1,0 +1,123 @@
+#include "typst/text/hyphenation.hpp"
+
+#include "folvane/base/carried.hpp"
+#include "folvane/base/internal_fault.hpp"
+
+#include <array>
+#include <cstdio>
+#include <cstdlib>
+#include <hyphen.h>
+#include <mutex>
+#include <string>
+#include <unicode/uchar.h>
+#include <unicode/utf8.h>
+
+namespace folvane::typst {
+
+namespace {
+
+// Without a region that has a row of its own, the first row of a language counts.
+struct PatternFile {
+    std::string_view language, region, name;
+};
+constexpr PatternFile pattern_files[] = {
+    { "cs", "", "cs" },
+    { "da", "", "da" },
+    { "de", "", "de" },
+    { "en", "", "en" },
+    { "en", "AU", "en-GB" },
+    { "en", "GB", "en-GB" },
+    { "en", "IE", "en-GB" },
+    { "en", "IN", "en-GB" },
+    { "en", "NZ", "en-GB" },
+    { "en", "ZA", "en-GB" },
+    { "es", "", "es" },
+    { "fr", "", "fr" },
+    { "it", "", "it" },
+    { "nb", "", "no" },
+    { "nl", "", "nl" },
+    { "nn", "", "no" },
+    { "no", "", "no" },
+    { "pl", "", "pl" },
+    { "pt", "", "pt" },
+    { "pt", "BR", "pt-BR" },
+    { "ru", "", "ru" },
+    { "sv", "", "sv" },
+};
+
+constexpr std::size_t shortest_word = 5, shortest_start = 2, shortest_end = 3; // in letters
+constexpr std::size_t longest_word = 90; // longer ones are no words, and would only cost time
+
+}
+
+Hyphenation::Hyphenation(std::string_view patterns)
+{
+    auto* file = fmemopen(const_cast<char*>(patterns.data()), patterns.size(), "r");
+    patterns_ = file ? hnj_hyphen_load_file(file) : nullptr;
+    if (file)
+        std::fclose(file);
+    if (!patterns_)
+        throw InternalFault("The hyphenation patterns can't be read.");
+}
+
+Hyphenation const* Hyphenation::of(std::string_view language, std::string_view region)
+{
+    static std::array<std::once_flag, std::size(pattern_files)> read;
+    static std::array<Hyphenation const*, std::size(pattern_files)> hyphenations;
+
+    auto row = std::size(pattern_files);
+    for (std::size_t i = std::size(pattern_files); i-- > 0;)
+        if (pattern_files[i].language == language && (pattern_files[i].region.empty() || pattern_files[i].region == region)) {
+            row = i;
+            break;
+        }
+    if (row == std::size(pattern_files))
+        return nullptr;
+
+    std::call_once(read[row], [&] {
+        auto const file = carried_file("hyphenation/" + std::string(pattern_files[row].name) + ".dic");
+        if (!file)
+            throw InternalFault("The program doesn't carry its hyphenation patterns.");
+        hyphenations[row] = new Hyphenation(*file);
+    });
+    return hyphenations[row];
+}
+
+void Hyphenation::divide(std::string_view word, std::uint32_t offset, std::vector<std::uint32_t>& places) const
+{
+    if (word.size() < shortest_word || word.size() > 4 * longest_word)
+        return;
+    // The patterns are in lower case. Where that takes another number of bytes, places are counted in letters.
+    std::array<char, 4 * longest_word + 8> lower;
+    std::array<std::uint32_t, longest_word + 1> starts; // of each letter in the word
+    std::size_t letters = 0;
+    std::int32_t size = 0;
+    for (std::int32_t at = 0; at < static_cast<std::int32_t>(word.size()); ++letters) {
+        if (letters == longest_word)
+            return;
+        starts[letters] = static_cast<std::uint32_t>(at);
+        UChar32 letter;
+        U8_NEXT_OR_FFFD(word.data(), at, static_cast<std::int32_t>(word.size()), letter);
+        letter = letter < 0x80 ? (letter >= 'A' && letter <= 'Z' ? letter + 32 : letter) : u_tolower(letter);
+        U8_APPEND_UNSAFE(lower.data(), size, letter);
+    }
+    if (letters < shortest_word)
+        return;
+
+    std::array<char, lower.size() + 8> marks {};
+    char** replaced = nullptr;
+    int *replaced_at = nullptr, *replaced_length = nullptr;
+    hnj_hyphen_hyphenate2(patterns_, lower.data(), size, marks.data(), nullptr, &replaced, &replaced_at, &replaced_length);
+    for (std::size_t i = shortest_start; i + shortest_end <= letters; ++i)
+        if ((marks[i - 1] & 1) && !(replaced && replaced[i - 1])) // a division that changes the spelling isn't made
+            places.push_back(offset + starts[i]);
+
+    if (replaced)
+        for (std::int32_t i = 0; i < size; ++i)
+            std::free(replaced[i]);
+    std::free(replaced);
+    std::free(replaced_at);
+    std::free(replaced_length);
+}
+
+}

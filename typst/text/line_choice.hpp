@@ -1,0 +1,22 @@
+// Which places become the ends of lines: in justified text the best ones for the whole paragraph, in ragged text each
+// line as full as possible.
+#pragma once
+
+#include "typst/text/measured_places.hpp"
+
+#include <cstddef>
+#include <vector>
+
+namespace folvane::typst {
+
+// A space may grow and shrink by these parts of its width, a letter's distance by this part of its size. Where more is
+// needed, the spaces alone go on growing.
+constexpr double space_stretch = 1.0 / 2, space_shrink = 1.0 / 3, letter_stretch = 0.006;
+
+// The places that end the lines, as indices. The last one is the end of the paragraph.
+std::vector<std::size_t> choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured);
+
+// Where a line begins, counted from the side on which the text starts. `previous` ended the line before it, if there is one.
+double line_indent(Paragraph const& paragraph, BreakPlace const* previous);
+
+}

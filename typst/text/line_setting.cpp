@@ -1,0 +1,461 @@
+#include "typst/text/line_setting.hpp"
+
+#include "typst/text/directions.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <hb-ot.h>
+#include <list>
+
+namespace folvane::typst {
+
+namespace {
+
+constexpr double unlimited = std::numeric_limits<double>::infinity();
+
+struct Edges { // counted from the baseline; the edge of a lone quotation mark's ink may lie above it
+    double above = -unlimited, below = -unlimited;
+    void include(Edges const& other) { above = std::max(above, other.above), below = std::max(below, other.below); }
+};
+
+// Glyphs that were shaped anew because the line cuts them from their neighbours.
+struct ShapedAnew {
+    std::string text;
+    std::vector<ShapedGlyph> glyphs;
+};
+
+struct Part { // of the line, in the order of the text
+    ShapedRun const* run = nullptr; // null for what stands between the letters
+    std::size_t piece = 0; // of the paragraph, where there is no run
+    std::string_view text = {}; // the glyphs count its bytes
+    std::vector<ShapedGlyph> const* glyphs = nullptr;
+    std::size_t first = 0, last = 0; // the last is one too far
+    std::uint32_t end = 0; // byte of the text
+    std::uint8_t level = 0;
+};
+
+double metric(Font const& font, hb_ot_metrics_tag_t tag)
+{
+    hb_position_t position = 0;
+    hb_ot_metrics_get_position_with_fallback(font.shaper.get(), tag, &position);
+    return position / font.units_per_em;
+}
+
+class LineSetter {
+public:
+    LineSetter(SetParagraph const& from, BreakPlace const* previous, BreakPlace const& end)
+        : from_(from)
+        , previous_(previous)
+        , end_(end)
+        , begin_(previous ? previous->begin : 0)
+    {
+    }
+
+    TextLine set()
+    {
+        collect_parts();
+        measure();
+        stretch();
+        place();
+        return finish();
+    }
+
+private:
+    Paragraph const& paragraph() const { return from_.paragraph; }
+
+    void collect_parts()
+    {
+        auto placed = std::ranges::lower_bound(from_.text.placed, begin_, {}, &PlacedPiece::at);
+        auto run = std::ranges::upper_bound(from_.shaped.runs, begin_, {}, &ShapedRun::end);
+        auto const add_placed_before = [&](std::uint32_t byte) {
+            for (; placed != from_.text.placed.end() && placed->at < byte; ++placed)
+                if (!std::holds_alternative<Anchor>(paragraph().pieces[placed->piece]) && !std::holds_alternative<Break>(paragraph().pieces[placed->piece]))
+                    parts_.push_back({ .piece = placed->piece });
+        };
+        for (; run != from_.shaped.runs.end() && run->begin < end_.end; ++run) {
+            add_placed_before(run->begin);
+            add_run(*run);
+        }
+        add_placed_before(end_.end);
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            if (!parts_[i].run)
+                parts_[i].level = level_beside(i);
+    }
+
+    // What stands between the letters goes with its neighbours where they agree.
+    std::uint8_t level_beside(std::size_t part) const
+    {
+        std::uint8_t const outer = paragraph().right_to_left ? 1 : 0;
+        auto const before = part > 0 ? parts_[part - 1].level : outer;
+        auto next = part + 1;
+        while (next < parts_.size() && !parts_[next].run)
+            ++next;
+        return std::min(before, next < parts_.size() ? parts_[next].level : outer);
+    }
+
+    void add_run(ShapedRun const& run)
+    {
+        auto const& glyphs = from_.shaped.glyphs;
+        auto const begin = std::max(begin_, run.begin), end = std::min(end_.end, run.end);
+        auto const glyph_at = [&](std::uint32_t byte) {
+            auto const last = glyphs.begin() + run.last_glyph;
+            return static_cast<std::size_t>(std::lower_bound(glyphs.begin() + run.first_glyph, last, byte, [](ShapedGlyph const& glyph, std::uint32_t at) { return glyph.begin < at; }) - glyphs.begin());
+        };
+        auto first = glyph_at(begin), last = glyph_at(end);
+        auto const changed = [&](std::size_t glyph, std::uint32_t byte) {
+            return byte != run.begin && byte != run.end && (glyph == run.last_glyph || glyphs[glyph].begin != byte || glyphs[glyph].cut_changes_it);
+        };
+        auto const with_hyphen = end_.kind == LineEnd::Hyphen && end == end_.end;
+        auto const begin_changed = changed(first, begin), end_changed = with_hyphen || changed(last, end);
+        auto const add_old = [&](std::size_t from, std::size_t to, std::uint32_t text_end) {
+            if (from < to)
+                parts_.push_back({ .run = &run, .text = from_.text.text, .glyphs = &glyphs, .first = from, .last = to, .end = text_end, .level = run.level });
+        };
+        if (!begin_changed && !end_changed)
+            return add_old(first, last, end);
+        if (run.right_to_left())
+            return add_anew(run, begin, end, with_hyphen);
+
+        // Only up to the next place where a cut changes nothing.
+        auto const is_safe = [&](std::size_t glyph) { return !glyphs[glyph].cut_changes_it && (glyph == run.first_glyph || glyphs[glyph].begin != glyphs[glyph - 1].begin); };
+        if (begin_changed)
+            while (first < last && !(is_safe(first) && glyphs[first].begin > begin))
+                ++first;
+        if (end_changed) {
+            while (last > first && glyphs[last - 1].begin >= end)
+                --last;
+            while (last > first) {
+                --last;
+                if (is_safe(last))
+                    break;
+            }
+        }
+        if (first >= last && (begin_changed || last == glyph_at(begin)))
+            return add_anew(run, begin, end, with_hyphen);
+        if (begin_changed)
+            add_anew(run, begin, glyphs[first].begin, false);
+        add_old(first, last, end_changed ? glyphs[last].begin : end);
+        if (end_changed)
+            add_anew(run, glyphs[last].begin, end, with_hyphen);
+    }
+
+    void add_anew(ShapedRun const& run, std::uint32_t begin, std::uint32_t end, bool with_hyphen)
+    {
+        auto& anew = anew_.emplace_back();
+        anew.text = from_.text.text.substr(begin, end - begin);
+        if (with_hyphen)
+            anew.text += '-';
+        anew.glyphs = shape_part(run, anew.text);
+        parts_.push_back({ .run = &run, .text = anew.text, .glyphs = &anew.glyphs, .first = 0, .last = anew.glyphs.size(), .end = static_cast<std::uint32_t>(anew.text.size()), .level = run.level });
+    }
+
+    template <typename Visit> static void for_each_cluster_of(Part const& part, Visit visit) { for_each_cluster(*part.glyphs, part.first, part.last, part.end, visit); }
+
+    // The distance that tracking puts behind a part's last character: none at the end of what is tracked.
+    double tracking_behind(std::size_t part) const
+    {
+        auto const tracking = tracking_of(part);
+        return part + 1 < parts_.size() && parts_[part + 1].run && tracking_of(part + 1) == tracking ? tracking : 0;
+    }
+    double tracking_of(std::size_t part) const { return parts_[part].run->style->tracking.at(parts_[part].run->style->size); }
+
+    void measure()
+    {
+        for (std::size_t i = 0; i < parts_.size(); ++i) {
+            auto const& part = parts_[i];
+            if (!part.run) {
+                measure_piece(part);
+                continue;
+            }
+            auto const tracking = tracking_of(i);
+            for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+                double width = 0;
+                for (auto glyph = first; glyph < last; ++glyph)
+                    width += (*part.glyphs)[glyph].x_advance;
+                last_extent_ = extent_of(*part.run, part.text.substr(begin, end - begin), width * part.run->size);
+                extent_ += last_extent_;
+                extent_.width += last == part.last ? tracking_behind(i) : tracking;
+            });
+            edges_.include(edges_of(part));
+        }
+        if (!parts_.empty() && parts_.back().run)
+            extent_.letters -= last_extent_.letters;
+    }
+
+    void measure_piece(Part const& part)
+    {
+        auto const& piece = paragraph().pieces[part.piece];
+        if (auto const* inset = std::get_if<Inset>(&piece)) {
+            extent_.width += inset->frame->size.width;
+            edges_.include({ inset->above, inset->below });
+        } else if (auto const* gap = std::get_if<Gap>(&piece)) {
+            extent_ += { .width = gap->width, .shares = gap->share };
+        }
+    }
+
+    Edges edges_of(Part const& part) const
+    {
+        auto const& style = *part.run->style;
+        return { edge(style.top_edge, part, 1), edge(style.bottom_edge, part, -1) };
+    }
+
+    // How far an edge lies from the baseline, upwards or downwards.
+    double edge(TextEdge const& edge, Part const& part, int direction) const
+    {
+        auto const size = part.run->style->size;
+        if (auto const* length = std::get_if<Length>(&edge))
+            return direction * length->at(size);
+        auto const& font = *part.run->font;
+        switch (std::get<Edge>(edge)) {
+        case Edge::Ascender:
+            return direction * size * metric(font, HB_OT_METRICS_TAG_HORIZONTAL_ASCENDER);
+        case Edge::CapHeight:
+            return direction * size * metric(font, HB_OT_METRICS_TAG_CAP_HEIGHT);
+        case Edge::XHeight:
+            return direction * size * metric(font, HB_OT_METRICS_TAG_X_HEIGHT);
+        case Edge::Descender:
+            return direction * size * metric(font, HB_OT_METRICS_TAG_HORIZONTAL_DESCENDER);
+        case Edge::Baseline:
+            return 0;
+        case Edge::Bounds:
+            return ink_edge(part, direction);
+        }
+        return 0;
+    }
+
+    static double ink_edge(Part const& part, int direction)
+    {
+        auto const& font = *part.run->font;
+        auto furthest = -unlimited;
+        for (auto i = part.first; i < part.last; ++i) {
+            auto const& glyph = (*part.glyphs)[i];
+            hb_glyph_extents_t extents;
+            if (!hb_font_get_glyph_extents(font.shaper.get(), glyph.id, &extents) || extents.height == 0)
+                continue;
+            auto const y = direction > 0 ? extents.y_bearing : extents.y_bearing + extents.height;
+            furthest = std::max(furthest, direction * (y / font.units_per_em + glyph.y_offset + part.run->raise));
+        }
+        return std::isinf(furthest) ? 0 : furthest * part.run->size;
+    }
+
+    void stretch()
+    {
+        auto const indent = line_indent(paragraph(), previous_);
+        auto const justify = paragraph().justify && !std::isinf(from_.width);
+        if (justify) {
+            hangs_at_begin_ = previous_ ? hanging_at_begin() : 0;
+            hangs_at_end_ = hanging_at_end();
+        }
+        room_ = std::isinf(from_.width) ? 0 : from_.width - indent - extent_.width + hangs_at_begin_ + hangs_at_end_;
+        if (extent_.shares > 0) {
+            share_ = std::max(room_, 0.0) / extent_.shares;
+            room_ = std::min(room_, 0.0);
+        }
+        if (!justify || (room_ > 0 && end_.kind == LineEnd::Forced) || extent_.spaces == 0)
+            return;
+        auto const growing = room_ > 0;
+        auto const letters = letter_stretch * extent_.letters;
+        auto const part = std::min(1.0, std::abs(room_) / ((growing ? space_stretch : space_shrink) * extent_.spaces + letters));
+        per_letter_ = (growing ? part : -part) * letter_stretch;
+        auto const rest = room_ - per_letter_ * extent_.letters;
+        per_space_ = growing ? rest / extent_.spaces : std::max(rest / extent_.spaces, -space_shrink);
+        room_ -= per_letter_ * extent_.letters + per_space_ * extent_.spaces;
+    }
+
+    double hanging_at_begin() const
+    {
+        if (parts_.empty() || !parts_.front().run)
+            return 0;
+        double hangs = 0;
+        auto seen = false;
+        auto const& part = parts_.front();
+        for_each_cluster_of(part, [&](std::size_t first, std::size_t, std::uint32_t begin, std::uint32_t end) {
+            if (!std::exchange(seen, true))
+                hangs = hanging_part(part.text.substr(begin, end - begin)) * (*part.glyphs)[first].x_advance * part.run->size;
+        });
+        return hangs;
+    }
+
+    double hanging_at_end() const
+    {
+        if (parts_.empty() || !parts_.back().run)
+            return 0;
+        auto const& part = parts_.back();
+        if (part.first == part.last)
+            return 0;
+        auto const& glyph = (*part.glyphs)[part.last - 1];
+        return hanging_part(part.text.substr(glyph.begin, part.end - glyph.begin)) * glyph.x_advance * part.run->size;
+    }
+
+    void place()
+    {
+        auto const right_to_left = paragraph().right_to_left;
+        auto const indent = line_indent(paragraph(), previous_);
+        auto side = paragraph().alignment;
+        if (side == Side::Start)
+            side = right_to_left ? Side::Right : Side::Left;
+        else if (side == Side::End)
+            side = right_to_left ? Side::Left : Side::Right;
+        // What is too wide stands out on the far side.
+        if (room_ < 0)
+            side = right_to_left ? Side::Right : Side::Left;
+        x_ = (right_to_left ? -hangs_at_end_ : indent - hangs_at_begin_) + (side == Side::Left ? 0 : side == Side::Center ? room_ / 2
+                                                                                                                          : room_);
+
+        std::vector<std::uint8_t> levels;
+        auto const turned = std::ranges::any_of(parts_, [](Part const& part) { return part.level > 0; });
+        if (turned)
+            for (auto const& part : parts_)
+                levels.push_back(part.level);
+        auto const order = order_on_line(levels);
+        for (std::size_t i = 0; i < parts_.size(); ++i)
+            place(turned ? order[i] : i);
+    }
+
+    void place(std::size_t index)
+    {
+        auto const& part = parts_[index];
+        if (!part.run)
+            return place_piece(part);
+        auto const& run = *part.run;
+        auto& item = item_for(index);
+        auto const start = x_;
+        if (run.right_to_left())
+            place_backwards(index, item);
+        else
+            for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+                auto const at = static_cast<std::uint32_t>(item.text.size());
+                item.text += part.text.substr(begin, end - begin);
+                place_cluster(index, item, first, last, begin, end, at);
+            });
+        if (run.style->underline || run.style->strike)
+            draw_lines(run, start);
+    }
+
+    // The text keeps its order, its glyphs stand the other way round.
+    void place_backwards(std::size_t index, TextItem& item)
+    {
+        struct Cluster {
+            std::size_t first, last;
+            std::uint32_t begin, end, at;
+        };
+        auto const& part = parts_[index];
+        std::vector<Cluster> clusters;
+        for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+            clusters.push_back({ first, last, begin, end, static_cast<std::uint32_t>(item.text.size()) });
+            item.text += part.text.substr(begin, end - begin);
+        });
+        for (auto cluster = clusters.rbegin(); cluster != clusters.rend(); ++cluster)
+            place_cluster(index, item, cluster->first, cluster->last, cluster->begin, cluster->end, cluster->at);
+    }
+
+    void place_cluster(std::size_t index, TextItem& item, std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end, std::uint32_t at)
+    {
+        auto const& part = parts_[index];
+        auto const& run = *part.run;
+        double width = 0;
+        for (auto i = first; i < last; ++i)
+            width += (*part.glyphs)[i].x_advance;
+        auto const extent = extent_of(run, part.text.substr(begin, end - begin), width * run.size);
+        auto const is_last = last == part.last;
+        auto extra = (is_last ? tracking_behind(index) : tracking_of(index)) + per_space_ * extent.spaces;
+        if (!is_last || index + 1 < parts_.size())
+            extra += per_letter_ * extent.letters;
+        extra /= run.size;
+        for (auto i = first; i < last; ++i) {
+            auto const& glyph = (*part.glyphs)[i];
+            item.glyphs.push_back({
+                .id = glyph.id,
+                .begin = at,
+                .end = at + (end - begin),
+                .x_advance = glyph.x_advance,
+                .x_offset = glyph.x_offset,
+                .y_offset = glyph.y_offset + run.raise,
+            });
+        }
+        // Behind the cluster's last glyph, so that accents stay on their letter.
+        item.glyphs.back().x_advance += static_cast<float>(extra);
+        x_ += (width + extra) * run.size;
+    }
+
+    // One item goes on as long as face, size and colour do.
+    TextItem& item_for(std::size_t index)
+    {
+        auto const& run = *parts_[index].run;
+        auto* const last = items_.empty() ? nullptr : std::get_if<TextItem>(&items_.back().kind);
+        if (last && last_part_ + 1 == index && parts_[last_part_].level == run.level && !run.right_to_left() && last->font == run.font && last->size == run.size
+            && last->color == run.style->fill) {
+            last_part_ = index;
+            return *last;
+        }
+        last_part_ = index;
+        auto& item = std::get<TextItem>(items_.emplace_back(Item { { x_, 0 }, TextItem { {}, run.font, run.size, run.style->fill, {} } }).kind);
+        item.text.reserve(end_.end - begin_ + 1);
+        item.glyphs.reserve(parts_[index].last - parts_[index].first + 1);
+        return item;
+    }
+
+    void place_piece(Part const& part)
+    {
+        auto const& piece = paragraph().pieces[part.piece];
+        if (auto const* inset = std::get_if<Inset>(&piece)) {
+            items_.push_back({ { x_, -inset->above }, Group { inset->frame } });
+            x_ += inset->frame->size.width;
+        } else if (auto const* gap = std::get_if<Gap>(&piece)) {
+            x_ += gap->width + gap->share * share_;
+        }
+        last_part_ = parts_.size();
+    }
+
+    void draw_lines(ShapedRun const& run, double start)
+    {
+        auto const draw = [&](hb_ot_metrics_tag_t offset, hb_ot_metrics_tag_t thickness) {
+            auto const thick = metric(*run.font, thickness) * run.size;
+            auto const y = -metric(*run.font, offset) * run.size + thick / 2; // the face names the upper edge
+            ShapeItem line { Line { { x_ - start, 0 } } };
+            line.stroke = Stroke { .color = run.style->fill, .thickness = thick };
+            items_.push_back({ { start, y }, std::move(line) });
+        };
+        if (run.style->underline)
+            draw(HB_OT_METRICS_TAG_UNDERLINE_OFFSET, HB_OT_METRICS_TAG_UNDERLINE_SIZE);
+        if (run.style->strike)
+            draw(HB_OT_METRICS_TAG_STRIKEOUT_OFFSET, HB_OT_METRICS_TAG_STRIKEOUT_SIZE);
+    }
+
+    TextLine finish()
+    {
+        if (std::isinf(edges_.above))
+            edges_ = { 0, 0 };
+        for (auto& item : items_)
+            item.at.y += edges_.above;
+        auto const width = std::isinf(from_.width) ? x_ : from_.width;
+        return {
+            .frame = std::make_shared<Frame const>(Frame { { width, edges_.above + edges_.below }, std::move(items_) }),
+            .above = edges_.above,
+            .below = edges_.below,
+            .width = line_indent(paragraph(), previous_) + extent_.width,
+        };
+    }
+
+    SetParagraph const& from_;
+    BreakPlace const* previous_;
+    BreakPlace const& end_;
+    std::uint32_t begin_;
+
+    std::vector<Part> parts_;
+    std::list<ShapedAnew> anew_; // parts point into it
+    Extent extent_, last_extent_;
+    Edges edges_;
+    double room_ = 0, share_ = 0; // what is left, and what each share of it comes to
+    double hangs_at_begin_ = 0, hangs_at_end_ = 0;
+    double per_space_ = 0, per_letter_ = 0; // what each gives, in widths of the space and in font sizes
+    double x_ = 0;
+    std::vector<Item> items_;
+    std::size_t last_part_ = 0; // the one that the last item came from
+};
+
+}
+
+TextLine set_line(SetParagraph const& from, BreakPlace const* previous, BreakPlace const& end) { return LineSetter(from, previous, end).set(); }
+
+}

@@ -1,0 +1,58 @@
+// What lies between two places at which lines may end: its width, and how far it stretches. Sums from the beginning of
+// the paragraph make each of these a subtraction.
+#pragma once
+
+#include "typst/text/break_places.hpp"
+#include "typst/text/shaping.hpp"
+
+#include <string_view>
+#include <vector>
+
+namespace folvane::typst {
+
+struct Extent { // in points
+    double width = 0;
+    double spaces = 0; // the part of the width that stretches freely
+    double letters = 0; // the font sizes of all characters, each of which gives a little
+    double shares = 0; // of the gaps that take what is left
+
+    Extent& operator+=(Extent const& other)
+    {
+        width += other.width, spaces += other.spaces, letters += other.letters, shares += other.shares;
+        return *this;
+    }
+    friend Extent operator-(Extent const& left, Extent const& right)
+    {
+        return { left.width - right.width, left.spaces - right.spaces, left.letters - right.letters, left.shares - right.shares };
+    }
+};
+
+struct MeasuredPlace { // extents from the beginning of the paragraph to the two bytes of a place
+    Extent at_end, at_begin;
+    double hyphen = 0; // its width, where one is added
+    double hangs_at_end = 0, hangs_at_begin = 0; // how far the characters there stand out of a justified line
+};
+
+// One for each place.
+std::vector<MeasuredPlace> measure_places(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, std::vector<BreakPlace> const& places);
+
+// What the characters of one cluster of glyphs measure and give, without tracking.
+Extent extent_of(ShapedRun const& run, std::string_view characters, double width);
+
+// The part of its width by which a character hangs out of a straight edge.
+double hanging_part(std::string_view character);
+
+// Calls `visit(first glyph, last glyph, first byte, last byte)` for all glyphs that show the same characters; each
+// last one is one too far. The characters end at `end`.
+template <typename Visit> void for_each_cluster(std::vector<ShapedGlyph> const& glyphs, std::size_t first, std::size_t last, std::uint32_t end, Visit visit)
+{
+    while (first < last) {
+        auto next = first + 1;
+        while (next < last && glyphs[next].begin == glyphs[first].begin)
+            ++next;
+        visit(first, next, glyphs[first].begin, next < last ? glyphs[next].begin : end);
+        first = next;
+    }
+}
+
+}

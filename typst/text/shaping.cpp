@@ -1,0 +1,262 @@
+#include "typst/text/shaping.hpp"
+
+#include "typst/text/directions.hpp"
+#include "typst/text/faces.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <unicode/utf8.h>
+
+namespace folvane::typst {
+
+namespace {
+
+// Raised and lowered text where the face has no glyphs for it.
+constexpr double script_size = 0.6;
+constexpr float raise_of_super = 0.5F, raise_of_sub = -0.2F; // in its own size
+constexpr double loose_tracking = 0.03; // in font sizes; from here on a ligature would stand out among its neighbours
+
+constexpr hb_script_t joined_scripts[] = { HB_SCRIPT_ARABIC, HB_SCRIPT_BENGALI, HB_SCRIPT_DEVANAGARI, HB_SCRIPT_GURMUKHI, HB_SCRIPT_HANIFI_ROHINGYA,
+    HB_SCRIPT_MANDAIC, HB_SCRIPT_MONGOLIAN, HB_SCRIPT_NKO, HB_SCRIPT_PHAGS_PA, HB_SCRIPT_SYRIAC };
+
+// One for each thread: making a buffer costs more than shaping a word in it.
+hb_buffer_t* empty_buffer()
+{
+    thread_local std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> const buffer(hb_buffer_create(), hb_buffer_destroy);
+    hb_buffer_clear_contents(buffer.get());
+    return buffer.get();
+}
+
+class Features {
+public:
+    explicit Features(TextStyle const& style, bool own_script_glyphs)
+    {
+        if (style.small_caps)
+            set("smcp");
+        if (style.number_type != NumberType::Automatic)
+            set(style.number_type == NumberType::Lining ? "lnum" : "onum");
+        if (style.number_width != NumberWidth::Automatic)
+            set(style.number_width == NumberWidth::Tabular ? "tnum" : "pnum");
+        if (own_script_glyphs)
+            set(style.script == Script::Super ? "sups" : "subs");
+        if (std::abs(style.tracking.at(style.size)) >= loose_tracking * style.size) {
+            set("liga", 0);
+            set("clig", 0);
+        }
+    }
+    hb_feature_t const* data() const { return features_; }
+    unsigned count() const { return count_; }
+
+private:
+    void set(char const (&tag)[5], std::uint32_t value = 1)
+    {
+        features_[count_++] = { HB_TAG(tag[0], tag[1], tag[2], tag[3]), value, HB_FEATURE_GLOBAL_START, HB_FEATURE_GLOBAL_END };
+    }
+    hb_feature_t features_[6];
+    unsigned count_ = 0;
+};
+
+hb_language_t language_of(TextStyle const& style)
+{
+    if (style.region.empty())
+        return hb_language_from_string(style.language.data(), static_cast<int>(style.language.size()));
+    auto const tag = style.language + "-" + style.region;
+    return hb_language_from_string(tag.data(), static_cast<int>(tag.size()));
+}
+
+struct Stretch { // of one style, script and direction
+    std::uint32_t begin, end;
+    TextStyle const* style;
+    hb_script_t script;
+    std::uint8_t level;
+};
+
+// Shapes part of a text into the thread's buffer. Its glyphs then follow the order of the text.
+std::span<hb_glyph_info_t const> shape_into_buffer(hb_buffer_t* buffer, std::string_view text, Stretch const& stretch, Font const& font, bool own_script_glyphs)
+{
+    auto const right_to_left = stretch.level % 2 == 1;
+    hb_buffer_set_direction(buffer, right_to_left ? HB_DIRECTION_RTL : HB_DIRECTION_LTR);
+    hb_buffer_set_script(buffer, stretch.script);
+    hb_buffer_set_language(buffer, language_of(*stretch.style));
+    hb_buffer_set_flags(buffer, HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
+    hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), stretch.begin, static_cast<int>(stretch.end - stretch.begin));
+    Features const features(*stretch.style, own_script_glyphs);
+    hb_shape(font.shaper.get(), buffer, features.data(), features.count());
+    if (right_to_left)
+        hb_buffer_reverse_clusters(buffer);
+    unsigned count = 0;
+    auto const* infos = hb_buffer_get_glyph_infos(buffer, &count);
+    return { infos, count };
+}
+
+void add_glyphs(hb_buffer_t* buffer, std::size_t first, std::size_t last, Font const& font, std::vector<ShapedGlyph>& glyphs)
+{
+    auto const* infos = hb_buffer_get_glyph_infos(buffer, nullptr);
+    auto const* positions = hb_buffer_get_glyph_positions(buffer, nullptr);
+    auto const scale = static_cast<float>(1 / font.units_per_em);
+    for (auto i = first; i < last; ++i)
+        glyphs.push_back({
+            .id = infos[i].codepoint,
+            .begin = infos[i].cluster,
+            .x_advance = static_cast<float>(positions[i].x_advance) * scale,
+            .x_offset = static_cast<float>(positions[i].x_offset) * scale,
+            .y_offset = static_cast<float>(positions[i].y_offset) * scale,
+            .cut_changes_it = (hb_glyph_info_get_glyph_flags(&infos[i]) & HB_GLYPH_FLAG_UNSAFE_TO_BREAK) != 0,
+        });
+}
+
+class TextShaper {
+public:
+    TextShaper(ParagraphText const& text, World const& world)
+        : text_(text.text)
+        , world_(world)
+    {
+        result_.glyphs.reserve(text_.size());
+    }
+
+    void add(Stretch const& stretch)
+    {
+        Faces faces(world_, *stretch.style);
+        add(stretch, faces, 0, false);
+    }
+
+    ShapedText take() { return std::move(result_); }
+
+private:
+    void add(Stretch const& stretch, Faces& faces, std::size_t tried, bool nobody_has_it)
+    {
+        auto at = static_cast<std::int32_t>(stretch.begin);
+        UChar32 character;
+        U8_NEXT_OR_FFFD(text_.data(), at, static_cast<std::int32_t>(stretch.end), character);
+        auto font = nobody_has_it ? nullptr : faces.next(tried, character);
+        nobody_has_it |= !font;
+        if (nobody_has_it)
+            font = faces.next(0, character); // it shows its empty box
+        if (!font)
+            return; // a world without any face
+
+        auto const own_script_glyphs = stretch.style->script != Script::Normal && has_script_glyphs(stretch, *font);
+        auto* const buffer = empty_buffer();
+        auto const infos = shape_into_buffer(buffer, text_, stretch, *font, own_script_glyphs);
+        auto const missing = [](hb_glyph_info_t const& info) { return info.codepoint == 0; };
+        if (nobody_has_it || std::ranges::none_of(infos, missing)) {
+            add_run(stretch, std::move(font), own_script_glyphs, buffer, 0, infos.size());
+            return;
+        }
+
+        // What this face has stays as it was shaped; the rest goes to the next one.
+        struct Part {
+            std::size_t first, last;
+            std::uint32_t begin, end;
+            bool missing;
+        };
+        std::vector<Part> parts;
+        for (std::size_t i = 0; i < infos.size();) {
+            auto end = i + 1;
+            auto absent = missing(infos[i]);
+            for (; end < infos.size() && infos[end].cluster == infos[i].cluster; ++end)
+                absent |= missing(infos[end]);
+            if (parts.empty() || parts.back().missing != absent)
+                parts.push_back({ i, end, infos[i].cluster, stretch.end, absent });
+            parts.back().last = end;
+            if (parts.size() > 1)
+                parts[parts.size() - 2].end = parts.back().begin;
+            i = end;
+        }
+        parts.front().begin = stretch.begin;
+        std::vector<ShapedGlyph> found;
+        for (auto const& part : parts)
+            if (!part.missing)
+                add_glyphs(buffer, part.first, part.last, *font, found);
+        std::size_t used = 0;
+        for (auto const& part : parts) {
+            Stretch const rest { part.begin, part.end, stretch.style, stretch.script, stretch.level };
+            if (part.missing) {
+                // A face that was chosen for the first character has it, unless its list of characters is wrong.
+                add(rest, faces, tried + 1, !faces.is_named(tried) && part.begin == stretch.begin);
+                continue;
+            }
+            auto const first = result_.glyphs.size();
+            auto const count = part.last - part.first;
+            result_.glyphs.insert(result_.glyphs.end(), found.begin() + used, found.begin() + used + count);
+            used += count;
+            result_.runs.push_back(run_of(rest, font, own_script_glyphs, first));
+        }
+    }
+
+    void add_run(Stretch const& stretch, std::shared_ptr<Font const> font, bool own_script_glyphs, hb_buffer_t* buffer, std::size_t first, std::size_t last)
+    {
+        auto const first_glyph = result_.glyphs.size();
+        add_glyphs(buffer, first, last, *font, result_.glyphs);
+        result_.runs.push_back(run_of(stretch, std::move(font), own_script_glyphs, first_glyph));
+    }
+
+    ShapedRun run_of(Stretch const& stretch, std::shared_ptr<Font const> font, bool own_script_glyphs, std::size_t first_glyph) const
+    {
+        auto const& style = *stretch.style;
+        auto const made_script = style.script != Script::Normal && !own_script_glyphs;
+        return {
+            .begin = stretch.begin,
+            .end = stretch.end,
+            .first_glyph = first_glyph,
+            .last_glyph = result_.glyphs.size(),
+            .style = &style,
+            .font = std::move(font),
+            .size = made_script ? style.size * script_size : style.size,
+            .raise = !made_script ? 0 : style.script == Script::Super ? raise_of_super
+                                                                      : raise_of_sub,
+            .own_script_glyphs = own_script_glyphs,
+            .spaced = !std::ranges::count(joined_scripts, stretch.script),
+            .script = stretch.script,
+            .level = stretch.level,
+        };
+    }
+
+    // The face's own raised or lowered glyphs are used only when it has them for every character.
+    bool has_script_glyphs(Stretch const& stretch, Font const& font) const
+    {
+        std::vector<hb_codepoint_t> usual;
+        for (auto const& info : shape_into_buffer(empty_buffer(), text_, stretch, font, false))
+            usual.push_back(info.codepoint);
+        auto const raised = shape_into_buffer(empty_buffer(), text_, stretch, font, true);
+        if (raised.size() != usual.size())
+            return false;
+        for (std::size_t i = 0; i < usual.size(); ++i)
+            if (raised[i].codepoint == usual[i])
+                return false;
+        return true;
+    }
+
+    std::string_view text_;
+    World const& world_;
+    ShapedText result_;
+};
+
+}
+
+ShapedText shape(ParagraphText const& text, bool right_to_left, World const& world)
+{
+    TextShaper shaper(text, world);
+    auto const directions = directions_of(text, right_to_left);
+    auto direction = directions.begin();
+    for (auto const& styled : text.styles) {
+        while (direction != directions.end() && direction->end <= styled.begin)
+            ++direction;
+        for (auto at = direction; at != directions.end() && at->begin < styled.end; ++at)
+            shaper.add({ std::max(styled.begin, at->begin), std::min(styled.end, at->end), styled.style, at->script, at->level });
+    }
+    return shaper.take();
+}
+
+std::vector<ShapedGlyph> shape_part(ShapedRun const& run, std::string_view text)
+{
+    std::vector<ShapedGlyph> glyphs;
+    if (text.empty())
+        return glyphs;
+    auto* const buffer = empty_buffer();
+    auto const infos = shape_into_buffer(buffer, text, { 0, static_cast<std::uint32_t>(text.size()), run.style, run.script, run.level }, *run.font, run.own_script_glyphs);
+    add_glyphs(buffer, 0, infos.size(), *run.font, glyphs);
+    return glyphs;
+}
+
+}
