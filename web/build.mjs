@@ -16,3 +16,15 @@ await build({
   logLevel: "warning",
 })
 copyFileSync("page.html", `${out}/page.html`)
+
+// The pages that the server writes for the preview frames take these in as texts.
+await build({
+  entryPoints: { "pages-preview": "src/previews/pages.ts" },
+  outdir: out,
+  bundle: true,
+  format: "iife",
+  target: "safari16",
+  charset: "utf8",
+  logLevel: "warning",
+})
+copyFileSync("src/previews/pages.css", `${out}/pages-preview.css`)

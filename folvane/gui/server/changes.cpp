@@ -1,0 +1,130 @@
+#include "folvane/gui/server/changes.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/project.hpp"
+
+#include <algorithm>
+#include <iostream>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+constexpr std::size_t most_changes = 200;
+constexpr std::chrono::milliseconds between_looks { 400 };
+
+void sort_each_once(std::vector<std::string>& names)
+{
+    std::ranges::sort(names);
+    auto const repeats = std::ranges::unique(names);
+    names.erase(repeats.begin(), repeats.end());
+}
+
+}
+
+void ChangeLog::record(std::vector<std::string> names)
+{
+    if (names.empty())
+        return;
+    {
+        std::lock_guard const lock(mutex_);
+        ++generation_;
+        for (auto& name : names)
+            changes_.push_back({ generation_, std::move(name) });
+        while (changes_.size() > most_changes)
+            changes_.pop_front();
+    }
+    news_.notify_all();
+}
+
+ChangeLog::News ChangeLog::wait(std::uint64_t since, std::chrono::seconds longest)
+{
+    std::unique_lock lock(mutex_);
+    // One wait, without a condition: a page that is woken for nothing simply asks again.
+    if (since >= generation_ && !closed_)
+        news_.wait_for(lock, longest);
+
+    News news { generation_ };
+    for (auto const& change : changes_) {
+        if (change.generation > since)
+            news.changed.push_back(change.name);
+    }
+    sort_each_once(news.changed);
+    news.behind = since < generation_ && !changes_.empty() && changes_.front().generation > since + 1;
+    return news;
+}
+
+void ChangeLog::close()
+{
+    {
+        std::lock_guard const lock(mutex_);
+        closed_ = true;
+    }
+    news_.notify_all();
+}
+
+Result<Snapshot> take_snapshot(std::filesystem::path const& book_folder)
+{
+    auto const project = TRY(project::open(book_folder));
+    auto watched = TRY(project::manuscript_files(project));
+    watched.push_back(project::find_book_file(project.root).value_or(project.root / "book.toml"));
+    for (auto const& file : files::read_dir(project.root / "themes").value_or(std::vector<std::filesystem::path> {})) {
+        if (file.extension() == ".toml")
+            watched.push_back(file);
+    }
+
+    Snapshot snapshot;
+    for (auto const& file : watched) {
+        if (auto const stamp = files::stamp(file); stamp != 0)
+            snapshot[file] = stamp;
+    }
+    return snapshot;
+}
+
+std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& after)
+{
+    std::vector<std::string> names;
+    for (auto const& [file, stamp] : after) {
+        auto const known = before.find(file);
+        if (known == before.end() || known->second != stamp)
+            names.push_back(file.filename().string());
+    }
+    for (auto const& [file, stamp] : before) {
+        if (!after.contains(file))
+            names.push_back(file.filename().string());
+    }
+    sort_each_once(names);
+    return names;
+}
+
+// A look that fails keeps what was seen before it, so nothing is missed while a broken book file is being mended.
+void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_folder, std::shared_ptr<ChangeLog> const& log)
+{
+    std::optional<Snapshot> before;
+    std::mutex pause_mutex;
+    std::condition_variable_any pause;
+    while (!stop.stop_requested()) {
+        try {
+            if (auto now = take_snapshot(book_folder)) {
+                if (before)
+                    log->record(changed_names(*before, *now));
+                before = *std::move(now);
+            }
+        } catch (std::exception const& fault) {
+            std::cerr << "Fault while watching a book folder: " << fault.what() << '\n';
+        }
+        std::unique_lock lock(pause_mutex);
+        pause.wait_for(lock, stop, between_looks, [] { return false; });
+    }
+}
+
+Result<Json> get_changes(BookContext& context, std::uint64_t since, std::uint64_t wait_seconds)
+{
+    auto const longest = std::min<std::uint64_t>(wait_seconds, longest_wait.count());
+    auto const news = context.change_log->wait(since, std::chrono::seconds(longest));
+    return Json { { "behind", news.behind }, { "changed", news.changed }, { "generation", news.generation } };
+}
+
+}

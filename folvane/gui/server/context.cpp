@@ -1,0 +1,104 @@
+#include "folvane/gui/server/context.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/random.hpp"
+#include "folvane/design.hpp"
+#include "folvane/gui/server.hpp"
+
+#include <algorithm>
+#include <iostream>
+
+namespace folvane::gui::server {
+
+namespace {
+
+std::filesystem::path book_file_or_default(std::filesystem::path const& root) { return project::find_book_file(root).value_or(root / "book.toml"); }
+
+Result<std::vector<BookInput>> inputs_of(project::Project const& project)
+{
+    auto files = TRY(project::manuscript_files(project));
+    files.push_back(book_file_or_default(project.root));
+    std::vector<BookInput> inputs;
+    for (auto const& file : files)
+        inputs.push_back({ file.string(), files::stamp(file) });
+    std::ranges::sort(inputs);
+    return inputs;
+}
+
+}
+
+Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path const& book_folder)
+{
+    auto const project = TRY(project::open(book_folder));
+    auto context = std::make_shared<BookContext>();
+    context->folder = project.root;
+    context->window_token = random_nonce();
+    context->watcher = std::jthread([folder = context->folder, log = context->change_log](std::stop_token stop) { watch_book_folder(stop, folder, log); });
+    std::thread([folder = context->folder, kept = context->kept, pending = context->pending] {
+        try {
+            typeset_on_open(folder, kept, pending);
+        } catch (std::exception const& fault) {
+            std::cerr << "Fault while loading a book: " << fault.what() << '\n';
+        }
+    }).detach();
+    return context;
+}
+
+void close_book_context(BookContext& context)
+{
+    context.watcher.request_stop();
+    context.change_log->close();
+}
+
+std::filesystem::path const& folder_of(BookContext const& context) { return context.folder; }
+std::string const& window_token(BookContext const& context) { return context.window_token; }
+
+Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project)
+{
+    std::lock_guard const lock(context.loaded.mutex);
+    // The stamps come first: a change made while the book is being read must show the next time.
+    auto inputs = TRY(inputs_of(project));
+    if (!context.loaded.book || inputs != context.loaded.inputs) {
+        context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
+        context.loaded.inputs = std::move(inputs);
+    }
+    return context.loaded.book;
+}
+
+void forget_loaded(BookContext& context)
+{
+    std::lock_guard const lock(context.loaded.mutex);
+    context.loaded.book = nullptr;
+    context.loaded.inputs.clear();
+}
+
+Result<std::filesystem::path> book_toml_path(BookContext const& context)
+{
+    auto file = project::find_book_file(context.folder);
+    if (!file)
+        return fail(context.folder.string() + " is not a Folvane book — nothing in it says what the book is");
+    return *file;
+}
+
+Result<std::vector<std::string>> edit_book_toml(BookContext& context, std::string_view table, TomlEdits const& edits)
+{
+    auto const file = TRY(book_toml_path(context));
+    TRY(edit_toml_file(file, table, edits));
+    forget_loaded(context);
+    std::vector<std::string> keys;
+    for (auto const& [key, value] : edits)
+        keys.push_back(key);
+    return keys;
+}
+
+}
+
+namespace folvane::design {
+
+Result<void> use_theme(gui::server::BookContext& context, std::string_view name)
+{
+    TRY(edit_book_toml(context, "build", { { "theme", TomlValue { std::string(name) } } }));
+    return {};
+}
+
+}

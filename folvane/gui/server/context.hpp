@@ -1,0 +1,55 @@
+// The state of one book window. It holds little: the book folder is opened again for every request, and the book itself
+// is read again when one of its files changed. No request holds two of the locks here, but for `editing`, under which
+// the others may be taken for a moment; never the other way round.
+#pragma once
+
+#include "folvane/gui/server/changes.hpp"
+#include "folvane/gui/server/print_slots.hpp"
+#include "folvane/gui/server/typesets.hpp"
+#include "folvane/ir.hpp"
+#include "folvane/project.hpp"
+
+#include <atomic>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace folvane::gui::server {
+
+struct BookInput { // a file that the loaded book was read from
+    std::string path;
+    std::uint64_t stamp = 0;
+    auto operator<=>(BookInput const&) const = default;
+};
+
+struct LoadedBook {
+    std::mutex mutex; // of both
+    std::shared_ptr<ir::Book const> book;
+    std::vector<BookInput> inputs; // sorted
+};
+
+struct BookContext {
+    std::filesystem::path folder; // canonical, also when the book was opened by its file
+    std::string window_token; // never shown, logged or written anywhere but into the window's page
+
+    std::shared_ptr<ChangeLog> change_log = std::make_shared<ChangeLog>();
+    std::shared_ptr<KeptTypesets> kept = std::make_shared<KeptTypesets>();
+    std::shared_ptr<PendingTypesets> pending = std::make_shared<PendingTypesets>();
+    std::shared_ptr<PrintSlots> print = std::make_shared<PrintSlots>();
+    LoadedBook loaded;
+
+    // Held while chapter files change, from the first reading to the last write.
+    std::mutex editing;
+
+    std::jthread watcher; // last, so that it ends before what it uses
+};
+
+// The book of the window, read again when one of its files changed. Its design is not kept: that is read each time.
+Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project);
+
+}

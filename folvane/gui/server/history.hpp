@@ -1,0 +1,30 @@
+// Requests about the versions of the book and its lines of work.
+#pragma once
+
+#include "folvane/base/json.hpp"
+#include "folvane/base/result.hpp"
+#include "folvane/gui/server/answers.hpp"
+
+#include <cstdint>
+#include <filesystem>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::gui::server {
+
+struct BookContext;
+using Path = std::filesystem::path;
+
+Result<Json> start_history(BookContext& context);
+Result<Json> save_version(BookContext& context, std::string_view message);
+Result<Json> start_line(BookContext& context, std::string_view name, std::optional<std::string> const& from, bool record);
+Result<Json> switch_line(BookContext& context, std::string_view branch);
+
+Result<Json> get_history(BookContext& context, std::uint64_t limit);
+Result<Json> get_version(BookContext& context, std::string_view revision);
+Result<Json> get_chapter_history(BookContext& context, std::string_view source);
+Result<Json> get_diff(BookContext& context, std::optional<std::string> const& from, std::optional<std::string> const& to, std::optional<std::string> const& source);
+
+}

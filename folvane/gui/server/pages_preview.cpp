@@ -1,0 +1,165 @@
+#include "folvane/gui/server/pages_preview.hpp"
+
+#include "folvane/base/carried.hpp"
+#include "folvane/base/internal_fault.hpp"
+#include "folvane/base/number.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/render/epub.hpp"
+
+#include <algorithm>
+
+namespace folvane::gui::server {
+
+namespace {
+
+constexpr std::size_t most_pages = 12;
+constexpr std::string_view kind_mark = "kind:";
+
+// The book prints curly quotes and hyphens at line ends, so only letters and digits are compared.
+std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset, std::string_view passage)
+{
+    constexpr std::size_t shortest = 12, enough_words = 8;
+    auto const words = words_of(passage);
+    std::vector<std::string> const first_words(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(enough_words, words.size())));
+    auto const opening = join(first_words, " ");
+    if (character_count(opening) < shortest)
+        return std::nullopt;
+    auto const wanted = letters_and_digits(opening);
+    if (wanted.empty())
+        return std::nullopt;
+    for (std::size_t i = 0; i < typeset.texts.size(); ++i) {
+        if (letters_and_digits(typeset.texts[i]).find(wanted) != std::string::npos)
+            return i + 1;
+    }
+    return std::nullopt;
+}
+
+std::string escaped(std::string_view text)
+{
+    return replace_all(replace_all(replace_all(text, "&", "&amp;"), "<", "&lt;"), "\"", "&quot;");
+}
+
+std::string carried_text(std::string_view name)
+{
+    auto const text = carried_file(name);
+    if (!text)
+        throw InternalFault("The program lacks its file " + std::string(name) + ".");
+    return std::string(*text);
+}
+
+std::string size_rule(std::optional<std::string> const& fit, Size page)
+{
+    constexpr double pixels_per_point = 96.0 / 72;
+    auto const pixels = [](double length) { return shortest_decimal(length) + "px"; };
+    if (fit == "page")
+        return "height: min(calc(100vh - 96px), " + pixels(page.height * pixels_per_point) + "); width: auto; max-width: calc(100% - 26px);";
+    if (fit == "width")
+        return "width: calc(100% - 26px);";
+    if (fit == "actual")
+        return "width: " + pixels(page.width * pixels_per_point) + ";";
+    return "width: min(calc(100% - 26px), " + pixels(page.width) + ");";
+}
+
+std::string style_sheet(std::optional<std::string> const& fit, Size page)
+{
+    auto style = carried_text("web/pages-preview.css");
+    style = replace_all(style, "{size}", size_rule(fit, page));
+    style = replace_all(style, "{width}", shortest_decimal(page.width));
+    return replace_all(style, "{height}", shortest_decimal(page.height));
+}
+
+// "pages ix–12", by the numbers printed on the pages that are shown.
+std::string showing_text(std::span<std::string const> folios)
+{
+    auto const has_number = [](std::string const& folio) { return !folio.empty(); };
+    auto const first = std::ranges::find_if(folios, has_number);
+    if (first == folios.end())
+        return {};
+    auto const& last = *std::find_if(folios.rbegin(), folios.rend(), has_number);
+    return *first == last ? "page " + last : "pages " + *first + "–" + last;
+}
+
+std::string text_of_page(std::vector<std::string> const& texts, std::size_t page) { return page <= texts.size() ? texts[page - 1] : ""; }
+
+std::string page_element(KeptTypeset const& kept, std::size_t page)
+{
+    auto const& typeset = kept.typeset;
+    auto const is_opening = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
+    return "<div class=\"page\" id=\"p" + std::to_string(page) + "\" data-opens=\"" + escaped(text_of_page(typeset.excerpts, page)) + "\" data-kind=\""
+        + (is_opening ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
+}
+
+}
+
+std::optional<std::string> section_id_for_source(std::span<ir::Section const> sections, std::string_view source)
+{
+    auto const is_meant = [&](ir::Section const& section) {
+        return source.starts_with(kind_mark) ? !section.source && section.kind == source.substr(kind_mark.size()) : section.source == source;
+    };
+    auto const found = std::ranges::find_if(sections, is_meant);
+    return found == sections.end() ? std::nullopt : std::optional(found->id);
+}
+
+void keep_only_section(std::vector<ir::Section>& sections, std::string_view id)
+{
+    std::erase_if(sections, [&](ir::Section const& section) { return section.id != id; });
+}
+
+PageRange pages_to_show(render::pdf::Typeset const& typeset, std::span<ir::Section const> sections, PrintedPageOptions const& options)
+{
+    auto const count = typeset.document.pages.size();
+    auto const range = [&](std::size_t first, std::size_t last, std::size_t scroll_to) {
+        return PageRange { first, std::max(std::min({ last, count, first + most_pages - 1 }), first), scroll_to };
+    };
+
+    if (auto const page = options.at ? page_with_passage(typeset, *options.at) : std::nullopt) {
+        auto const leaf = *page % 2 == 1 ? *page : *page - 1;
+        return range(leaf, leaf + 1, *page);
+    }
+    auto const id = options.source ? section_id_for_source(sections, *options.source) : std::nullopt;
+    if (id && !options.source->starts_with(kind_mark)) {
+        auto const opener = std::ranges::find(typeset.openers, *id, &render::pdf::PageMark::value);
+        if (opener != typeset.openers.end()) {
+            auto const next = opener + 1;
+            return range(std::max<std::size_t>(opener->page, 2) - 1, next == typeset.openers.end() ? count : next->page, opener->page);
+        }
+    }
+    if (id) {
+        auto const start = std::ranges::find(typeset.starts, *id, &render::pdf::PageMark::value);
+        if (start != typeset.starts.end())
+            return range(start->page, start->page + 1, start->page);
+    }
+    return range(1, most_pages, 1);
+}
+
+std::string write_pages(KeptTypeset const& kept, ir::Book const& book, PrintedPageOptions const& options)
+{
+    auto const& typeset = kept.typeset;
+    auto const count = typeset.document.pages.size();
+    auto const [first, last, scroll_to] = pages_to_show(typeset, book.sections, options);
+
+    std::string html = "<!doctype html>\n<html lang=\"en\"><head><meta charset=\"utf-8\"/>\n<title>" + escaped(book.meta.title)
+        + " — the printed page</title>\n<style>" + style_sheet(options.fit, typeset.page_size) + "</style></head><body data-folvane-preview=\"pages\">\n";
+    for (auto page = first; page <= std::min(last, count); ++page)
+        html += page_element(kept, page);
+
+    std::string showing;
+    if (kept.extent == Extent::OneChapter) {
+        html += "<p class=\"where\">This chapter on its own, so the style can be seen without setting the whole book. The numbers in the corners are this chapter's, not the book's.</p>\n";
+    } else {
+        auto const shown = last - first + 1;
+        if (shown < count)
+            html += "<p class=\"where\">" + std::to_string(shown) + " of " + std::to_string(count) + " pages. The preview follows the chapter you are writing.</p>\n";
+        auto const folios = std::span(typeset.folios).first(std::min(last, typeset.folios.size()));
+        showing = showing_text(folios.subspan(std::min(first - 1, folios.size())));
+    }
+
+    html += "<script>const showing = " + render::epub::js_string(showing)
+        + "; if (window.parent && window.parent !== window) window.parent.postMessage({ folvane: \"preview\", showing, provisional: " + (options.provisional ? "true" : "false")
+        + " }, \"/\")</script>\n";
+    html += "<script>" + replace_all(carried_text("web/pages-preview.js"), "{page}", std::to_string(scroll_to)) + "</script>\n</body></html>";
+    return html;
+}
+
+}

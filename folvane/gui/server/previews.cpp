@@ -1,0 +1,78 @@
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/pages_preview.hpp"
+#include "folvane/gui/server/publishing.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+// Long enough to judge a style by, short enough to be set at once.
+void keep_opening(ir::Section& section)
+{
+    constexpr std::uint64_t enough_words = 1200;
+    std::uint64_t words = 0;
+    std::size_t blocks = 0;
+    while (blocks < section.blocks.size() && words <= enough_words)
+        words += ir::count_words(section.blocks[blocks++]);
+    section.blocks.resize(blocks);
+}
+
+Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& question)
+{
+    auto const project = TRY(project::open(context.folder));
+    auto const whole = TRY(current_book(context, project));
+    auto const theme = TRY(project::load_theme(project, question.theme));
+    auto const theme_name = question.theme.value_or(project::theme_name(project));
+
+    PrintedPageOptions options { .source = question.source, .at = question.at, .fit = question.fit };
+    auto const fingerprint = project::fingerprint(*whole, theme_name, theme);
+    auto const kept_whole = question.alone ? nullptr : context.kept->find(fingerprint);
+    if (kept_whole)
+        return write_pages(*kept_whole, *whole, options);
+    if (!question.alone)
+        spawn_render_job(context.kept, context.pending, whole, theme, project.root, fingerprint);
+
+    // Until the whole book is set, the author sees the chapter.
+    auto const id = question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
+    auto const section = id ? std::ranges::find(whole->sections, *id, &ir::Section::id) : whole->sections.end();
+    auto const extent = section != whole->sections.end() && section->source ? Extent::OneChapter : Extent::WholeBook;
+    auto book = *whole;
+    if (extent == Extent::OneChapter) {
+        keep_only_section(book.sections, *id);
+        if (question.alone)
+            keep_opening(book.sections.front());
+        options.provisional = !question.alone;
+    }
+
+    auto const own_fingerprint = project::fingerprint(book, theme_name, theme);
+    auto kept = context.kept->find(own_fingerprint);
+    if (!kept) {
+        auto typeset = TRY(typeset_for_screen(book, theme, project.root));
+        kept = context.kept->keep(std::make_shared<KeptTypeset const>(std::move(typeset), own_fingerprint, extent));
+    }
+    return write_pages(*kept, book, options);
+}
+
+bool is_ready(BookContext& context, std::optional<std::string> const& theme_name)
+{
+    auto const project = project::open(context.folder);
+    auto const book = project ? current_book(context, *project) : fail("");
+    auto const theme = book ? project::load_theme(*project, theme_name) : fail("");
+    return theme && context.kept->find(project::fingerprint(**book, theme_name.value_or(project::theme_name(*project)), *theme));
+}
+
+}
+
+Result<std::string> get_preview(BookContext& context, PreviewQuestion const& question)
+{
+    if (question.device != "print")
+        return fail("The ebook preview is not there yet. Choose Printed page.");
+    return printed_pages(context, question);
+}
+
+Result<Json> preview_ready(BookContext& context, std::optional<std::string> const& theme) { return Json { { "ready", is_ready(context, theme) } }; }
+
+}

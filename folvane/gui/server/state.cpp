@@ -1,0 +1,119 @@
+#include "folvane/gui/server/state.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/check.hpp"
+#include "folvane/gui/server/context.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+constexpr struct {
+    std::string_view id, label;
+    int width, height; // of its screen, in pixels of a page; a printed page has the size of the book
+} devices[] = {
+    { "phone", "Narrow · Phone", 375, 667 },
+    { "kindle", "Typical · Kindle", 500, 667 },
+    { "tablet", "Wide · Tablet", 640, 800 },
+    { "print", "Printed page", 0, 0 },
+};
+
+template <typename Value> Json or_null(std::optional<Value> const& value) { return value ? Json(*value) : Json(nullptr); }
+
+// How a section without a title begins, so that the author knows it again.
+std::string opening_words(ir::Section const& section)
+{
+    constexpr std::size_t enough = 9;
+    for (auto const& block : section.blocks) {
+        auto const* para = std::get_if<ir::Para>(&block.kind);
+        auto const text = para ? ir::plain_text(para->c) : std::string();
+        auto const words = words_of(text);
+        if (words.empty())
+            continue;
+        std::vector<std::string> const first(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(enough, words.size())));
+        return join(first, " ") + (words.size() > enough ? "…" : "");
+    }
+    return {};
+}
+
+Json section_view(ir::Section const& section, std::uint64_t words)
+{
+    return {
+        { "id", section.id },
+        { "kind", section.kind },
+        { "number", or_null(section.number) },
+        { "opening", section.title ? Json(nullptr) : Json(opening_words(section)) },
+        { "source", or_null(section.source) },
+        { "title", or_null(section.title) },
+        { "words", words },
+    };
+}
+
+Json cover_view(std::string const& cover)
+{
+    std::filesystem::path const path(cover);
+    auto const size = check::picture_size(path);
+    return {
+        { "exists", files::exists(path) },
+        { "height", size ? Json(size->height) : Json(nullptr) },
+        { "path", path.has_filename() ? Json(path.filename().string()) : Json(nullptr) },
+        { "width", size ? Json(size->width) : Json(nullptr) },
+    };
+}
+
+// The details as the book has them, but the cover as its author wrote it.
+Result<Json> meta_view(ir::Metadata const& meta, project::Project const& project)
+{
+    auto view = TRY(parse_json(ir::book_to_json({ meta })))["meta"];
+    auto const* details = toml_member<TomlTable>(project.config, "book");
+    auto const* cover = details ? toml_member<std::string>(*details, "cover") : nullptr;
+    view["cover"] = cover ? Json(*cover) : Json(nullptr);
+    return view;
+}
+
+}
+
+Result<Json> get_state(BookContext& context)
+{
+    auto const project = TRY(project::open(context.folder));
+    auto const book = TRY(current_book(context, project));
+
+    auto files = Json::array();
+    auto const manuscript = TRY(project::manuscript_files(project));
+    for (auto const& file : manuscript)
+        files.push_back(file.lexically_relative(project.root).generic_string());
+
+    auto sections = Json::array();
+    std::uint64_t words = 0;
+    for (auto const& section : book->sections) {
+        auto const section_words = ir::count_words(section.blocks);
+        sections.push_back(section_view(section, section_words));
+        if (ir::is_body_matter(section.kind) || ir::is_back_matter(section.kind))
+            words += section_words;
+    }
+
+    auto device_views = Json::array();
+    for (auto const& [id, label, width, height] : devices)
+        device_views.push_back({ { "h", height }, { "id", id }, { "label", label }, { "w", width } });
+
+    return Json {
+        { "chapters", std::ranges::count(book->sections, "chapter", &ir::Section::kind) },
+        { "cover", book->meta.cover ? cover_view(*book->meta.cover) : Json(nullptr) },
+        { "devices", std::move(device_views) },
+        { "files", std::move(files) },
+        { "meta", TRY(meta_view(book->meta, project)) },
+        { "ordered", project::has_build_order(project) },
+        { "place", "desktop" },
+        { "root", project.root.string() },
+        { "sections", std::move(sections) },
+        { "theme", project::theme_name(project) },
+        { "themes", theme::builtin_names() },
+        { "words", words },
+    };
+}
+
+}

@@ -1,0 +1,104 @@
+// Requests that the page already makes and nobody answers yet. Whoever builds one takes its line out of here.
+#include "folvane/gui/server/borrowed_pages.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/history.hpp"
+#include "folvane/gui/server/publishing.hpp"
+#include "folvane/gui/server/review.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
+
+}
+
+// Editing
+Result<Json> get_blocks(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> save_blocks(BookContext&, std::string_view, Json const&, std::optional<std::string> const&) { return not_yet(); }
+Result<Json> keep_mine(BookContext&, std::string_view, Json const&) { return not_yet(); }
+Result<Json> save_file(BookContext&, std::string_view, std::optional<std::string> const&) { return not_yet(); }
+Result<Json> new_chapter(BookContext&, std::string_view, std::string_view) { return not_yet(); }
+Result<Json> new_element(BookContext&, std::string_view, std::string_view) { return not_yet(); }
+Result<Json> set_element_kind(BookContext&, std::string_view, std::string_view) { return not_yet(); }
+Result<Json> split_chapter(BookContext&, std::string_view, std::uint64_t, std::string_view) { return not_yet(); }
+Result<Json> join_chapter(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> remove_chapter(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> set_front_order(BookContext&, std::vector<std::string> const&) { return not_yet(); }
+Result<Json> set_order(BookContext&, std::vector<std::string> const&, bool) { return not_yet(); }
+Result<Json> set_meta(BookContext&, Json const&) { return not_yet(); }
+Result<Json> get_page(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> set_page(BookContext&, Json const&) { return not_yet(); }
+Result<Picture> get_media(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> add_media(BookContext&, Json const&) { return not_yet(); }
+Result<Json> list_media(BookContext&) { return not_yet(); }
+Result<Json> get_project_files(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_import(BookContext&) { return not_yet(); }
+Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
+Result<Json> import_about(Json const&) { return not_yet(); }
+Result<Json> new_book(BookContext&, Json const&) { return not_yet(); }
+Result<Json> search_book(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_stats(BookContext&) { return not_yet(); }
+
+// History
+Result<Json> start_history(BookContext&) { return not_yet(); }
+Result<Json> save_version(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> start_line(BookContext&, std::string_view, std::optional<std::string> const&, bool) { return not_yet(); }
+Result<Json> switch_line(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_history(BookContext&, std::uint64_t) { return not_yet(); }
+Result<Json> get_version(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_chapter_history(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_diff(BookContext&, std::optional<std::string> const&, std::optional<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
+
+// Borrowed pages
+Result<Json> get_reuse(BookContext&) { return not_yet(); }
+Result<Json> get_lendable(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_drift(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> borrow(BookContext&, Json const&) { return not_yet(); }
+Result<Json> make_teaser(BookContext&, Json const&) { return not_yet(); }
+Result<Json> update_borrowed(BookContext&, Json const&) { return not_yet(); }
+Result<Json> detach_borrowed(BookContext&, Json const&) { return not_yet(); }
+
+// Publishing
+Result<Json> get_design(BookContext&) { return not_yet(); }
+Result<Json> set_design(BookContext&, Json const&) { return not_yet(); }
+Result<Json> design_action(BookContext&, Json const&) { return not_yet(); }
+Result<Json> set_settings(BookContext&, Json const&) { return not_yet(); }
+Result<Json> get_gallery(BookContext&, std::vector<std::string> const&) { return not_yet(); }
+Result<Json> get_spreads(BookContext&) { return not_yet(); }
+Result<Json> carry_font(BookContext&, Json const&) { return not_yet(); }
+Result<Json> get_publish(BookContext&) { return not_yet(); }
+Result<Json> get_check(BookContext&) { return not_yet(); }
+Result<Json> get_built(BookContext&) { return not_yet(); }
+Result<Json> build_book(BookContext&, std::vector<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
+Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> set_production(BookContext&, Json const&) { return not_yet(); }
+Result<Json> get_cost(BookContext&, std::vector<std::string> const&, std::vector<std::string> const&, bool) { return not_yet(); }
+Result<Json> cover_wrap(BookContext&, CoverWrap) { return not_yet(); }
+Result<Json> declare_cover(BookContext&, std::string_view, std::string_view) { return not_yet(); }
+Result<Picture> get_cover(BookContext&) { return not_yet(); }
+
+// Review
+Result<Json> get_review(BookContext&) { return not_yet(); }
+Result<Json> get_review_plan(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_review_suggestions(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_passes(BookContext&) { return not_yet(); }
+Result<Json> get_pass(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> get_suggestions(BookContext&, std::string_view) { return not_yet(); }
+Result<Json> add_comment(BookContext&, Json const&) { return not_yet(); }
+Result<Json> answer_question(BookContext&, std::string_view, std::string_view, std::string_view) { return not_yet(); }
+Result<Json> dismiss_question(BookContext&, std::string_view, std::string_view, bool) { return not_yet(); }
+Result<Json> decide_suggestions(BookContext&, Json const&) { return not_yet(); }
+Result<Json> describe_pass(BookContext&, Json const&) { return not_yet(); }
+Result<Json> start_pass(BookContext&, std::string_view, std::optional<std::string> const&, std::string_view) { return not_yet(); }
+Result<Json> check_pass(BookContext&, std::string_view, Json const&) { return not_yet(); }
+Result<Json> finish_pass(BookContext&, std::string_view, Json const&) { return not_yet(); }
+Result<Json> give_up_review(BookContext&, Json const&) { return not_yet(); }
+Result<Json> catch_up_review(BookContext&) { return not_yet(); }
+Result<Json> bring_in_review(BookContext&, Json const&) { return not_yet(); }
+Result<Json> apply_review(BookContext&, Json const&) { return not_yet(); }
+Result<Json> settle_suggestion(BookContext&, std::string_view, SuggestionChoice) { return not_yet(); }
+
+}
