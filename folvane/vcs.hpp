@@ -32,7 +32,7 @@ Result<Repo> init_repository(std::filesystem::path const& folder);
 
 // The files of a version, relative to the folder and sorted.
 Result<std::vector<std::filesystem::path>> book_files(std::filesystem::path const& folder);
-Result<void> walk_book_files(std::filesystem::path const& root, std::filesystem::path const& folder, std::vector<std::filesystem::path>& files);
+Result<void> walk_book_files(std::filesystem::path const& root, std::filesystem::path const& folder, std::vector<std::filesystem::path>& found);
 
 struct VersionEntry {
     std::string id; // 40 hexadecimal digits
@@ -60,7 +60,7 @@ Result<std::string> write_book_tree(Repo const& repo);
 // The reference is "HEAD", or "refs/heads/" and the name of a line.
 Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents);
 Result<void> point_head_at_line(Repo const& repo, std::string_view line);
-Result<VersionEntry> version_of_commit(git_commit const* commit);
+VersionEntry version_of_commit(git_commit const* commit);
 std::string short_id(std::string_view id);
 
 }

@@ -1,0 +1,199 @@
+#include "folvane/vcs.hpp"
+
+#include "folvane/base/text.hpp"
+#include "tests/temporary_folder.hpp"
+
+#include <atomic>
+#include <fstream>
+#include <thread>
+
+namespace folvane::vcs {
+namespace {
+
+// Books lie outside the project, whose own history they would find. git has a home of its own, which the library looks
+// for only once.
+TemporaryFolder const& git_home()
+{
+    static TemporaryFolder const folder;
+    setenv("HOME", folder.path.c_str(), 1);
+    setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
+    return folder;
+}
+
+class History : public testing::Test {
+protected:
+    History() { home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n"); }
+
+    std::string git(std::string const& arguments) const
+    {
+        auto output = home.path / "output";
+        auto command = "git -C '" + book.path.string() + "' " + arguments + " >'" + output.string() + "' 2>&1";
+        auto code = std::system(command.c_str());
+        return home.read("output") + (code == 0 ? "" : "(failed)");
+    }
+    std::string names() const
+    {
+        std::string all;
+        auto const files = book_files(book.path).value();
+        for (auto const& file : files)
+            all += file.string() + " ";
+        return all;
+    }
+
+    TemporaryFolder const& home = git_home();
+    TemporaryFolder book;
+};
+
+TEST_F(History, RecordsTheFolderAsItIs)
+{
+    EXPECT_FALSE(open_repository(book.path).value()) << "no history yet";
+    auto repo = init_repository(book.path);
+    ASSERT_TRUE(repo) << full_text(repo.error());
+    EXPECT_EQ(repo->folder, book.path);
+    EXPECT_EQ(full_text(record_version(*repo, "Empty").error()), "there is nothing here to record");
+
+    home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
+    std::pair<std::string, std::string> const files[] = {
+        { ".gitattributes", "* text eol=crlf\n" },
+        { ".gitignore", "secret.md\n" },
+        { "a-b.md", "between a and a/\n" },
+        { "a/one.md", "One\r\nTwo\n" },
+        { "a.md", "\xFF\0" },
+        { "secret.md", "" },
+    };
+    for (auto const& [name, text] : files)
+        book.write(name, text);
+
+    auto first = record_version(*repo, " First draft \nof many\n\nand more");
+    ASSERT_TRUE(first) << full_text(first.error());
+    EXPECT_EQ((*first)->message, "First draft");
+    EXPECT_FALSE((*first)->parent);
+    EXPECT_EQ((*first)->id.size(), 40u);
+    EXPECT_FALSE(record_version(*repo, "Again").value()) << "nothing changed";
+
+    for (auto const& [name, text] : files)
+        EXPECT_EQ(git("show HEAD:" + name), text);
+    EXPECT_EQ(git("log --format='%an %ae %cn'"), "Ann Ott ann@example.org Ann Ott\n");
+    EXPECT_EQ(git("reflog HEAD --format=%gs"), "commit (initial): First draft of many\n");
+
+    book.write("a/one.md", "Three");
+    auto second = record_version(*repo, "Second").value();
+    EXPECT_EQ(second->parent, (*first)->id);
+    EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/main\n");
+    EXPECT_EQ(git("-c core.autocrlf=false status --short -- a .gitignore"), "");
+    EXPECT_EQ(git("fsck --strict --no-progress"), "");
+    EXPECT_EQ(full_text(record_version(*repo, " \n").error()), "a version needs a name, or there is no finding it again");
+}
+
+TEST_F(History, KnowsWhatBelongsToABook)
+{
+    for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", "z.md" })
+        book.write(name, "");
+    std::filesystem::create_directory_symlink(book.path, book.path / "a/round");
+    std::filesystem::create_directory_symlink(home.write("notes/n.md", "").parent_path(), book.path / "linked");
+    EXPECT_EQ(names(), ".folvane/x Build/a book.toml linked/n.md reuse.toml z.md ");
+}
+
+TEST_F(History, BelongsToTheFolderAroundToo)
+{
+    book.write("inner/a.md", "");
+    ASSERT_TRUE(init_repository(book.path));
+    auto repo = open_repository(book.path / "inner").value();
+    ASSERT_TRUE(repo);
+    EXPECT_EQ(repo->folder, book.path);
+
+    record_after_import(book.path / "inner", "Read a.md");
+    EXPECT_NE(git("log -1").find("(failed)"), std::string::npos) << "the outer history is somebody else's";
+    record_after_import(book.path, "Read a.md");
+    EXPECT_EQ(git("log --format=%s"), "Read a.md\n");
+
+    EXPECT_EQ(full_text(init_repository(book.path).error()), "starting a history in " + book.path.string() + ": there is a .git in this folder already");
+}
+
+TEST_F(History, SaysWhatIsWrong)
+{
+    book.write("a.md", "");
+    home.write(".gitconfig", "[init]\ndefaultBranch = draft\n");
+    auto repo = init_repository(book.path).value();
+    EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/draft\n");
+    EXPECT_EQ(full_text(record_version(repo, "First").error()), "recording onto HEAD: git does not know who you are. Set user.name and user.email.");
+
+    std::filesystem::create_directory_symlink("nowhere", book.path / "gone.md");
+    EXPECT_EQ(full_text(record_version(repo, "First").error()), "reading gone.md: No such file or directory (os error 2)");
+
+    EXPECT_EQ(git("init --bare -q bare.git"), "");
+    EXPECT_EQ(full_text(open_repository(book.path / "bare.git").error()), "this is a bare repository, which has no files to edit");
+}
+
+TEST_F(History, LandsAPassOnItsLine)
+{
+    auto repo = init_repository(book.path).value();
+    book.write("a.md", "one");
+    auto first = record_version(repo, "First").value();
+    book.write("a.md", "two");
+    auto second = record_version(repo, "Second").value();
+
+    auto line = pass::line_name("Copy edit");
+    EXPECT_EQ(line, "review/copy-edit");
+    EXPECT_EQ(pass::line_name("?!"), "review/pass");
+    auto landed = record_version_onto(repo, line, "Land it", { second->id, short_id(first->id) });
+    ASSERT_TRUE(landed) << full_text(landed.error());
+    EXPECT_EQ(landed->parent, second->id);
+    EXPECT_EQ(git("log -1 --format=%P"), second->id + " " + first->id + "\n");
+    EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/review/copy-edit\n");
+    EXPECT_EQ(git("reflog HEAD --format='%gn: %gs' -2"), "Ann Ott: checkout: moving to review/copy-edit\nAnn Ott: commit: Second\n");
+    EXPECT_EQ(git("reflog refs/heads/review/copy-edit --format=%gs"), "commit (merge): Land it\n");
+
+    auto late = record_version_onto(repo, line, "Too late", { second->id });
+    EXPECT_EQ(full_text(late.error()), "recording onto refs/heads/review/copy-edit: another version was recorded meanwhile");
+
+    // Where another tool left HEAD on a commit, HEAD itself moves on.
+    EXPECT_EQ(git("checkout -q --detach"), "");
+    book.write("a.md", "three");
+    EXPECT_EQ(record_version(repo, "Alone").value()->parent, landed->id);
+    EXPECT_EQ(git("log -1 --format=%s review/copy-edit"), "Land it\n");
+}
+
+TEST_F(History, TreesAreCountedWithoutStoringThem)
+{
+    auto repo = init_repository(book.path).value();
+    book.write("a/b.md", "one");
+    auto id = build_tree(repo, book.path, { "a/b.md" }, Objects::Forget);
+    EXPECT_EQ(git("count-objects"), "0 objects, 0 kilobytes\n");
+    EXPECT_EQ(write_book_tree(repo).value(), id.value());
+    EXPECT_NE(git("count-objects"), "0 objects, 0 kilobytes\n");
+}
+
+TEST_F(History, LosesNoVersionOfTwoAtOnce)
+{
+    ASSERT_TRUE(init_repository(book.path));
+    std::atomic<int> recorded = 0;
+    auto record = [&](std::string const& name) {
+        for (int i = 0; i < 50; ++i) {
+            book.write(name, std::to_string(i));
+            auto repo = open_repository(book.path).value();
+            if (auto version = record_version(*repo, name); version && *version)
+                ++recorded;
+        }
+    };
+    std::thread other(record, "left.md");
+    record("right.md");
+    other.join();
+    EXPECT_GE(recorded, 50);
+    EXPECT_EQ(git("rev-list --count HEAD"), std::to_string(recorded) + "\n");
+    EXPECT_EQ(git("fsck --strict --no-progress --no-dangling"), "");
+}
+
+TEST_F(History, ReadsAnIndexThatANewerGitSplit)
+{
+    auto repo = init_repository(book.path).value();
+    book.write("a.md", "one");
+    ASSERT_TRUE(record_version(repo, "First"));
+    EXPECT_EQ(git("update-index --split-index"), "");
+    book.write("a.md", "two");
+    ASSERT_TRUE(record_version(*open_repository(book.path).value(), "Second").value());
+    EXPECT_EQ(git("status --short"), "");
+}
+
+}
+}
