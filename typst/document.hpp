@@ -98,7 +98,7 @@ struct Frame;
 struct Group {
     std::shared_ptr<Frame const> frame;
     Transform transform = {};
-    std::optional<Curve> clip = {};
+    std::optional<Curve> clip = {}; // counts like what is in the frame, before the transform
 };
 
 struct Glyph { // begin and end: bytes of the item's text; the rest in font sizes, y upwards

@@ -45,7 +45,7 @@ enum class Side { Start,
     Right }; // start and end follow the direction of the text
 
 struct Paragraph {
-    std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces;
+    std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces = {};
     bool justify = false;
     Side alignment = Side::Start;
     bool right_to_left = false;

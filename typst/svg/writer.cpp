@@ -1,0 +1,127 @@
+#include "typst/svg/writer.hpp"
+
+#include "folvane/base/number.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <hb.h>
+#include <initializer_list>
+#include <utility>
+
+namespace folvane::typst::svg {
+
+namespace {
+
+void add_point(std::string& path, double x, double y)
+{
+    add_number(path, x);
+    path += ' ';
+    add_number(path, y);
+}
+
+std::string& path_in(void* data) { return *static_cast<std::string*>(data); }
+
+void add_curve(void* data, char kind, std::initializer_list<Point> points)
+{
+    auto& path = path_in(data);
+    for (auto const& point : points) {
+        path += std::exchange(kind, ' ');
+        add_point(path, point.x, point.y);
+    }
+}
+
+hb_draw_funcs_t* outline_functions()
+{
+    auto* const functions = hb_draw_funcs_create();
+    hb_draw_funcs_set_move_to_func(
+        functions, [](auto*, void* data, auto*, float x, float y, void*) { add_curve(data, 'M', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_line_to_func(
+        functions, [](auto*, void* data, auto*, float x, float y, void*) { add_curve(data, 'L', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_quadratic_to_func(
+        functions, [](auto*, void* data, auto*, float ax, float ay, float x, float y, void*) { add_curve(data, 'Q', { { ax, ay }, { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_cubic_to_func(
+        functions, [](auto*, void* data, auto*, float ax, float ay, float bx, float by, float x, float y, void*) { add_curve(data, 'C', { { ax, ay }, { bx, by }, { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_close_path_func(
+        functions, [](auto*, void* data, auto*, void*) { path_in(data) += 'Z'; }, nullptr, nullptr);
+    hb_draw_funcs_make_immutable(functions);
+    return functions;
+}
+
+}
+
+void add_number(std::string& text, double value)
+{
+    auto const rounded = std::round(value * 1000) / 1000;
+    text += shortest_decimal(rounded == 0 ? 0.0 : rounded);
+}
+
+void add_attribute(std::string& text, std::string_view name, double value)
+{
+    text.append(" ").append(name).append("=\"");
+    add_number(text, value);
+    text += '"';
+}
+
+void add_attribute(std::string& text, std::string_view name, std::string_view value) { text.append(" ").append(name).append("=\"").append(value).append("\""); }
+
+void add_colour(std::string& text, std::string_view property, Color const& colour)
+{
+    auto const& p = colour.parts;
+    std::array<double, 3> rgb {};
+    switch (colour.space) {
+    case ColorSpace::Luma:
+        rgb = { p[0], p[0], p[0] };
+        break;
+    case ColorSpace::Rgb:
+        rgb = { p[0], p[1], p[2] };
+        break;
+    case ColorSpace::Cmyk:
+        rgb = { (1 - p[0]) * (1 - p[3]), (1 - p[1]) * (1 - p[3]), (1 - p[2]) * (1 - p[3]) };
+        break;
+    }
+    std::string value = "#";
+    for (auto const part : rgb) {
+        auto const byte = static_cast<int>(std::lround(std::clamp(part, 0.0, 1.0) * 255));
+        value += "0123456789abcdef"[byte / 16];
+        value += "0123456789abcdef"[byte % 16];
+    }
+    add_attribute(text, property, value);
+    if (colour.alpha < 1)
+        add_attribute(text, std::string(property) + "-opacity", colour.alpha);
+}
+
+void add_transform(std::string& text, Transform const& transform)
+{
+    text += " transform=\"matrix(";
+    for (auto const value : { transform.sx, transform.ky, transform.kx, transform.sy, transform.tx, transform.ty }) {
+        text += shortest_decimal(std::round(value * 1e6) / 1e6 + 0.0);
+        text += ' ';
+    }
+    text.back() = ')';
+    text += '"';
+}
+
+std::string path_of(Curve const& curve)
+{
+    std::string path;
+    for (auto const& [kind, points] : curve) {
+        constexpr std::size_t count[] = { 1, 1, 3, 0 };
+        path += "MLCZ"[static_cast<int>(kind)];
+        for (std::size_t i = 0; i < count[static_cast<int>(kind)]; ++i) {
+            if (i > 0)
+                path += ' ';
+            add_point(path, points[i].x, points[i].y);
+        }
+    }
+    return path;
+}
+
+std::string outline_of(Font const& font, std::uint32_t glyph)
+{
+    static auto* const functions = outline_functions();
+    std::string path;
+    hb_font_get_glyph_shape(font.shaper.get(), glyph, functions, &path);
+    return path;
+}
+
+}
