@@ -338,7 +338,7 @@ template <> constexpr ElementTable element_table<TextRun> = element_table<TextCa
 template <typename... T> constexpr std::array<ElementTable const*, sizeof...(T)> tables_of = { &element_table<T>... };
 
 // What the source can name. Marks of layout's own and what only methods make are not here.
-constexpr auto named_elements = tables_of<TextCall, LineBreak, ParagraphBreak, SmartQuote, Emph, Strong, Underline, Strike, Super, Sub, SmallCaps, Raw, Link,
+constexpr auto named = tables_of<TextCall, LineBreak, ParagraphBreak, SmartQuote, Emph, Strong, Underline, Strike, Super, Sub, SmallCaps, Raw, Link,
     Footnote, FootnoteEntry, Metadata, Layout, Par, VerticalSpace, HorizontalSpace, PageBreak, PageCall, DocumentCall, Block, Box, Align, Pad, Stack, Grid,
     Place, Move, Rotate, element::Line, Polygon, Circle, element::Rect, CurveMove, CurveLine, CurveCubic, CurveClose, element::Curve, element::Image, ListItem, List, EnumItem, Enum, TableCell,
     TableLine, element::Table, Figure, FigureCaption>;
@@ -446,10 +446,12 @@ ElementTable const& table_of(Node const& node)
     return node.element.visit([]<typename T>(T const&) -> ElementTable const& { return element_table<T>; });
 }
 
+std::span<ElementTable const* const> named_elements() { return named; }
+
 ElementTable const* find_element(std::string_view name)
 {
-    auto const found = std::ranges::find(named_elements, name, &ElementTable::name);
-    return found == named_elements.end() ? nullptr : *found;
+    auto const found = std::ranges::find(named, name, &ElementTable::name);
+    return found == named.end() ? nullptr : *found;
 }
 
 Function element_function(ElementTable const& table) { return { std::make_shared<ElementFunction const>(table) }; }

@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <span>
 #include <string_view>
 
 namespace folvane::typst {
@@ -20,7 +21,8 @@ struct ElementTable {
 };
 
 ElementTable const& table_of(Node const& node);
-ElementTable const* find_element(std::string_view name); // null when the source can't name it
+std::span<ElementTable const* const> named_elements(); // all that the source can name
+ElementTable const* find_element(std::string_view name); // null when it isn't among them
 
 Function element_function(ElementTable const& table);
 

@@ -369,8 +369,8 @@ struct Field<T> {
     static Value write(T const& field)
     {
         Dictionary dictionary;
-        for (auto const& [key, member] : Keys<T>::all)
-            if (field.*member && !dictionary.find(key))
+        for (auto const& [key, member] : Keys<T>::all) // a member's first key is its own, others name several
+            if (field.*member && std::ranges::find(Keys<T>::all, member, [](auto const& pair) { return pair.second; })->first == key)
                 dictionary.insert(key, write_field(*(field.*member)));
         return dictionary;
     }

@@ -5,6 +5,7 @@
 #include "typst/model/content.hpp"
 #include "typst/model/elements.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace folvane::typst {
@@ -29,6 +30,13 @@ std::string printed_color(Color const& color)
 {
     constexpr std::string_view names[] = { "luma", "rgb", "cmyk" };
     constexpr std::size_t parts[] = { 1, 3, 4 };
+    if (color.space == ColorSpace::Rgb && color.alpha == 1) {
+        std::string text = "rgb(\"#";
+        for (std::size_t i = 0; i < 3; ++i)
+            for (auto const part = std::lround(color.parts[i] * 255); auto digit : { part / 16, part % 16 })
+                text += "0123456789abcdef"[digit];
+        return text + "\")";
+    }
     auto const space = static_cast<std::size_t>(color.space);
     std::string text(names[space]);
     for (std::size_t i = 0; i < parts[space]; ++i)
@@ -69,13 +77,25 @@ std::string printed_entries(Dictionary const& dictionary)
 }
 
 // Fields that stand without their name, as the source gives them.
-bool unnamed(std::string_view field) { return field == "body" || field == "child" || field == "text" || field == "value" || field == "code" || field == "dest"; }
+bool unnamed(std::string_view field)
+{
+    constexpr std::string_view names[] = { "body", "child", "text", "value", "func", "dest", "amount", "alignment", "source", "angle" };
+    return std::ranges::find(names, field) != std::end(names);
+}
+
+// What a field holds when the source doesn't speak of it.
+bool usual(Value const& value)
+{
+    auto const* truth = value.as<bool>();
+    auto const* dictionary = value.as<Dictionary>();
+    return (truth && !*truth) || (dictionary && dictionary->size() == 0);
+}
 
 std::string call(std::string_view name, Dictionary const& fields, std::string last = {})
 {
     std::string text;
     for (auto const& entry : fields.entries()) {
-        if (entry.key.view() == "label")
+        if (entry.key.view() == "label" || usual(entry.value))
             continue;
         auto const* children = entry.key.view() == "children" ? entry.value.as<Array>() : nullptr;
         text += text.empty() ? "" : ", ";

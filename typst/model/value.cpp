@@ -214,4 +214,17 @@ std::uint64_t Value::hash() const
     return mixed(kind_.index(), visit(content));
 }
 
+bool equal(Value const& left, Value const& right)
+{
+    auto const* whole = left.is<std::int64_t>() ? left.as<std::int64_t>() : right.as<std::int64_t>();
+    auto const* real = left.is<double>() ? left.as<double>() : right.as<double>();
+    if (whole && real)
+        return static_cast<double>(*whole) == *real;
+    if (left.type() != right.type())
+        return false;
+    if (auto const* text = left.as<Text>())
+        return *text == *right.as<Text>();
+    return left.hash() == right.hash();
+}
+
 }

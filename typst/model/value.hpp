@@ -75,6 +75,10 @@ enum class Direction { LeftToRight,
 class Text { // a text that never changes, shared with whoever copied it
 public:
     Text() = default;
+    explicit Text(std::shared_ptr<std::string const> text)
+        : shared_(std::move(text))
+    {
+    }
     Text(std::string text)
         : shared_(std::make_shared<std::string const>(std::move(text)))
     {

@@ -1,0 +1,531 @@
+#include "typst/eval/evaluator.hpp"
+
+#include "folvane/base/match.hpp"
+#include "typst/eval/library.hpp"
+#include "typst/eval/operators.hpp"
+#include "typst/model/elements.hpp"
+
+#include <algorithm>
+#include <numbers>
+
+namespace folvane::typst {
+
+namespace {
+
+constexpr int deepest_calls = 80;
+constexpr int most_rounds = 100'000; // of a loop with `while`
+
+std::unexpected<Diagnostic> fail_at(Span span, std::string message) { return std::unexpected(Diagnostic { span, std::move(message) }); }
+
+template <typename T> Outcome<T> placed(Span span, Result<T> result)
+{
+    if (!result)
+        return fail_at(span, std::move(result).error().message);
+    if constexpr (std::is_void_v<T>)
+        return {};
+    else
+        return *std::move(result);
+}
+
+// A function of the source, with the values of the names that it mentions.
+class Closure : public Callable {
+public:
+    Closure(std::shared_ptr<syntax::Closure const> code, std::vector<Scope::Binding> taken_along, std::vector<Value> usual)
+        : code_(std::move(code))
+        , taken_along_(std::move(taken_along))
+        , usual_(std::move(usual))
+        , hash_(mixed(code_->identity.first, code_->identity.second))
+    {
+        for (auto const& binding : taken_along_)
+            hash_ = mixed(hash_, binding.value.hash());
+        for (auto const& value : usual_)
+            hash_ = mixed(hash_, value.hash());
+    }
+
+    Outcome<Value> call(Arguments arguments, Caller caller) const override
+    {
+        if (++caller.depth > deepest_calls)
+            return fail_at(arguments.span, "More than " + std::to_string(deepest_calls) + " calls lie one in another here. Does a function call itself for ever?");
+        Scope scope(taken_along_);
+        if (code_->name) // so that it can call itself
+            scope.define(code_->name, Function { std::make_shared<Closure const>(*this) });
+        TRY(bind(std::move(arguments), scope));
+        return Evaluator(scope, caller).run_function(*code_->body);
+    }
+
+    std::string_view name() const override { return code_->name ? std::string_view(*code_->name) : std::string_view(); }
+    std::uint64_t hash() const override { return hash_; }
+
+private:
+    Outcome<void> bind(Arguments arguments, Scope& scope) const;
+
+    std::shared_ptr<syntax::Closure const> code_;
+    std::vector<Scope::Binding> taken_along_;
+    std::vector<Value> usual_; // of each parameter that has one
+    std::uint64_t hash_;
+};
+
+// Gives each parameter its argument. Those that a sink takes are what the others leave.
+Outcome<void> Closure::bind(Arguments arguments, Scope& scope) const
+{
+    auto& items = arguments.items;
+    auto const by_place = [](syntax::Parameter const& parameter) { return !parameter.usual && !parameter.sink; };
+    auto const needed = std::ranges::count_if(code_->parameters, by_place);
+    auto const unnamed = std::ranges::count_if(items, [](Argument const& item) { return item.name.empty(); });
+    auto const shown_name = code_->name ? "“" + *code_->name + "”" : std::string("This function");
+
+    auto const take = [&](auto matches) {
+        auto const found = std::ranges::find_if(items, matches);
+        std::optional<Value> value;
+        if (found != items.end()) {
+            value = std::move(found->value);
+            items.erase(found);
+        }
+        return value;
+    };
+    auto const unnamed_item = [](Argument const& item) { return item.name.empty(); };
+
+    auto usual = usual_.begin();
+    auto extra = std::max<std::ptrdiff_t>(0, unnamed - needed);
+    syntax::Name sink;
+    Arguments rest { {}, arguments.span };
+    for (auto const& parameter : code_->parameters) {
+        if (parameter.sink) {
+            sink = parameter.name;
+            for (; extra > 0; --extra)
+                rest.items.push_back({ {}, *take(unnamed_item), arguments.span });
+        } else if (parameter.usual) {
+            auto const given = take([&](Argument const& item) { return item.name.view() == *parameter.name; });
+            scope.define(parameter.name, given ? *given : *usual);
+            ++usual;
+        } else if (auto value = take(unnamed_item)) {
+            scope.define(parameter.name, *std::move(value));
+        } else {
+            return fail_at(arguments.span, shown_name + " needs a value for “" + *parameter.name + "”.");
+        }
+    }
+    if (sink) {
+        std::ranges::move(items, std::back_inserter(rest.items));
+        scope.define(sink, std::move(rest));
+    } else if (!items.empty()) {
+        auto const what = items[0].name.empty() ? described(items[0].value) : "“" + std::string(items[0].name) + "”";
+        return fail_at(items[0].span, shown_name + " doesn't know what to do with " + what + ".");
+    }
+    return {};
+}
+
+}
+
+Scope::Binding* Scope::find_own(syntax::Name const& name)
+{
+    auto const found = std::find_if(bindings_.rbegin(), bindings_.rend(), [&](Binding const& binding) { return binding.name == name; });
+    return found == bindings_.rend() ? nullptr : &*found;
+}
+
+Value const* Scope::find(syntax::Name const& name) const
+{
+    auto const* own = const_cast<Scope*>(this)->find_own(name);
+    return own ? &own->value : library_value(*name);
+}
+
+Outcome<Value> Evaluator::run(syntax::Expression const& expression)
+{
+    auto result = std::visit([&](auto const& kind) { return evaluate(kind, expression.span); }, expression.kind);
+    auto const* content = result ? result->as<Content>() : nullptr;
+    if (content && (*content)->depth > deepest_content)
+        return fail_at(expression.span, "Too much text is nested one in another here.");
+    return result;
+}
+
+Outcome<Value> Evaluator::run_function(syntax::Expression const& body)
+{
+    auto result = TRY(run(body));
+    return returned_ ? *std::move(returned_) : std::move(result);
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Quantity const& quantity, Span)
+{
+    auto const value = quantity.value;
+    switch (quantity.unit) {
+    case syntax::Unit::Points:
+        return Value(Length { value });
+    case syntax::Unit::Inches:
+        return Value(Length { value * 72 });
+    case syntax::Unit::Centimetres:
+        return Value(Length { value * 72 / 2.54 });
+    case syntax::Unit::Millimetres:
+        return Value(Length { value * 72 / 25.4 });
+    case syntax::Unit::Em:
+        return Value(Length { 0, value });
+    case syntax::Unit::Percent:
+        return Value(Ratio { value / 100 });
+    case syntax::Unit::Fraction:
+        return Value(Fraction { value });
+    case syntax::Unit::Degrees:
+        return Value(Angle { value });
+    case syntax::Unit::Radians:
+        return Value(Angle { value * 180 / std::numbers::pi });
+    }
+    return Value();
+}
+
+Outcome<Content> Evaluator::run_file(syntax::Expression const& markup) { return pieces(std::get<syntax::Markup>(markup.kind), markup.span); }
+
+Outcome<Value> Evaluator::evaluate(syntax::Markup const& markup, Span span)
+{
+    auto const outside = scope_.size();
+    auto content = TRY(pieces(markup, span));
+    scope_.shrink(outside);
+    return Value(std::move(content));
+}
+
+Outcome<Content> Evaluator::pieces(syntax::Markup const& markup, Span span)
+{
+    Joined joined;
+    for (auto const& piece : markup.pieces) {
+        if (auto const* label = std::get_if<syntax::Label>(&piece.kind)) {
+            if (!joined.add_label({ Text(label->name) }))
+                return fail_at(piece.span, "The label “" + *label->name + "” has nothing before it that it could name.");
+        } else if (std::holds_alternative<syntax::Set>(piece.kind) || std::holds_alternative<syntax::Show>(piece.kind)) {
+            TRY(statement(piece, joined));
+        } else {
+            joined.add_piece(display(TRY(run(piece)), piece.span));
+        }
+        if (flow_ != Flow::On)
+            break;
+    }
+    return display(TRY(placed(span, joined.finish())));
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Array const& array, Span span)
+{
+    auto given = TRY(arguments(array.items, span));
+    std::vector<Value> items;
+    items.reserve(given.items.size());
+    for (auto& item : given.items)
+        items.push_back(std::move(item.value));
+    return Value(Array(std::move(items)));
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Dictionary const& dictionary, Span span)
+{
+    auto given = TRY(arguments(dictionary.entries, span));
+    Dictionary entries;
+    for (auto& item : given.items)
+        entries.insert(std::move(item.name), std::move(item.value));
+    return Value(std::move(entries));
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Variable const& variable, Span span)
+{
+    if (auto const* value = scope_.find(variable.name))
+        return *value;
+    return fail_at(span, "The name “" + *variable.name + "” is unknown here.");
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Field const& field, Span span)
+{
+    auto const object = TRY(run(*field.object));
+    return field_of(object, *field.name, span, caller_);
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Call const& call, Span span)
+{
+    auto given = TRY(arguments(call.arguments, span));
+    if (auto const* name = std::get_if<syntax::Variable>(&call.function->kind)) {
+        // Looked up rather than copied: the library's functions are shared by all threads.
+        if (auto const* function = scope_.find(name->name))
+            return this->call(*function, std::move(given));
+    }
+    auto const* field = std::get_if<syntax::Field>(&call.function->kind);
+    if (!field)
+        return this->call(TRY(run(*call.function)), std::move(given));
+    if (changes_its_value(*field->name))
+        return call_changing_method(*TRY(variable(*field->object)), *field->name, std::move(given), caller_);
+
+    auto const object = TRY(run(*field->object));
+    auto const* function = object.as<Function>();
+    auto const* element = function ? function->code->element() : nullptr;
+    if (object.is<Module>() || (element && find_element(std::string(element->name) + "." + *field->name)))
+        return this->call(TRY(field_of(object, *field->name, span, caller_)), std::move(given));
+    return call_method(object, *field->name, std::move(given), caller_);
+}
+
+Outcome<Value> Evaluator::call(Value const& function, Arguments arguments)
+{
+    if (auto const* type = function.as<Type>())
+        return make_of_type(*type, std::move(arguments), caller_);
+    if (auto const* code = function.as<Function>())
+        return (*code)(std::move(arguments), caller_);
+    return fail_at(arguments.span, "Only functions can be called, not " + described(function) + ".");
+}
+
+Outcome<Arguments> Evaluator::arguments(std::vector<syntax::Argument> const& given, Span span)
+{
+    Arguments arguments { {}, span };
+    arguments.items.reserve(given.size());
+    for (auto const& argument : given) {
+        auto value = TRY(run(*argument.value));
+        auto const place = argument.value->span;
+        if (!argument.spread) {
+            arguments.items.push_back({ Text(argument.name), std::move(value), place });
+        } else if (auto const* array = value.as<Array>()) {
+            for (auto const& item : array->items())
+                arguments.items.push_back({ {}, item, place });
+        } else if (auto const* dictionary = value.as<Dictionary>()) {
+            for (auto const& entry : dictionary->entries())
+                arguments.items.push_back({ entry.key, entry.value, place });
+        } else if (auto const* others = value.as<Arguments>()) {
+            arguments.items.insert(arguments.items.end(), others->items.begin(), others->items.end());
+        } else if (!value.is<None>()) {
+            return fail_at(place, "“..” needs a list or a dictionary, not " + described(value) + ".");
+        }
+    }
+    return arguments;
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Unary const& unary, Span span)
+{
+    if (unary.operation == syntax::Operator::Not)
+        return Value(!TRY(condition(*unary.operand)));
+    return placed(span, negate(TRY(run(*unary.operand))));
+}
+
+// Long sums of text stay one flat sequence.
+Outcome<Value> Evaluator::evaluate(syntax::Chain const& chain, Span span)
+{
+    using syntax::Operator;
+    auto left = TRY(run(*chain.first));
+    std::vector<Content> sum; // once it holds something, it stands for `left`
+    for (auto const& [operation, operand] : chain.links) {
+        if (operation == Operator::And || operation == Operator::Or) {
+            auto const* truth = left.as<bool>();
+            if (!truth)
+                return fail_at(span, "“and” and “or” need true or false, not " + described(left) + ".");
+            if (*truth == (operation == Operator::And))
+                left = TRY(condition(*operand));
+            continue;
+        }
+        auto right = TRY(run(*operand));
+        auto const adds_content = operation == Operator::Add && (right.is<Content>() || (right.is<Text>() && (!sum.empty() || left.is<Content>())));
+        if (adds_content && (!sum.empty() || left.is<Content>() || left.is<Text>() || left.is<None>())) {
+            if (sum.empty()) {
+                auto const first = display(left);
+                auto const* children = first->label.name.empty() ? first->as<element::Sequence>() : nullptr;
+                sum = children ? children->children : std::vector { first };
+            }
+            sum.push_back(display(right));
+            continue;
+        }
+        if (!sum.empty())
+            left = make_sequence(std::exchange(sum, {}));
+        left = TRY(placed(span, operate(operation, left, right)));
+    }
+    return sum.empty() ? std::move(left) : Value(make_sequence(std::move(sum)));
+}
+
+Outcome<Function> Evaluator::closure(std::shared_ptr<syntax::Closure const> const& code)
+{
+    std::vector<Scope::Binding> taken_along;
+    for (auto const& name : code->uses)
+        if (auto const* binding = scope_.find_own(name))
+            taken_along.push_back(*binding);
+    std::vector<Value> usual;
+    for (auto const& parameter : code->parameters)
+        if (parameter.usual)
+            usual.push_back(TRY(run(*parameter.usual)));
+    return Function { std::make_shared<Closure const>(code, std::move(taken_along), std::move(usual)) };
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Function const& function, Span) { return Value(TRY(closure(function.code))); }
+
+Outcome<Value> Evaluator::evaluate(syntax::Context const& context, Span span)
+{
+    return Value(make_content(element::Context { TRY(closure(context.code)) }, span));
+}
+
+Outcome<void> Evaluator::statement(syntax::Expression const& expression, Joined& joined)
+{
+    if (auto const* set = std::get_if<syntax::Set>(&expression.kind))
+        joined.change(TRY(settings(*set, expression.span)));
+    else if (auto const* show = std::get_if<syntax::Show>(&expression.kind))
+        joined.change(TRY(rule(*show, expression.span)));
+    else
+        return placed(expression.span, joined.add(TRY(run(expression))));
+    return {};
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Block const& block, Span span)
+{
+    auto const outside = scope_.size();
+    Joined joined;
+    for (auto const& expression : block.statements) {
+        TRY(statement(expression, joined));
+        if (flow_ != Flow::On)
+            break;
+    }
+    scope_.shrink(outside);
+    return placed(span, joined.finish());
+}
+
+Outcome<void> Evaluator::define(syntax::Pattern const& pattern, Value value, Span span)
+{
+    if (!pattern.apart) {
+        scope_.define(pattern.names[0], std::move(value));
+        return {};
+    }
+    auto const* array = value.as<Array>();
+    if (!array || array->items().size() != pattern.names.size())
+        return fail_at(span, "These " + std::to_string(pattern.names.size()) + " names need a list of as many values, not " + described(value) + ".");
+    for (std::size_t i = 0; i < pattern.names.size(); ++i)
+        scope_.define(pattern.names[i], array->items()[i]);
+    return {};
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Let const& let, Span span)
+{
+    auto value = let.value ? TRY(run(*let.value)) : Value();
+    TRY(define(let.pattern, std::move(value), span));
+    return Value();
+}
+
+Outcome<Value*> Evaluator::variable(syntax::Expression const& target)
+{
+    if (auto const* field = std::get_if<syntax::Field>(&target.kind)) {
+        auto* dictionary = TRY(variable(*field->object))->change<Dictionary>();
+        auto* entry = dictionary ? dictionary->change(*field->name) : nullptr;
+        return entry ? Outcome<Value*>(entry) : fail_at(target.span, "There is no “" + *field->name + "” here that could be changed.");
+    }
+    auto const* variable = std::get_if<syntax::Variable>(&target.kind);
+    auto* binding = variable ? scope_.find_own(variable->name) : nullptr;
+    if (!binding)
+        return fail_at(target.span, "Only what “let” has named can be changed.");
+    if (scope_.is_fixed(*binding))
+        return fail_at(target.span, "“" + *variable->name + "” comes from outside this function and can't be changed in it.");
+    return &binding->value;
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Assignment const& assignment, Span span)
+{
+    auto value = TRY(run(*assignment.value));
+    auto* target = TRY(variable(*assignment.target));
+    if (assignment.operation != syntax::Operator::Assign)
+        value = TRY(placed(span, operate(assignment.operation, *target, value)));
+    *target = std::move(value);
+    return Value();
+}
+
+Outcome<bool> Evaluator::condition(syntax::Expression const& expression)
+{
+    auto const value = TRY(run(expression));
+    auto const* truth = value.as<bool>();
+    return truth ? Outcome<bool>(*truth) : fail_at(expression.span, "Here true or false must stand, not " + described(value) + ".");
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::If const& choice, Span)
+{
+    if (TRY(condition(*choice.condition)))
+        return run(*choice.then);
+    return choice.otherwise ? run(*choice.otherwise) : Value();
+}
+
+Outcome<bool> Evaluator::round(syntax::Expression const& body, Joined& joined)
+{
+    TRY(placed(body.span, joined.add(TRY(run(body)))));
+    auto const goes_on = flow_ == Flow::On || flow_ == Flow::Continue;
+    if (flow_ != Flow::Return)
+        flow_ = Flow::On;
+    return goes_on;
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::For const& loop, Span span)
+{
+    auto const items = TRY(run(*loop.items));
+    std::vector<Value> pairs;
+    if (auto const* dictionary = items.as<Dictionary>())
+        for (auto const& entry : dictionary->entries())
+            pairs.push_back(Array({ entry.key, entry.value }));
+    else if (!items.is<Array>())
+        return fail_at(loop.items->span, "“for” goes through a list or a dictionary, not " + described(items) + ".");
+
+    auto const outside = scope_.size();
+    Joined joined;
+    for (auto const& item : items.is<Array>() ? items.as<Array>()->items() : pairs) {
+        TRY(define(loop.pattern, item, span));
+        auto const goes_on = TRY(round(*loop.body, joined));
+        scope_.shrink(outside);
+        if (!goes_on)
+            break;
+    }
+    return placed(span, joined.finish());
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::While const& loop, Span span)
+{
+    Joined joined;
+    for (int rounds = 0; TRY(condition(*loop.condition)); ++rounds) {
+        if (rounds == most_rounds)
+            return fail_at(span, "This loop seems to go on for ever.");
+        if (!TRY(round(*loop.body, joined)))
+            break;
+    }
+    return placed(span, joined.finish());
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Return const& statement, Span)
+{
+    if (statement.value)
+        returned_ = TRY(run(*statement.value));
+    flow_ = Flow::Return;
+    return Value();
+}
+
+Outcome<std::shared_ptr<Change const>> Evaluator::settings(syntax::Set const& set, Span span)
+{
+    auto const value = TRY(run(*set.element));
+    auto const* function = value.as<Function>();
+    auto const* element = function ? function->code->element() : nullptr;
+    if (!element || !element->set)
+        return fail_at(span, "Folvane has no settings for " + described(value) + " yet.");
+    return element->set(TRY(arguments(set.arguments, span)));
+}
+
+std::unexpected<Diagnostic> Evaluator::only_statement(Span span) { return fail_at(span, "This instruction can't be a value. Give it a line of its own."); }
+
+Outcome<std::shared_ptr<Change const>> Evaluator::rule(syntax::Show const& show, Span span)
+{
+    if (!show.selector)
+        return fail_at(span, "Folvane can't apply a rule to all that follows yet. Name an element before “:”.");
+    auto const what = TRY(run(*show.selector));
+    ShowRule rule;
+    if (auto const* label = what.as<Label>())
+        rule.selector = { { *label } };
+    else if (auto const* function = what.as<Function>(); function && function->code->element())
+        rule.selector = { { Selector::Kind { function->code->element() } } };
+    else if (auto const* selector = what.as<Selector>())
+        rule.selector = *selector;
+    else
+        return fail_at(show.selector->span, "A rule needs an element such as par or a label, not " + described(what) + ".");
+
+    if (auto const* set = std::get_if<syntax::Set>(&show.what->kind)) {
+        auto change = TRY(settings(*set, show.what->span));
+        if (!change)
+            return nullptr;
+        rule.what = std::move(change);
+    } else {
+        rule.what = TRY(run(*show.what));
+    }
+    return std::make_shared<Change const>(Change { std::move(rule) });
+}
+
+Outcome<Value> Evaluator::evaluate(syntax::Import const& import, Span span)
+{
+    auto const path = TRY(run(*import.path));
+    if (!importer_ || !path.is<Text>())
+        return fail_at(span, importer_ ? "“import” needs the name of a file in quotation marks." : "Files can only be imported outside of functions.");
+    for (auto const& name : import.names)
+        scope_.define(name, TRY((*importer_)(*path.as<Text>(), *name, import.path->span)));
+    return Value();
+}
+
+}
