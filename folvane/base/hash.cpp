@@ -34,9 +34,9 @@ struct SipState {
     std::uint64_t result() const { return a ^ b ^ c ^ d; }
 };
 
-void take_text(SipState& state, std::string_view bytes, int rounds)
+void take_text(SipState& state, std::string_view bytes, int rounds, std::size_t taken_before = 0)
 {
-    auto length = static_cast<std::uint64_t>(bytes.size()) << 56;
+    auto length = static_cast<std::uint64_t>(taken_before + bytes.size()) << 56;
     for (; bytes.size() >= 8; bytes.remove_prefix(8)) {
         std::uint64_t block;
         std::memcpy(&block, bytes.data(), 8);
@@ -46,6 +46,23 @@ void take_text(SipState& state, std::string_view bytes, int rounds)
     if (!bytes.empty())
         std::memcpy(&rest, bytes.data(), bytes.size());
     state.take(length | rest, rounds);
+}
+
+SipState long_state()
+{
+    SipState state;
+    state.b ^= 0xee;
+    return state;
+}
+
+Hash128 long_result(SipState& state, int rounds)
+{
+    state.c ^= 0xee;
+    state.stir(rounds);
+    auto low = state.result();
+    state.b ^= 0xdd;
+    state.stir(rounds);
+    return { low, state.result() };
 }
 
 }
@@ -76,15 +93,18 @@ std::uint64_t siphash_64(std::string_view bytes, SipRounds rounds)
 
 Hash128 siphash_128(std::string_view bytes, SipRounds rounds)
 {
-    SipState state;
-    state.b ^= 0xee;
+    auto state = long_state();
     take_text(state, bytes, rounds.compression);
-    state.c ^= 0xee;
-    state.stir(rounds.finalization);
-    auto low = state.result();
-    state.b ^= 0xdd;
-    state.stir(rounds.finalization);
-    return { low, state.result() };
+    return long_result(state, rounds.finalization);
+}
+
+Hash128 siphash_128_with_length(std::string_view bytes)
+{
+    SipRounds rounds;
+    auto state = long_state();
+    state.take(bytes.size(), rounds.compression);
+    take_text(state, bytes, rounds.compression, sizeof(std::uint64_t));
+    return long_result(state, rounds.finalization);
 }
 
 }

@@ -23,5 +23,6 @@ struct SipRounds {
 };
 std::uint64_t siphash_64(std::string_view bytes, SipRounds rounds = {});
 Hash128 siphash_128(std::string_view bytes, SipRounds rounds = {});
+Hash128 siphash_128_with_length(std::string_view bytes); // as if their number stood before them, in eight bytes
 
 }

@@ -70,6 +70,7 @@ TEST(Hash, GivesThePublishedValues)
     EXPECT_EQ(hex_16(siphash_64("", { 2, 4 })), "1e924b9d737700d7");
     auto hash = siphash_128("abc");
     EXPECT_EQ(hex_16(hash.low) + hex_16(hash.high), "64b4eeb45bb5ba18f62f6f431c20d2cd");
+    EXPECT_EQ(siphash_128_with_length("abc"), siphash_128(std::string_view("\3\0\0\0\0\0\0\0abc", 11)));
     EXPECT_NE(siphash_64("eight by"), siphash_64(std::string_view("eight by\0", 9)));
 }
 
