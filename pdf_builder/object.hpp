@@ -2,8 +2,11 @@
 // reference in its bytes, so all objects can get their final numbers while the file is put together.
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <cstdint>
+#include <functional>
+#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -85,6 +88,13 @@ public:
     {
     }
 
+    // Out of line: where GCC 12 inlines these, it warns of parts that the variant doesn't hold.
+    Value(Value const&);
+    Value(Value&&) noexcept;
+    Value& operator=(Value const&);
+    Value& operator=(Value&&) noexcept;
+    ~Value();
+
     Kind const& kind() const { return kind_; }
 
 private:
@@ -96,6 +106,51 @@ struct Limits {
     std::size_t name = 0, string = 0, array = 0, dictionary = 0;
     double real = 0;
     void merge(Limits const& other);
+};
+
+// Single precision, never an exponent. What is not finite is an InternalFault.
+void append_number(std::string& text, double number);
+void append_hex(std::string& text, std::string_view bytes);
+void append(std::string& text, Value const& value, Limits& limits);
+std::string utf16_big_endian(std::string_view text);
+
+enum class Layout { Compact,
+    Readable };
+std::string written(Value const& value, Layout layout = Layout::Compact);
+
+// Whole objects as bytes, numbered as their writers know them.
+class Chunk {
+public:
+    struct Place { // where a number stands that the file gives anew
+        std::size_t offset = 0;
+        Ref ref = {};
+    };
+
+    explicit Chunk(Layout layout = Layout::Compact, std::string before_objects = {})
+        : layout_(layout)
+        , bytes_(std::move(before_objects))
+    {
+    }
+
+    void write(Ref ref, Value const& value);
+    void write_stream(Ref ref, Dictionary const& entries, std::string_view data); // "Length" comes by itself
+
+    std::string const& bytes() const { return bytes_; }
+    std::string take_bytes() { return std::move(bytes_); }
+    std::vector<Place> const& objects() const { return objects_; } // the heads of its objects
+    Limits const& limits() const { return limits_; }
+
+    void reserve(std::size_t size) { bytes_.reserve(size); }
+    // Joins another chunk to this one, with every number exchanged.
+    void append(Chunk const& other, std::function<Ref(Ref)> const& renumbered);
+
+private:
+    void begin(Ref ref);
+
+    Layout layout_;
+    std::string bytes_;
+    std::vector<Place> objects_, places_; // all places, those of the heads included
+    Limits limits_;
 };
 
 }

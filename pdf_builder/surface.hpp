@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <span>
@@ -81,26 +82,32 @@ private:
     struct Transformed { };
     struct Clipped { };
     struct Blended { };
+    struct Opaque { };
     struct Opacity {
         float opacity;
     };
     struct Masked {
-        graphics::xobject::Mask mask;
+        std::unique_ptr<graphics::xobject::Mask> mask;
     };
     struct Isolated { };
-    using PushInstruction = std::variant<Transformed, Clipped, Blended, Opacity, Masked, Isolated>;
+    using PushInstruction = std::variant<Transformed, Clipped, Blended, Opaque, Opacity, Masked, Isolated>;
 
     content::ContentBuilder& current() { return *builders_.back(); }
     void start_group(PushInstruction instruction);
     stream::Stream finish_group();
+    using Fill = std::optional<graphics::paint::Fill>;
+    using Stroke = std::optional<graphics::paint::Stroke>;
+    void paint(std::function<void(Fill const&, Stroke const&)> const& draw);
+    // Draws the colour glyphs of a run. The others come back, at their old places.
+    std::vector<text::Glyph> draw_color_glyphs(Point& start, std::span<text::Glyph const> glyphs, text::Font const& font, float size);
     bool has_translucent_paint() const;
     graphics::color::Rgb current_text_rgb() const;
 
     serialize::SerializeContext* context_;
     std::vector<std::unique_ptr<content::ContentBuilder>> builders_; // the surface's own, then one for each open group
     std::vector<PushInstruction> pushes_;
-    std::optional<graphics::paint::Fill> fill_;
-    std::optional<graphics::paint::Stroke> stroke_;
+    Fill fill_;
+    Stroke stroke_;
 };
 
 }

@@ -54,12 +54,14 @@ public:
 
     std::string const& compressed() const { return compressed_; }
     int components() const { return components_; }
+    std::string_view space() const { return space_; } // "RGB ", "GRAY", "CMYK", or another
     int major_version() const { return major_version_; }
     int minor_version() const { return minor_version_; }
     Hash128 const& hash() const { return hash_; }
 
 private:
     std::string compressed_;
+    std::string_view space_;
     int components_ = 0, major_version_ = 0, minor_version_ = 0;
     Hash128 hash_;
 };

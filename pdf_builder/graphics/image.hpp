@@ -5,11 +5,16 @@
 #include "folvane/base/hash.hpp"
 #include "folvane/base/pictures.hpp"
 #include "folvane/base/result.hpp"
+#include "pdf_builder/object.hpp"
 
 #include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
+
+namespace folvane::pdf_builder::serialize {
+class SerializeContext;
+}
 
 namespace folvane::pdf_builder::graphics::image {
 
@@ -36,10 +41,13 @@ public:
     virtual Result<Samples> samples() const = 0;
 };
 
+enum class AlphaUse : std::uint8_t { Soft, // mixes with what lies below
+    CutOut }; // each pixel is there or not, which is no transparency to a press
+
 class Image {
 public:
     static Result<Image> from_jpeg(std::shared_ptr<std::string const> file, bool interpolate = false);
-    static Image from_custom(std::shared_ptr<CustomImageSource const> source);
+    static Image from_custom(std::shared_ptr<CustomImageSource const> source, AlphaUse alpha = AlphaUse::Soft);
 
     PixelSize size() const;
     Hash128 hash() const; // of the picture and the way it is drawn
@@ -51,5 +59,7 @@ private:
     explicit Image(std::shared_ptr<Data const> data);
     std::shared_ptr<Data const> data_;
 };
+
+object::Ref register_image(serialize::SerializeContext& context, Image const& image);
 
 }

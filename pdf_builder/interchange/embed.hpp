@@ -5,12 +5,19 @@
 #include "folvane/base/hash.hpp"
 #include "folvane/base/result.hpp"
 #include "pdf_builder/configure.hpp"
+#include "pdf_builder/object.hpp"
 
 #include <cstddef>
+#include <cstdint>
 #include <memory>
 #include <string>
+#include <utility>
 #include <variant>
 #include <vector>
+
+namespace folvane::pdf_builder::serialize {
+class SerializeContext;
+}
 
 namespace folvane::pdf_builder::interchange::embed {
 
@@ -41,5 +48,20 @@ struct UnreadablePage {
     std::string reason;
 };
 using EmbeddedPageError = std::variant<InvalidPage, VersionTooHigh, UnreadablePage>;
+
+// The pages that a document has drawn. They are copied while it is finished, each file in a job of its own.
+class EmbeddedPdfRegistry {
+public:
+    object::Ref add_page(serialize::SerializeContext& context, SourcePdf const& source, std::size_t page_index);
+    void start_extractions(serialize::SerializeContext& context);
+
+private:
+    struct Use {
+        std::size_t page_index;
+        object::Ref xobject;
+        std::uint64_t location; // of the first drawing
+    };
+    std::vector<std::pair<SourcePdf, std::vector<Use>>> sources_; // in the order of first use
+};
 
 }

@@ -6,6 +6,10 @@
 #include <string>
 #include <vector>
 
+namespace folvane::pdf_builder::serialize {
+class SerializeContext;
+}
+
 namespace folvane::pdf_builder::interchange::outline {
 
 struct OutlineNode {
@@ -15,5 +19,7 @@ struct OutlineNode {
     std::vector<OutlineNode> children = {};
 };
 using Outline = std::vector<OutlineNode>;
+
+void write_outline(serialize::SerializeContext& context); // while the document is finished
 
 }

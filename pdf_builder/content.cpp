@@ -1,0 +1,280 @@
+#include "pdf_builder/content.hpp"
+
+#include "folvane/base/internal_fault.hpp"
+#include "folvane/base/match.hpp"
+#include "pdf_builder/graphics/color_space.hpp"
+#include "pdf_builder/serialize.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::pdf_builder::content {
+
+struct ColorOperators {
+    std::string_view device[3]; // as DeviceSpace counts
+    std::string_view space, components;
+};
+
+namespace {
+
+using geom::Path;
+using geom::Rect;
+using geom::Segment;
+using graphics::paint::FillRule;
+using object::Name;
+using resource::Kind;
+
+constexpr std::size_t deepest_nesting = 28;
+
+bool encloses_area(Path const& path)
+{
+    auto const& segments = path.segments();
+    bool is_line = segments.size() == 2 && segments[0].kind == Segment::Kind::Move && segments[1].kind == Segment::Kind::Line;
+    return path.bounds().width() != 0 && path.bounds().height() != 0 && !is_line;
+}
+
+// Pointed corners reach as far as the miter limit lets them, square caps to the corner of a square.
+Rect around_stroke(Rect const& shape, graphics::paint::Stroke const& stroke)
+{
+    return geom::grown(shape, stroke.width / 2 * std::max(stroke.miter_limit, 1.5f));
+}
+
+std::string_view painting_operator(bool fill, bool stroke, FillRule rule)
+{
+    if (!fill)
+        return "S";
+    if (rule == FillRule::NonZero)
+        return stroke ? "B" : "f";
+    return stroke ? "B*" : "f*";
+}
+
+constexpr ColorOperators fill_operators = { { "rg", "g", "k" }, "cs", "scn" };
+constexpr ColorOperators stroke_operators = { { "RG", "G", "K" }, "CS", "SCN" };
+
+}
+
+void Operators::append(double number)
+{
+    object::append_number(bytes_, number);
+    bytes_ += ' ';
+    limits_.real = std::max(limits_.real, std::abs(number));
+}
+
+void Operators::append(Transform const& transform)
+{
+    for (auto number : { transform.sx, transform.ky, transform.kx, transform.sy, transform.tx, transform.ty })
+        append(number);
+}
+
+void Operators::append(std::vector<float> const& numbers)
+{
+    for (auto number : numbers)
+        append(number);
+}
+
+void Operators::append(object::Value const& value)
+{
+    object::append(bytes_, value, limits_);
+    bytes_ += ' ';
+}
+
+ContentBuilder::ContentBuilder(serialize::SerializeContext& context, Transform const& root, StrokeBounds stroke_bounds)
+    : context_(context)
+    , root_(root)
+    , stroke_bounds_(stroke_bounds)
+{
+    operators_.bytes().reserve(1204);
+}
+
+void ContentBuilder::draw_path(Path const& path, Fill const& fill, Stroke const& stroke)
+{
+    if (path.bounds().width() == 0 && path.bounds().height() == 0)
+        return;
+    auto visible_fill = encloses_area(path) ? fill : std::nullopt;
+    paint(path.bounds(), visible_fill, stroke, [&] {
+        write_path(path);
+        operators_.write(painting_operator(visible_fill.has_value(), stroke.has_value(), visible_fill ? visible_fill->rule : FillRule::NonZero));
+    });
+}
+
+void ContentBuilder::draw_xobject(graphics::xobject::XObject xobject, graphics::graphics_state::ExtGState const& parameters)
+{
+    auto bounds = xobject.bounds.value_or(xobject.content.bounds);
+    states_.push();
+    states_.combine(parameters);
+    draw_registered(bounds, [&] { return graphics::xobject::register_form_xobject(context_, std::move(xobject)); });
+    states_.pop();
+}
+
+void ContentBuilder::draw_opacified(stream::Stream content, float opacity)
+{
+    draw_xobject({ .content = std::move(content), .isolated = true }, { .fill_opacity = opacity, .stroke_opacity = opacity });
+}
+
+void ContentBuilder::draw_registered(Rect const& bounds, std::function<object::Ref()> const& registered)
+{
+    save_state();
+    expand_bounds(bounds);
+    write_state();
+    operators_.write("Do", Name { resources_.name(Kind::XObject, registered()) });
+    restore_state();
+}
+
+// A clip outlasts the single drawing, and so would a transform written for it. Its path is therefore mapped into the
+// space of the whole stream.
+void ContentBuilder::start_clip(Path const& path, FillRule rule)
+{
+    auto clip = path.mapped(geom::combined(states_.top().transform, root_));
+    if (!clip)
+        throw InternalFault("A clip has no finite place.");
+    save();
+    write_path(*clip);
+    operators_.write(rule == FillRule::NonZero ? "W" : "W*");
+    operators_.write("n");
+}
+
+void ContentBuilder::end_clip() { restore(); }
+
+stream::Stream ContentBuilder::finish()
+{
+    auto bytes = std::move(operators_.bytes());
+    if (bytes.ends_with('\n'))
+        bytes.pop_back();
+    context_.limits.merge(operators_.limits());
+
+    stream::Stream stream { .bytes = std::move(bytes), .resources = resources_.finish(), .uses_soft_mask = uses_soft_mask_ };
+    if (bounds_)
+        stream.bounds = *bounds_;
+    if (nests_too_deep_)
+        stream.problems.push_back({ configure::Problem::NestingTooDeep });
+    return stream;
+}
+
+void ContentBuilder::save()
+{
+    operators_.write("q");
+    ++depth_;
+    nests_too_deep_ |= depth_ > deepest_nesting;
+}
+
+void ContentBuilder::restore()
+{
+    operators_.write("Q");
+    --depth_;
+}
+
+void ContentBuilder::save_state()
+{
+    states_.push();
+    save();
+}
+
+void ContentBuilder::restore_state()
+{
+    restore();
+    states_.pop();
+}
+
+void ContentBuilder::write_state()
+{
+    auto transform = geom::combined(states_.top().transform, root_);
+    if (transform != geom::identity)
+        operators_.write("cm", transform);
+    auto const& parameters = states_.top().parameters;
+    if (!parameters.is_empty()) {
+        auto state = graphics::graphics_state::register_ext_gstate(context_, parameters);
+        operators_.write("gs", Name { resources_.name(Kind::ExtGState, state) });
+    }
+}
+
+void ContentBuilder::expand_bounds(Rect const& rect)
+{
+    auto drawn = geom::mapped(rect, states_.top().transform);
+    bounds_ = bounds_ ? geom::united(*bounds_, drawn) : drawn;
+}
+
+void ContentBuilder::paint(Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void()> const& shape)
+{
+    if (!fill && !stroke)
+        return;
+    save_state();
+    if (fill) {
+        expand_bounds(bounds);
+        states_.set_fill_opacity(fill->opacity);
+    }
+    if (stroke) {
+        expand_bounds(stroke_bounds_ == StrokeBounds::OfTheStroke ? around_stroke(bounds, *stroke) : bounds);
+        states_.set_stroke_opacity(stroke->opacity);
+    }
+    write_state();
+    if (fill)
+        set_paint(fill->paint, fill_operators);
+    if (stroke)
+        set_stroke_properties(*stroke);
+    shape();
+    restore_state();
+}
+
+void ContentBuilder::set_paint(graphics::paint::Paint const& paint, ColorOperators const& operators)
+{
+    auto set = Match {
+        [&](graphics::color::Color const& color) {
+            auto components = graphics::color::components(color);
+            auto set_color = Match {
+                [&](graphics::color_space::DeviceSpace space) {
+                    operators_.write(operators.device[static_cast<std::size_t>(space)], components);
+                },
+                [&](object::Ref space) {
+                    operators_.write(operators.space, Name { resources_.name(Kind::ColorSpace, space) });
+                    operators_.write(operators.components, components);
+                },
+            };
+            std::visit(set_color, graphics::color_space::register_color(context_, color));
+        },
+    };
+    std::visit(set, paint);
+}
+
+void ContentBuilder::set_stroke_properties(graphics::paint::Stroke const& stroke)
+{
+    set_paint(stroke.paint, stroke_operators);
+    if (stroke.width != 1)
+        operators_.write("w", stroke.width);
+    if (stroke.miter_limit != 10)
+        operators_.write("M", stroke.miter_limit);
+    if (stroke.cap != graphics::paint::LineCap::Butt)
+        operators_.write("J", static_cast<int>(stroke.cap));
+    if (stroke.join != graphics::paint::LineJoin::Miter)
+        operators_.write("j", static_cast<int>(stroke.join));
+    if (stroke.dash)
+        operators_.write("d", object::Array(stroke.dash->lengths.begin(), stroke.dash->lengths.end()), stroke.dash->offset);
+}
+
+void ContentBuilder::write_path(Path const& path)
+{
+    Point current;
+    for (auto const& [kind, points] : path.segments())
+        switch (kind) {
+        case Segment::Kind::Move:
+            operators_.write("m", current = points[0]);
+            break;
+        case Segment::Kind::Line:
+            operators_.write("l", current = points[0]);
+            break;
+        case Segment::Kind::Quad: { // PDF knows cubic curves alone
+            auto [control, end] = std::pair(points[0], points[1]);
+            auto first = Point { (2 * control.x + current.x) / 3, (2 * control.y + current.y) / 3 };
+            auto second = Point { (end.x + 2 * control.x) / 3, (end.y + 2 * control.y) / 3 };
+            operators_.write("c", first, second, current = end);
+            break;
+        }
+        case Segment::Kind::Cubic:
+            operators_.write("c", points[0], points[1], current = points[2]);
+            break;
+        case Segment::Kind::Close:
+            operators_.write("h");
+            break;
+        }
+}
+
+}

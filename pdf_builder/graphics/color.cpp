@@ -1,0 +1,78 @@
+#include "pdf_builder/graphics/color.hpp"
+
+#include "folvane/base/match.hpp"
+#include "pdf_builder/stream.hpp"
+
+#include <algorithm>
+#include <optional>
+
+namespace folvane::pdf_builder::graphics::color {
+
+namespace {
+
+struct Signature {
+    std::string_view text;
+    int components;
+};
+constexpr Signature signatures[] = {
+    { "XYZ ", 3 },
+    { "Lab ", 3 },
+    { "Luv ", 3 },
+    { "YCbr", 3 },
+    { "Yxy ", 3 },
+    { "LMS ", 3 },
+    { "RGB ", 3 },
+    { "GRAY", 1 },
+    { "HSV ", 3 },
+    { "HLS ", 3 },
+    { "CMYK", 4 },
+    { "CMY ", 3 },
+    { "1CLR", 1 },
+    { "3CLR", 3 },
+    { "4CLR", 4 },
+};
+
+std::vector<float> fractions(std::initializer_list<std::uint8_t> bytes)
+{
+    std::vector<float> parts;
+    for (auto byte : bytes)
+        parts.push_back(static_cast<float>(byte) / 255);
+    return parts;
+}
+
+}
+
+std::vector<float> components(Color const& color)
+{
+    auto parts = Match {
+        [](Rgb rgb) { return fractions({ rgb.red, rgb.green, rgb.blue }); },
+        [](Luma luma) { return fractions({ luma.grey }); },
+        [](Cmyk cmyk) { return fractions({ cmyk.cyan, cmyk.magenta, cmyk.yellow, cmyk.black }); },
+    };
+    auto all = Match {
+        [&](DeviceColor const& device) { return std::visit(parts, device); },
+        [](SpecialColor const& special) { return fractions({ special.tint }); },
+    };
+    return std::visit(all, color);
+}
+
+std::shared_ptr<IccProfile const> IccProfile::read(std::string_view bytes, int components)
+{
+    constexpr std::size_t version_at = 8, signature_at = 16;
+    if (bytes.size() < signature_at + 4)
+        return nullptr;
+    auto signature = std::ranges::find(signatures, bytes.substr(signature_at, 4), &Signature::text);
+    if (signature == std::end(signatures) || signature->components != components)
+        return nullptr;
+
+    auto profile = std::make_shared<IccProfile>();
+    profile->compressed_ = stream::deflate(bytes);
+    profile->space_ = signature->text;
+    profile->components_ = components;
+    profile->major_version_ = static_cast<unsigned char>(bytes[version_at]);
+    profile->minor_version_ = static_cast<unsigned char>(bytes[version_at + 1]) >> 4;
+    profile->hash_ = siphash_128_with_length(bytes);
+    return profile;
+}
+
+}

@@ -1,0 +1,94 @@
+#include "pdf_builder/interchange/embed.hpp"
+
+#include "folvane/base/internal_fault.hpp"
+#include "pdf_builder/graphics/color_space.hpp"
+#include "pdf_builder/interchange/embed/extraction.hpp"
+#include "pdf_builder/interchange/embed/source.hpp"
+#include "pdf_builder/serialize.hpp"
+
+#include <algorithm>
+
+namespace folvane::pdf_builder::interchange::embed {
+
+namespace {
+
+using configure::PdfVersion;
+
+// The version that a document needs to hold pages of the source. All up to 1.4 will do.
+PdfVersion needed_version(std::string_view source)
+{
+    for (auto version : { PdfVersion::Pdf15, PdfVersion::Pdf16, PdfVersion::Pdf17, PdfVersion::Pdf20 })
+        if (source == configure::digits(version))
+            return version;
+    return PdfVersion::Pdf14;
+}
+
+}
+
+SourcePdf::SourcePdf(std::shared_ptr<Data const> data)
+    : data_(std::move(data))
+{
+}
+
+Result<SourcePdf> SourcePdf::read(std::shared_ptr<std::string const> file)
+{
+    auto pages = TRY(read_pdf_pages(*file));
+    auto hash = siphash_128_with_length(*file);
+    return SourcePdf(std::make_shared<Data>(Data { std::move(file), std::move(pages), hash }));
+}
+
+std::size_t SourcePdf::page_count() const { return data_->pages.pages.size(); }
+Hash128 SourcePdf::hash() const { return data_->hash; }
+
+Size SourcePdf::page_size(std::size_t page_index) const
+{
+    return page_index < page_count() ? data_->pages.pages[page_index].size : Size { 1, 1 };
+}
+
+object::Ref EmbeddedPdfRegistry::add_page(serialize::SerializeContext& context, SourcePdf const& source, std::size_t page_index)
+{
+    auto known = std::ranges::find(sources_, source.hash(), [](auto const& entry) { return entry.first.hash(); });
+    auto& uses = known != sources_.end() ? known->second : sources_.emplace_back(source, std::vector<Use>()).second;
+    auto use = std::ranges::find(uses, page_index, &Use::page_index);
+    if (use != uses.end())
+        return use->xobject;
+    return uses.emplace_back(Use { page_index, context.new_ref(), context.location }).xobject;
+}
+
+void EmbeddedPdfRegistry::start_extractions(serialize::SerializeContext& context)
+{
+    for (auto const& [source, uses] : sources_) {
+        std::vector<WantedPage> pages;
+        std::uint64_t first_location = 0;
+        for (auto const& use : uses) {
+            context.register_validation_error({ configure::Problem::EmbeddedPdf, use.location });
+            pages.push_back({ use.page_index, use.xobject });
+            if (first_location == 0)
+                first_location = use.location;
+        }
+
+        ExtractionSettings settings { context.chunks.layout(), serialize::SerializeContext::page_tree, {} };
+        if (context.settings().avoid_device_color)
+            settings.rgb_space = std::get<object::Ref>(graphics::color_space::register_device_color(context, graphics::color_space::DeviceSpace::Rgb));
+
+        auto& piece = context.chunks.add(chunk_container::Slot::EmbeddedPages);
+        context.start([&piece, source, pages = std::move(pages), settings, first_location, version = context.settings().pdf_version] {
+            auto fail_with = [&](EmbeddedPageError error) { piece.failure = document::EmbeddedPdfFailure { std::move(error), source, first_location }; };
+            if (auto needed = needed_version(source.data().pages.version); needed > version)
+                return fail_with(VersionTooHigh { needed });
+            try {
+                auto extracted = extract(source, pages, settings);
+                if (!extracted)
+                    return fail_with(extracted.error());
+                piece.chunk = std::move(extracted->chunk);
+                piece.known_outside = std::move(extracted->known_outside);
+            } catch (InternalFault const&) {
+                throw;
+            } catch (std::exception const& failure) {
+                fail_with(UnreadablePage { failure.what() });
+            }
+        });
+    }
+}
+
+}
