@@ -184,7 +184,15 @@ void append_toml(std::string& out, TomlValue const& value)
 
 std::string book_to_json(Book const& book)
 {
+    // Growing a text of this size bit by bit takes longer than writing it.
+    std::size_t length = 0;
+    for (auto const& section : book.sections)
+        visit_inlines(section.blocks, [&](Inline const& run) {
+            auto const* words = std::get_if<Str>(&run.kind);
+            length += 50 + (words ? words->v.size() : 0);
+        });
     std::string text;
+    text.reserve(length + length / 8);
     TextWriter { text }.write(book);
     return text;
 }
