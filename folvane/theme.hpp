@@ -3,6 +3,7 @@
 
 #include "folvane/base/toml.hpp"
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
 #include <filesystem>
@@ -60,6 +61,13 @@ inline double number_or(Theme const& design, std::string_view key, double fallba
         return static_cast<double>(*whole);
     auto const* real = value ? std::get_if<double>(&value->kind) : nullptr;
     return real ? *real : fallback;
+}
+
+// Cuts a real to a whole number; a negative one counts as absent.
+inline std::uint64_t count_or(Theme const& design, std::string_view key, std::uint64_t fallback)
+{
+    auto const number = number_or(design, key, -1);
+    return number >= 0 ? static_cast<std::uint64_t>(std::min(number, 0x1p63)) : fallback;
 }
 
 inline bool flag_or(Theme const& design, std::string_view key, bool fallback)
