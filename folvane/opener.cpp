@@ -1,0 +1,121 @@
+#include "folvane/opener.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+
+#include <algorithm>
+
+namespace folvane::opener {
+
+static bool has_letter_or_digit(std::string_view text) { return std::ranges::any_of(characters_of(text), is_letter_or_digit); }
+
+// Moves characters from the front of the text into the capital and tells whether the letter was among them.
+static bool take_from(std::string& text, std::string& capital)
+{
+    std::size_t taken = 0;
+    for (auto character : graphemes_of(text)) {
+        taken += character.size();
+        if (capital.empty() && trim(character).empty())
+            continue;
+        capital += character;
+        if (has_letter_or_digit(character)) {
+            text.erase(0, taken);
+            return true;
+        }
+    }
+    text.clear();
+    return false;
+}
+
+// What is used up goes, and so do line breaks: one behind the capital would part it from its word. Pictures, notes and
+// links without words stay.
+static bool take_from(ir::Inlines& inlines, std::string& capital)
+{
+    auto take_from_run = Match {
+        [&](ir::Str& text) { return std::pair { take_from(text.v, capital), text.v.empty() }; },
+        [](ir::Break&) { return std::pair { false, true }; },
+        [](ir::InlineImage&) { return std::pair { false, false }; },
+        [](ir::Note&) { return std::pair { false, false }; },
+        [&](auto& styled) {
+            if (styled.c.empty())
+                return std::pair { false, false };
+            auto const found = take_from(styled.c, capital);
+            return std::pair { found, styled.c.empty() };
+        },
+    };
+    for (auto run = inlines.begin(); run != inlines.end();) {
+        auto const [found, is_used_up] = std::visit(take_from_run, run->kind);
+        run = is_used_up ? inlines.erase(run) : std::next(run);
+        if (found)
+            return true;
+    }
+    return false;
+}
+
+std::string take_capital(ir::Inlines& inlines)
+{
+    std::string capital;
+    if (has_letter_or_digit(ir::plain_text(inlines)))
+        take_from(inlines, capital);
+    return capital;
+}
+
+// The place behind the last of the wanted words; the end of the text when it has fewer.
+static std::size_t end_of_words(std::string_view text, std::uint64_t wanted, std::uint64_t& found)
+{
+    for (auto word : words_of(text)) {
+        if (++found == wanted)
+            return static_cast<std::size_t>(word.data() - text.data()) + word.size();
+    }
+    return text.size();
+}
+
+LeadWords lead_words(ir::Inlines const& inlines, std::uint64_t word_count)
+{
+    LeadWords words;
+    std::uint64_t found = 0;
+    auto run = inlines.begin();
+    for (; run != inlines.end() && found < word_count; ++run) {
+        auto const* text = std::get_if<ir::Str>(&run->kind);
+        if (!text) {
+            words.lead.push_back(*run);
+            found += words_of(ir::plain_text({ *run })).size();
+            continue;
+        }
+        auto const end = end_of_words(text->v, word_count, found);
+        if (end > 0)
+            words.lead.push_back({ ir::Str { text->v.substr(0, end) } });
+        if (end < text->v.size())
+            words.rest.push_back({ ir::Str { text->v.substr(end) } });
+    }
+    words.rest.insert(words.rest.end(), run, inlines.end());
+    return words;
+}
+
+Opening split_opening(ir::Inlines const& inlines, std::uint64_t word_count)
+{
+    auto text = inlines;
+    auto capital = take_capital(text);
+    if (capital.empty())
+        return { .rest = std::move(text) };
+    auto words = lead_words(text, word_count);
+    return { std::move(capital), std::move(words.lead), std::move(words.rest) };
+}
+
+std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style, std::uint64_t word_count)
+{
+    auto is_break = [](ir::Block const& block) {
+        return std::holds_alternative<ir::SceneBreak>(block.kind) || std::holds_alternative<ir::PageBreak>(block.kind);
+    };
+    auto const first = std::ranges::find_if_not(blocks, is_break);
+    auto const* paragraph = first == blocks.end() ? nullptr : std::get_if<ir::Para>(&first->kind);
+    if (style == "plain" || !paragraph || paragraph->role != "first")
+        return {};
+    if (style != "smallcaps")
+        return split_opening(paragraph->c, word_count);
+    auto words = lead_words(paragraph->c, std::max<std::uint64_t>(word_count, 1));
+    return Opening { {}, std::move(words.lead), std::move(words.rest) };
+}
+
+}
