@@ -8,6 +8,7 @@
 #include "folvane/ir.hpp"
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/render/lengths.hpp"
+#include "folvane/render/locale_words.hpp"
 #include "folvane/theme.hpp"
 
 #include <filesystem>
@@ -27,8 +28,8 @@ constexpr std::string_view drop_capital_package = "/_folvane/capstan/lib.typ";
 enum class DropCapitals { Off,
     AsDesigned };
 
-using TextsById = std::map<std::string, std::string, std::less<>>;
-using Ids = std::set<std::string, std::less<>>;
+using TextsById = std::map<std::string, std::string>;
+using Ids = std::set<std::string>;
 
 // What the generator works from. It refers to the book and the design and must not outlive them.
 struct TypstContext {

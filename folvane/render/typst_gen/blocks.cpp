@@ -1,0 +1,219 @@
+#include "folvane/render/typst_gen/blocks.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/base/number.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
+#include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/ornaments.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+#include "folvane/render/typst_gen/tables.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+// Inside a block of another text size the lines keep the height that they have in running text.
+static std::string_view line_edges(TypstContext const& context)
+{
+    return context.grid_leading > 0 ? "#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)\n" : "";
+}
+
+static void emit_paragraph(TypstContext const& context, ir::Para const& paragraph, std::string& out)
+{
+    if (paragraph.role == "noindent")
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", code_of(context, paragraph.c));
+    else
+        fill(out, "#({})", code_of(context, paragraph.c));
+}
+
+static void emit_heading(TypstContext const& context, ir::Heading const& heading, std::string& out)
+{
+    auto const space = space_and_snap(context, "1.6em");
+    auto const size = fixed_decimals(std::max(0.95, 1.35 - 0.12 * heading.level), 2);
+    auto const block = [&](std::string& out) {
+        fill(out, R"(#block(above: {}, below: {}, sticky: true)[#text(font: display-font, size: {}em, weight: "medium", {})])",
+            space.own, snap_em(context, "0.7em"), size, code_of(context, heading.c));
+    };
+    snap_block(context, block, space.snapped, out);
+}
+
+static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& scene_break, std::string& out)
+{
+    auto design = [&](std::string_view key, std::string_view fallback) { return theme::string_or(context.theme, key, fallback); };
+    auto const style = scene_break.style ? std::string_view(*scene_break.style) : design("scene_break.style", "ornament");
+    auto const length = design("scene_break.space", "1.6em");
+    auto const size = design_code(design("scene_break.size", "0.9em"));
+    auto const space = space_and_snap(context, length);
+
+    auto const drawn = drawn_ornament(style);
+    if (drawn || style == "rule") {
+        auto const drawing = drawn ? draw_ornament(*drawn, "14%") : "line(length: 14%, stroke: 0.5pt + rule-color)";
+        auto const block = filled("#block(width: 100%, above: {}, below: {}, align(center, {}))", space.own, space.own, drawing);
+        return snap_block(context, block, space.snapped, out);
+    }
+    if (style == "blank") {
+        auto const gap = grid_lines(context, length, space.own);
+        auto const edge_mark = design("scene_break.edge_mark", "· · ·");
+        if (context.grid_leading > 0 && !edge_mark.empty())
+            return fill(out, "#vn-edge-scene({}, {}, {})", gap, typst_string(edge_mark), size);
+        return fill(out, "#v({})", gap);
+    }
+    auto ornament = design("scene_break.ornament", "❦");
+    if (style == "asterism" && ornament == "❦")
+        ornament = "* * *";
+    snap_block(context, filled("#vn-scene({}, {}, {})", typst_string(ornament), space.own, size), space.snapped, out);
+}
+
+static void emit_attribution(TypstContext const& context, ir::Inlines const& attribution, std::string& out)
+{
+    auto const words = [&](std::string& out) {
+        fill(out, R"(text(style: "italic", fill: muted, text("— ") + {}))", code_of(context, attribution));
+    };
+    auto const side = theme::string_or(context.theme, "quote.attribution_align", "right");
+    if (context.grid_leading <= 0)
+        return fill(out, "\n#v(0.4em)\n#align({}, {})", design_code(side), words);
+    auto const before = side == "left" ? "" : "#h(1fr)";
+    auto const behind = side == "center" ? "#h(1fr)" : "";
+    fill(out, "\n#par(first-line-indent: 0pt)[{}#{}{}]", before, words, behind);
+}
+
+static void emit_quotation(TypstContext const& context, ir::BlockQuote const& quotation, std::string& out)
+{
+    auto const space = snap_em(context, "1.2em");
+    auto const indent = design_code(theme::string_or(context.theme, "quote.indent", "2em"));
+    auto const size = design_code(theme::string_or(context.theme, "quote.size", "0.94em"));
+    auto const style = theme::flag_or(context.theme, "quote.italic", false) ? R"(style: "italic", )" : "";
+    auto const attribution = [&](std::string& out) {
+        if (quotation.attribution)
+            emit_attribution(context, *quotation.attribution, out);
+    };
+    fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n"
+              "#set par(first-line-indent: 0pt)\n{}{}{}\n]",
+        space, space, indent, indent, size, style, line_edges(context), markup_of(context, quotation.blocks), attribution);
+}
+
+static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string& out)
+{
+    auto const space = snap_em(context, "1.2em");
+    auto const lines = [&](std::string& out) {
+        Pieces joined(out, " + linebreak() + ");
+        for (auto const& line : verse.lines)
+            joined.add(code_of(context, line));
+    };
+    fill(out, "#block(above: {}, below: {}, inset: (left: 2em))[\n{}"
+              "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)\n#({})\n]",
+        space, space, line_edges(context), lines);
+}
+
+static void emit_list(TypstContext const& context, ir::List const& list, std::string& out)
+{
+    auto const space = snap_em(context, "1em");
+    auto const items = [&](std::string& out) {
+        Pieces joined(out, ",\n");
+        for (auto const& item : list.items)
+            joined.add([&](std::string& out) { fill(out, "[{}]", markup_of(context, item)); });
+    };
+    fill(out, "#block(above: {}, below: {})[\n#set par(first-line-indent: 0pt)\n#{}\n{}\n)\n]",
+        space, space, list.ordered ? filled("enum(start: {},", list.start) : "list(", items);
+}
+
+static void emit_code(TypstContext const& context, ir::Code const& code, std::string& out)
+{
+    auto text = std::string_view(code.text);
+    if (text.ends_with('\n'))
+        text.remove_suffix(1);
+    auto const space = snap_em(context, "1.2em");
+    fill(out, "#block(above: {}, below: {}, raw({}, block: true))", space, space, typst_lines(text));
+}
+
+// Whoever speaks first stands at the margin, everybody else is set in. A message without a name is by the last speaker.
+static void emit_messages(TypstContext const& context, ir::Messages const& messages, std::string& out)
+{
+    auto const conversation = [&](std::string& out) {
+        std::string_view first_speaker, speaker;
+        auto const between = filled("\n#v({})\n", snap_em(context, "0.25em"));
+        Pieces joined(out, between);
+        for (auto const& message : messages.items) {
+            if (!message.from.empty())
+                speaker = message.from;
+            if (first_speaker.empty())
+                first_speaker = speaker;
+            auto const indent = !speaker.empty() && speaker == first_speaker ? "0em" : "1.6em";
+            auto const name = message.from.empty() ? "" : filled("#smallcaps[#text({})]#h(0.5em)", typst_string(message.from));
+            joined.add([&](std::string& out) {
+                fill(out, "#pad(left: {})[#par(first-line-indent: 0pt)[{}#({})]]", indent, name, code_of(context, message.c));
+            });
+        }
+    };
+    auto const block = [&](std::string& out) { fill(out, "#block(spacing: {})[{}]", snap_em(context, "0.6em"), conversation); };
+    snap_block(context, block, space_and_snap(context, "1.2em").snapped, out);
+}
+
+static void emit_written(TypstContext const& context, ir::Written const& written, std::string& out)
+{
+    auto const block = [&](std::string& out) {
+        fill(out, "#pad(x: 1.4em)[#block(spacing: {})[{}]]", snap_em(context, "0.9em"), markup_of(context, written.blocks));
+    };
+    snap_block(context, block, space_and_snap(context, "1.2em").snapped, out);
+}
+
+static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned, std::string& out)
+{
+    auto const space = snap_em(context, "1.2em");
+    auto const side = aligned.how == "right" || aligned.how == "center" ? std::string_view(aligned.how) : "left";
+    fill(out, "#block(above: {}, below: {}, width: 100%)[\n#set par(first-line-indent: 0pt, justify: false)\n#align({}, [{}])\n]",
+        space, space, side, markup_of(context, aligned.blocks));
+}
+
+static void emit_aside(TypstContext const& context, ir::Aside const& aside, std::string& out)
+{
+    auto const space = snap_em(context, "1.4em");
+    auto const title = [&](std::string& out) {
+        if (aside.title)
+            fill(out, "#text(font: display-font, weight: \"medium\")[#({})]\n#v({})\n", code_of(context, *aside.title), snap_em(context, "0.4em"));
+    };
+    fill(out, "#block(above: {}, below: {}, breakable: true, width: 100%, inset: (x: 1em, y: {}), "
+              "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set par(first-line-indent: 0pt)\n#set text(size: 0.94em)\n{}{}{}\n]",
+        space, space, snap_em(context, "0.9em"), line_edges(context), title, markup_of(context, aside.blocks));
+}
+
+void emit_block(TypstContext const& context, ir::Block const& block, std::string& out)
+{
+    auto emit = Match {
+        [&](ir::Para const& paragraph) { emit_paragraph(context, paragraph, out); },
+        [&](ir::Heading const& heading) { emit_heading(context, heading, out); },
+        [&](ir::SceneBreak const& scene_break) { emit_scene_break(context, scene_break, out); },
+        [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
+        [&](ir::Verse const& verse) { emit_verse(context, verse, out); },
+        [&](ir::List const& list) { emit_list(context, list, out); },
+        [&](ir::Image const& image) { emit_image(context, image, out); },
+        [&](ir::Plate const& plate) { emit_plate(context, plate, out); },
+        [&](ir::Code const& code) { emit_code(context, code, out); },
+        [&](ir::Table const& table) { emit_table(context, table, out); },
+        [&](ir::Messages const& messages) { emit_messages(context, messages, out); },
+        [&](ir::Written const& written) { emit_written(context, written, out); },
+        [&](ir::Aligned const& aligned) { emit_aligned(context, aligned, out); },
+        [&](ir::Aside const& aside) { emit_aside(context, aside, out); },
+        [&](ir::PageBreak const&) { out += "#pagebreak(weak: true)"; },
+    };
+    std::visit(emit, block.kind);
+}
+
+// No page can end on purpose inside a block, so a page break has no place there and a plate takes the next whole page.
+static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out)
+{
+    if (auto const* plate = std::get_if<ir::Plate>(&block.kind))
+        emit_plate_page(context, *plate, out);
+    else if (!std::holds_alternative<ir::PageBreak>(block.kind))
+        emit_block(context, block, out);
+}
+
+void emit_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out)
+{
+    Pieces joined(out, "\n\n");
+    for (auto const& block : blocks)
+        joined.add([&](std::string& out) { emit_inner_block(context, block, out); });
+}
+
+}

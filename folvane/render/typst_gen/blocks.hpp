@@ -1,0 +1,20 @@
+// Blocks of a book as markup.
+#pragma once
+
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::render::typst_gen {
+
+// A block of the page's own flow. Nothing is written for a picture that can't be found.
+void emit_block(TypstContext const& context, ir::Block const& block, std::string& out);
+
+// Blocks inside another one, a note or a table cell. An empty line stands between them: a line feed alone is a space.
+void emit_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out);
+
+// The same for a slot of a template.
+inline auto markup_of(TypstContext const& context, ir::Blocks const& blocks)
+{
+    return [&](std::string& out) { emit_blocks(context, blocks, out); };
+}
+
+}

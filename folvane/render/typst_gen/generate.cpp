@@ -1,0 +1,170 @@
+#include "folvane/base/language.hpp"
+#include "folvane/render/typst_gen.hpp"
+#include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
+#include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/notes.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/preamble.hpp"
+#include "folvane/render/typst_gen/printed_sections.hpp"
+#include "folvane/render/typst_gen/references.hpp"
+#include "folvane/render/typst_gen/sections.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+TypstContext::TypstContext(ir::Book const& book, Theme const& theme, std::filesystem::path book_folder, std::filesystem::path root_folder,
+    DropCapitals allowed)
+    : book(book)
+    , theme(theme)
+    , book_folder(std::move(book_folder))
+    , root_folder(std::move(root_folder))
+    , reference_sections(typst_gen::reference_sections(book.sections))
+    , anchor_targets(typst_gen::anchor_targets(book.sections))
+    , grid_leading(theme::flag_or(theme, "type.grid", true) ? theme::number_or(theme, "type.leading", 1.44) : 0)
+    , left_to_right(!is_right_to_left(book.meta.language))
+    , drop_capitals(allowed == DropCapitals::AsDesigned && theme::string_or(theme, "chapter.opener", "") == "drop")
+    , foot_notes(!notes_at_end(theme) && has_notes(book.sections))
+{
+    reference_texts = typst_gen::reference_texts(book, printed_sections(*this, Extent::Book),
+        [this](std::string_view picture) { return picture_path(*this, picture).has_value(); });
+}
+
+static std::string_view numbering_pattern(std::string_view style)
+{
+    if (style == "none")
+        return "none";
+    if (style == "roman")
+        return R"("I")";
+    if (style == "roman-lower")
+        return R"("i")";
+    if (style == "letter")
+        return R"("a")";
+    return R"("1")";
+}
+
+static void emit_section(TypstContext const& context, ir::Section const& section, std::string& out)
+{
+    auto mark = filled("#metadata({}) <vn-starts>\n#vn-folio-mark()\n", typst_string(section.id));
+    if (context.anchor_targets.contains(section.id) && target_in_document(context, section.id))
+        fill(mark, "#metadata(none){}\n", label_markup(section.id));
+
+    auto const begin = out.size();
+    section_typst(context, section, out);
+
+    // The mark must land on the page that the section begins on, so it stands behind the break before that page.
+    auto const text = std::string_view(out).substr(begin);
+    auto const begins_with_break = text.starts_with("#vn-recto-break()") || text.starts_with("#vn-verso-break()") || text.starts_with("#pagebreak(");
+    out.insert(begins_with_break ? begin + text.find('\n') + 1 : begin, mark);
+}
+
+// A later piece of a book counts on where the earlier ones stopped.
+static void carry_on_counters(TypstContext const& context, std::string& out)
+{
+    auto earlier = printed_sections(context, Extent::Book);
+    auto in_piece = [&](auto const* section) { return context.piece.contains(section->id); };
+    earlier.erase(std::ranges::find_if(earlier, in_piece), earlier.end());
+
+    auto const notes = notes_in_text(context, earlier);
+    auto const [figures, tables] = printed_captions(context, earlier);
+    auto update = [&](std::string_view counter, std::uint64_t count) {
+        if (count > 0)
+            fill(out, "\n#{}.update({})", counter, count);
+    };
+    if (notes_at_end(context.theme))
+        update("vn-note-count", notes.size());
+    else
+        update("counter(footnote)", with_inner_notes(context, notes).size());
+    update("counter(figure.where(kind: image))", figures);
+    update("counter(figure.where(kind: table))", tables);
+}
+
+static void begin_body(TypstContext const& context, std::string& out)
+{
+    auto const pattern = numbering_pattern(theme::string_or(context.theme, "page.folio_style", "numeral"));
+    auto const starts_again = theme::string_or(context.theme, "page.numbering_starts", "body") == "body";
+    if (context.first_page <= 1) {
+        fill(out, "\n#pagebreak(to: \"odd\", weak: true)\n{}#set page(numbering: {})\n", starts_again ? "#counter(page).update(1)\n" : "", pattern);
+        return;
+    }
+    auto const number = context.first_page + (starts_again ? 0 : context.front_pages);
+    fill(out, "\n{}#counter(page).update({})\n#set page(numbering: {})\n", context.first_page % 2 == 0 ? "#vn-verso-break()\n" : "", number, pattern);
+}
+
+// The heading of the notes at the back, as code. "Notes" is English in every language.
+static std::string notes_opening(TypstContext const& context)
+{
+    return filled(R"typst(
+    vn-recto-break()
+    [#metadata(none) <vn-opener>]
+    chapter-head.update("Notes")
+    {}
+    align(center, text(font: display-font, size: 1.6em, "Notes"))
+    v(1.4em)
+    set par(first-line-indent: 0pt))typst",
+        sink_space(context, theme::number_or(context.theme, "chapter.sink", 0.26)));
+}
+
+// The notes of a whole book are found while it is laid out, so list and numbers can't disagree.
+static void query_end_notes(TypstContext const& context, std::string& out)
+{
+    fill(out, R"typst(
+#context {
+  let notes = query(<vn-note>)
+  if notes.len() > 0 {{}
+    for (n, note) in notes.enumerate() {
+      block(above: 0.8em, below: 0.8em)[
+        #super(str(n + 1))#h(0.4em)#note.value
+      ]
+    }
+  }
+})typst",
+        notes_opening(context));
+}
+
+// A piece sees only its own notes, so the piece that ends the book lists those of all pieces.
+static void list_end_notes(TypstContext const& context, std::string& out)
+{
+    auto const printed = printed_sections(context, Extent::Book);
+    auto const notes = with_inner_notes(context, notes_in_text(context, printed));
+    if (notes.empty() || !context.piece.contains(printed.back()->id))
+        return;
+    auto const list = [&](std::string& out) {
+        auto number = 0;
+        for (auto const* note : notes) {
+            auto const label = typst_string(std::to_string(++number));
+            fill(out, "\n    block(above: 0.8em, below: 0.8em)[\n      #super({})#h(0.4em){}\n    ]", label, markup_of(context, note->blocks));
+        }
+    };
+    fill(out, "\n#{{}{}\n}", notes_opening(context), list);
+}
+
+std::string generate(TypstContext const& context)
+{
+    std::string out;
+    preamble(context, out);
+    if (!context.piece.empty())
+        carry_on_counters(context, out);
+
+    auto const printed = printed_sections(context, Extent::Piece);
+    auto const body = std::ranges::find_if_not(printed, [](auto const* section) { return ir::is_front_matter_kind(section->kind); });
+    auto emit = [&](ir::Section const* section) {
+        out += '\n';
+        emit_section(context, *section, out);
+    };
+    if (body != printed.begin()) {
+        auto const numbering = theme::string_or(context.theme, "page.front_numbering", "roman-lower");
+        fill(out, "\n#set page(numbering: {})\n#counter(page).update(1)\n", numbering_pattern(numbering));
+    }
+    std::for_each(printed.begin(), body, emit);
+    begin_body(context, out);
+    std::for_each(body, printed.end(), emit);
+
+    if (notes_at_end(context.theme))
+        context.piece.empty() ? query_end_notes(context, out) : list_end_notes(context, out);
+    return out;
+}
+
+}

@@ -1,0 +1,114 @@
+#include "folvane/render/typst_gen/inlines.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/notes.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+bool link_allowed(std::string_view target)
+{
+    std::string address;
+    for (std::size_t at = 0; at < target.size();) {
+        auto const character = next_character(target, at);
+        if (!is_white_space(character) && !is_control(character))
+            append_character(address, character);
+    }
+
+    auto const colon = address.find(':');
+    if (colon == address.npos || colon == 0)
+        return true;
+    auto const scheme = ascii_lower_case(address.substr(0, colon));
+    auto is_letter = [](char character) { return character >= 'a' && character <= 'z'; };
+    auto may_follow = [&](char character) { return is_letter(character) || std::string_view("0123456789+-.").contains(character); };
+    if (!is_letter(scheme.front()) || !std::ranges::all_of(scheme, may_follow))
+        return true; // no scheme: a path or a fragment with a colon in it
+    return scheme == "http" || scheme == "https" || scheme == "mailto" || scheme == "tel";
+}
+
+bool target_in_document(TypstContext const& context, std::string const& id)
+{
+    if (context.piece.empty())
+        return true;
+    auto const section = context.reference_sections.find(id);
+    return section != context.reference_sections.end() && context.piece.contains(section->second);
+}
+
+static void emit_link(TypstContext const& context, ir::Link const& link, std::string& out)
+{
+    auto words_or = [&](std::string_view shown) {
+        return [&, shown](std::string& out) { link.c.empty() ? append_string(out, shown) : emit_inlines(context, link.c, out); };
+    };
+    if (link.href.starts_with('#')) {
+        auto const id = link.href.substr(1);
+        auto const reference = context.reference_texts.find(id);
+        if (reference != context.reference_texts.end()) {
+            auto const words = words_or(reference->second);
+            if (target_in_document(context, id))
+                return fill(out, "link({})[#({})]", label_code(id), words);
+            return fill(out, "[#({})]", words);
+        }
+    }
+    if (trim(link.href).empty() || !link_allowed(link.href))
+        return fill(out, "[#({})]", words_or(link.href));
+    fill(out, "link({})[#({})]", typst_string(link.href), words_or(link.href));
+}
+
+static void emit_note(TypstContext const& context, ir::Note const& note, std::string& out)
+{
+    fill(out, "{}[{}]", notes_at_end(context.theme) ? "vn-endnote" : "footnote", markup_of(context, note.blocks));
+}
+
+// Code has no styles inside it. Its notes follow behind, or they would be lost.
+static void emit_mono(TypstContext const& context, ir::Mono const& mono, std::string& out)
+{
+    fill(out, "raw({})", typst_string(ir::plain_text(mono.c)));
+    Notes notes;
+    notes_in_inlines(mono.c, notes);
+    for (auto const* note : notes) {
+        out += " + ";
+        emit_note(context, *note, out);
+    }
+}
+
+static void emit_inline(TypstContext const& context, ir::Inline const& run, std::string& out)
+{
+    auto styled = [&](std::string_view function, ir::Inlines const& inlines) { fill(out, "{}({})", function, code_of(context, inlines)); };
+    auto emit = Match {
+        [&](ir::Str const& text) { fill(out, "text({})", [&](std::string& out) { append_string(out, text.v); }); },
+        [&](ir::Break const&) { out += "linebreak()"; },
+        [&](ir::Emph const& emph) { styled("emph", emph.c); },
+        [&](ir::Strong const& strong) { styled("strong", strong.c); },
+        [&](ir::SmallCaps const& small_caps) { styled("smallcaps", small_caps.c); },
+        [&](ir::Underline const& underline) { styled("underline", underline.c); },
+        [&](ir::Strike const& strike) { styled("strike", strike.c); },
+        [&](ir::Sup const& sup) { styled("super", sup.c); },
+        [&](ir::Sub const& sub) { styled("sub", sub.c); },
+        [&](ir::Mono const& mono) { emit_mono(context, mono, out); },
+        [&](ir::Link const& link) { emit_link(context, link, out); },
+        [&](ir::InlineImage const& image) {
+            if (auto const path = picture_path(context, image.src))
+                fill(out, "box(image({}, height: 1em))", typst_string(*path));
+        },
+        [&](ir::Note const& note) { emit_note(context, note, out); },
+    };
+    std::visit(emit, run.kind);
+}
+
+void emit_inlines(TypstContext const& context, ir::Inlines const& inlines, std::string& out)
+{
+    auto const begin = out.size();
+    Pieces joined(out, " + ");
+    for (auto const& run : inlines)
+        joined.add([&](std::string& out) { emit_inline(context, run, out); });
+    if (out.size() == begin)
+        out += R"(text(""))";
+}
+
+}

@@ -1,0 +1,54 @@
+#include "folvane/base/text.hpp"
+#include "folvane/render/locale_words.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::render::typst_gen {
+
+std::string author_line(ir::Metadata const& meta)
+{
+    if (meta.authors.empty())
+        return meta.author;
+    std::string line;
+    for (auto const& name : meta.authors) {
+        if (&name != &meta.authors.front())
+            line += &name == &meta.authors.back() ? " and " : ", ";
+        line += name;
+    }
+    return line;
+}
+
+NumberLabel section_number_label(std::string_view language, Theme const& theme, ir::Section const& section)
+{
+    if (!section.numbered)
+        return {};
+    std::string const kind = section.kind == "part" || section.kind == "book" ? section.kind : "chapter";
+    auto const format = theme::string_or(theme, kind + ".number_format", "{n}");
+    auto const style = number_style_for(theme::string_or(theme, kind + ".number_style", "numeral"), language);
+    auto const label = format_number(section.number, style, format);
+    if (label.empty() || kind == "chapter" || trim(format) != "{n}")
+        return { label, label };
+    auto const words = locale_words(language);
+    return { label, std::string(kind == "part" ? words.part : words.book) + " " + label };
+}
+
+SectionName number_and_title(std::string_view language, Theme const& theme, ir::Section const& section)
+{
+    auto const number = section_number_label(language, theme, section);
+    auto title = section.title.value_or("");
+    if (equals_ignoring_ascii_case(title, number.with_title) || equals_ignoring_ascii_case(title, number.alone))
+        title.clear();
+    if (number.alone.empty() && title.empty())
+        title = "Untitled";
+    return { number.alone, title };
+}
+
+std::string contents_label(std::string_view language, Theme const& theme, ir::Section const& section)
+{
+    auto const [label, title] = number_and_title(language, theme, section);
+    if (label.empty() || title.empty())
+        return label + title;
+    auto const opens_chapters = section.kind == "part" || section.kind == "book";
+    return opens_chapters ? label + ": " + title : title;
+}
+
+}

@@ -1,0 +1,120 @@
+#include "folvane/render/typst_gen/opening_words.hpp"
+
+#include "folvane/base/number.hpp"
+#include "folvane/opener.hpp"
+#include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::render::typst_gen {
+
+namespace {
+
+// What a design says about first paragraphs, looked up once for a section.
+struct Openings {
+    explicit Openings(Theme const& theme)
+        : style(theme::string_or(theme, "chapter.opener", "plain"))
+        , lead_words(theme::count_or(theme, "chapter.lead_words", 0))
+        , indent(design_code(theme::string_or(theme, "type.indent", "1.4em")))
+        , indent_after_break(theme::flag_or(theme, "scene_break.indent_after", false))
+    {
+        if (theme::string_or(theme, "scene_break.after", "") == "smallcaps")
+            lead_words_after_break = std::max<std::uint64_t>(theme::count_or(theme, "scene_break.after_words", 3), 1);
+    }
+
+    std::string_view style;
+    std::uint64_t lead_words;
+    std::string indent;
+    bool indent_after_break;
+    std::uint64_t lead_words_after_break = 0;
+};
+
+}
+
+// What stands first, then the lead words in their case, then the rest. Each of them may be missing.
+static void emit_words(TypstContext const& context, std::string_view first, ir::Inlines const& lead, ir::Inlines const& rest,
+    std::string_view lead_case, std::string& out)
+{
+    Pieces joined(out, " + ");
+    joined.add(first);
+    if (!lead.empty())
+        joined.add(cased_text(context, "body", lead_case, filled("{}", code_of(context, lead))));
+    if (!rest.empty())
+        joined.add(code_of(context, rest));
+}
+
+static void emit_opening(TypstContext const& context, opener::Opening const& opening, std::string_view style, std::string& out)
+{
+    auto const lead_case = theme::string_or(context.theme, "chapter.lead_case", "smallcaps");
+    auto words_after = [&](std::string first) {
+        return [&, first](std::string& out) { emit_words(context, first, opening.lead, opening.rest, lead_case, out); };
+    };
+    auto const capital = typst_string(opening.capital);
+    if (opening.capital.empty()) {
+        auto const nothing = opening.lead.empty() && opening.rest.empty();
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(nothing ? "none" : ""));
+    } else if (style == "drop" && context.drop_capitals) {
+        fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]",
+            theme::count_or(context.theme, "chapter.drop_lines", 3), words_after(filled("text({})", capital)));
+    } else if (style == "raised") {
+        auto const lines = std::round(theme::number_or(context.theme, "chapter.drop_lines", 2) * 100) / 100;
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("vn-raise({}, {})", shortest_decimal(lines), capital)));
+    } else {
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("text({})", capital)));
+    }
+}
+
+static void emit_indented(TypstContext const& context, ir::Para const& paragraph, std::string_view indent, std::string& out)
+{
+    fill(out, "#par(first-line-indent: (amount: {}, all: true))[#({})]", indent, code_of(context, paragraph.c));
+}
+
+static void emit_after_scene_break(TypstContext const& context, ir::Para const& paragraph, Openings const& design, std::string& out)
+{
+    auto const words = opener::lead_words(paragraph.c, design.lead_words_after_break);
+    if (!words.lead.empty()) {
+        fill(out, "#par(first-line-indent: 0pt)[#({})]",
+            [&](std::string& out) { emit_words(context, "", words.lead, words.rest, "smallcaps", out); });
+    } else if (design.indent_after_break) {
+        emit_indented(context, paragraph, design.indent, out);
+    } else {
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", code_of(context, paragraph.c));
+    }
+}
+
+void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out)
+{
+    Openings const design(context.theme);
+    auto opening = opener::opening(blocks, design.style, design.lead_words);
+
+    enum class Before { Other,
+        SceneBreak,
+        Opening } before
+        = Before::Other;
+    Pieces joined(out, "\n\n");
+    for (auto const& block : blocks) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        auto const opens = paragraph && opening && paragraph->role == "first";
+        joined.add([&](std::string& out) {
+            if (opens)
+                emit_opening(context, *opening, design.style, out);
+            else if (paragraph && before == Before::SceneBreak)
+                emit_after_scene_break(context, *paragraph, design, out);
+            else if (paragraph && before == Before::Opening)
+                emit_indented(context, *paragraph, design.indent, out);
+            else
+                emit_block(context, block, out);
+        });
+        if (opens)
+            opening.reset();
+        auto const is_scene_break = std::holds_alternative<ir::SceneBreak>(block.kind);
+        before = opens ? Before::Opening : is_scene_break ? Before::SceneBreak
+                                                          : Before::Other;
+    }
+}
+
+}

@@ -1,0 +1,78 @@
+#include "folvane/render/typst_gen/pictures.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
+#include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant)
+{
+    if (!picture.has_extension())
+        return picture;
+    auto prepared = picture.stem();
+    prepared += ".";
+    prepared += variant;
+    prepared += picture.extension();
+    auto const path = picture.parent_path() / prepared;
+    return files::exists(path) ? path : picture;
+}
+
+std::optional<std::string> picture_path(TypstContext const& context, std::string_view source)
+{
+    if (source.empty() || source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:"))
+        return {};
+    auto const picture = files::canonicalize(context.book_folder / source);
+    auto const root = files::canonicalize(context.root_folder);
+    if (!picture || !root || files::is_dir(*picture))
+        return {};
+    auto const path = picture_variant(*picture, "pdf").lexically_relative(*root);
+    if (path.empty() || *path.begin() == "..")
+        return {};
+    return "/" + path.generic_string();
+}
+
+void emit_image(TypstContext const& context, ir::Image const& image, std::string& out)
+{
+    auto const path = picture_path(context, image.src);
+    if (!path)
+        return;
+    auto const picture = filled("image({}, width: {})", typst_string(*path), image.full_page ? "100%" : "80%");
+    if (image.caption) {
+        fill(out, "#figure({}, caption: [#({})]){}", picture, code_of(context, *image.caption), label_markup(image.label.value_or("")));
+        return;
+    }
+    auto const space = space_and_snap(context, "1.4em");
+    auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, picture);
+    snap_block(context, block, space.snapped, out);
+}
+
+void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out)
+{
+    auto const page = [&](std::string& out) { emit_plate_page(context, plate, out); };
+    if (!picture_path(context, plate.src))
+        return;
+    auto const on_right_hand_page = theme::string_or(context.theme, "plate.starts_on", "recto") == "recto";
+    fill(out, "{}\n{}\n#pagebreak(weak: true)", on_right_hand_page ? "#vn-recto-break()" : "#pagebreak(weak: true)", page);
+}
+
+void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::string& out)
+{
+    auto const path = picture_path(context, plate.src);
+    if (!path)
+        return;
+    auto const picture = filled(R"(align(center + horizon, image({}, fit: "contain", width: 100%, height: 100%)))", typst_string(*path));
+    auto const body = [&](std::string& out) {
+        if (!plate.caption)
+            return fill(out, "#{}", picture);
+        fill(out, "#grid(rows: (1fr, auto), row-gutter: {},\n  {},\n  align(center, text(size: {}, fill: muted)[#({})]),\n)",
+            design_code(theme::string_or(context.theme, "plate.caption_gap", "1em")), picture,
+            design_code(theme::string_or(context.theme, "plate.caption_size", "0.8em")), code_of(context, *plate.caption));
+    };
+    fill(out, "#metadata(none) <vn-blind>\n#metadata(none) <vn-ink>\n#block(width: 100%, height: 100%)[\n{}\n]", body);
+}
+
+}

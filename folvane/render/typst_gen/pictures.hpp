@@ -1,0 +1,16 @@
+// Pictures in the flow of the text, and plates, which take a page of their own.
+#pragma once
+
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::render::typst_gen {
+
+// Where the engine finds a picture, counted from the root folder: "/figs/map.png". Nothing for pictures that can't be
+// set: missing ones, those outside the root folder, and those of the web.
+std::optional<std::string> picture_path(TypstContext const& context, std::string_view source);
+
+void emit_image(TypstContext const& context, ir::Image const& image, std::string& out);
+void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out);
+void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::string& out); // without the page breaks
+
+}

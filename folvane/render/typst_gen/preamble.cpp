@@ -1,0 +1,236 @@
+#include "folvane/render/typst_gen/preamble.hpp"
+
+#include "folvane/base/number.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/render/locale_words.hpp"
+#include "folvane/render/typst_gen/definitions.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/notes.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::render::typst_gen {
+
+static std::string design_length(TypstContext const& context, std::string_view key, std::string_view fallback)
+{
+    return design_code(theme::string_or(context.theme, key, fallback));
+}
+
+static std::string design_colour(TypstContext const& context, std::string_view name, std::string_view fallback)
+{
+    return typst_colour(theme::colour(context.theme, name, fallback), context.fixes.cmyk ? Colours::Cmyk : Colours::Rgb);
+}
+
+// It goes into a comment, and whatever stood behind a line break would run as code.
+static std::string name_on_one_line(Theme const& theme)
+{
+    auto const* name = theme::value_at_path(theme, "name");
+    auto const* text = name ? std::get_if<std::string>(&name->kind) : nullptr;
+    auto characters = characters_of(text ? *text : "Untitled theme");
+    std::ranges::replace_if(
+        characters, [](char32_t character) { return std::u32string_view(U"\n\v\f\r\u0085\u2028\u2029").contains(character); }, U' ');
+    return text_of(characters);
+}
+
+static std::string font_list(Theme const& theme, std::string_view role)
+{
+    std::string list;
+    Pieces joined(list, " ");
+    for (auto const& family : font_families(theme, role, "typst"))
+        joined.add(typst_string(family) + ","); // the comma behind a single name makes it a list
+    return "(" + list + ")";
+}
+
+static void set_faces_and_colours(TypstContext const& context, std::string& out)
+{
+    fill(out, R"typst(
+#let body-font = {}
+#let display-font = {}
+#let mono-font = {}
+// Book faces have no ornaments, so faces that have them follow. The program carries the first one.
+#let ornament-font = display-font + ("EB Garamond", "Zapf Dingbats",
+  "Apple Symbols", "Segoe UI Symbol", "Noto Sans Symbols 2",
+  "Arial Unicode MS", "DejaVu Sans",)
+#let accent = {})typst",
+        font_list(context.theme, "body"), font_list(context.theme, "display"), font_list(context.theme, "mono"),
+        design_colour(context, "accent", "#8a6a3d"));
+    define_raised_capitals(context, out);
+    fill(out, R"typst(
+#let muted = {}
+#let rule-color = {}
+#let chapter-head = state("vn-chapter", {}))typst",
+        design_colour(context, "muted", "#5a5a5a"), design_colour(context, "rule", "#c9c2b6"), typst_string(context.book.meta.title));
+}
+
+static std::string running_head(TypstContext const& context)
+{
+    auto const style = theme::string_or(context.theme, "page.running_head", "author-title");
+    if (style == "none")
+        return "none";
+    std::string const chapter = "chapter-head.get()";
+    auto const title = typst_string(context.book.meta.title);
+    auto const even = style == "chapter" ? chapter : style == "title-chapter" ? title
+                                                                              : typst_string(author_line(context.book.meta));
+    auto const odd = style == "chapter" || style == "title-chapter" ? chapter : title;
+    return filled(R"typst(
+    let p = here().page()
+    if vn-blank-page(p) { return none }
+    if vn-on("blind", p) { return none }
+    if vn-on("opener", p) { return none }
+    let label = if calc.even(p) { {} } else { {} }
+    let aligned = if calc.even(p) { left } else { right }
+    align(aligned, text(font: display-font, size: {}, fill: muted,
+      tracking: 0.08em, {}))
+)typst",
+        even, odd, design_length(context, "page.running_head_size", "0.8em"),
+        case_wrap(theme::string_or(context.theme, "page.running_head_case", "smallcaps"), "label"));
+}
+
+static std::string folio(TypstContext const& context)
+{
+    auto const place = theme::string_or(context.theme, "page.folio", "bottom-center");
+    if (place == "none")
+        return "none";
+    return filled(R"typst(
+    let p = here().page()
+    if vn-blank-page(p) or vn-on("blind", p) { return none }
+    let pattern = here().page-numbering()
+    if pattern == none { return none }
+    let n = counter(page).at(here())
+    align({}, text(font: display-font, size: {}, fill: muted,
+      numbering(pattern, ..n)))
+)typst",
+        place == "bottom-center" ? "center" : "(if calc.even(p) { left } else { right })", design_length(context, "page.folio_size", "0.85em"));
+}
+
+// The paper grows by the bleed and the margins with it, so the text keeps its place on the cut page.
+static void set_page(TypstContext const& context, std::string& out)
+{
+    auto design = [&](std::string_view key, std::string_view fallback) { return theme::string_or(context.theme, key, fallback); };
+    auto grow = [](std::string_view length, double inches) { return design_code(length_plus_inches(length, inches)); };
+    auto const bleed = pdf::parse_inches(design("page.bleed", "0in")).value_or(0);
+    auto const spine_bleed = design("page.bleed_edges", "") == "all" ? bleed : 0;
+    auto const [width, height] = trim_dimensions(design("page.trim", "5.5x8.5in"));
+
+    auto const margin_bottom = design("page.margin_bottom", "0.75in");
+    auto const lift = context.fixes.notes_lift;
+    auto const lifts = std::abs(lift) >= 0.001 && pdf::parse_inches(margin_bottom);
+    auto const bottom = lifts ? fixed_decimals(lift / 72 + *pdf::parse_inches(margin_bottom) + bleed, 3) + "in" : grow(margin_bottom, bleed);
+
+    auto const paper = design("colors.page", "#ffffff");
+    auto const is_white = paper == "#fff" || paper == "#ffffff";
+    fill(out, R"typst(
+#set page(
+  width: {}, height: {},
+  margin: (top: {}, bottom: {},
+           inside: {}, outside: {}),
+  binding: left,
+  header: context { {} },
+  footer: context { {} },
+  numbering: none,{}
+))typst",
+        grow(width, bleed + spine_bleed), grow(height, 2 * bleed), grow(design("page.margin_top", "0.75in"), bleed), bottom,
+        grow(design("page.margin_inner", "0.75in"), spine_bleed), grow(design("page.margin_outer", "0.6in"), bleed),
+        running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page", "#ffffff")));
+
+    if (auto const size = design("figure.caption_size", "0.85em"); size != "0.85em")
+        fill(out, "\n#show figure.caption: set text(size: {})", design_code(size));
+    if (auto const side = design("figure.caption_align", "center"); side != "center")
+        fill(out, "\n#show figure.caption: set align({})", design_code(side));
+}
+
+static std::string_view figure_style(Theme const& theme)
+{
+    auto const figures = theme::string_or(theme, "type.figures", "");
+    if (figures == "lining" && body_has_feature(theme, "lnum"))
+        return ",\n  number-type: \"lining\"";
+    if (figures == "old-style" && body_has_feature(theme, "onum"))
+        return ",\n  number-type: \"old-style\"";
+    return "";
+}
+
+// Line boxes have fixed edges, whatever the face claims. With them, equal leading and paragraph spacing keep one rhythm.
+static void set_text(TypstContext const& context, std::string& out)
+{
+    fill(out, R"typst(
+
+#set text(font: body-font, size: {},
+  lang: {}, hyphenate: {}, top-edge: 0.75em,
+  bottom-edge: -0.25em, fill: {}{}))typst",
+        design_length(context, "type.size", "10.5pt"), typst_string(context.book.meta.language),
+        theme::flag_or(context.theme, "type.hyphenate", true) ? "true" : "false", design_colour(context, "text", "#141414"),
+        figure_style(context.theme));
+}
+
+// What widows, orphans and hyphens cost. Nothing is written for the engine's own charges.
+static void set_costs(TypstContext const& context, std::string& out)
+{
+    auto const& theme = context.theme;
+    auto const control = theme::flag_or(theme, "type.widow_control", true);
+    auto const designed_widow = control ? theme::count_or(theme, "type.widow_cost", 100) : 0;
+    auto const widow = std::min<std::uint64_t>(context.fixes.widow_cost.value_or(designed_widow), 100);
+    auto const designed_orphan = control ? theme::count_or(theme, "type.orphan_cost", widow) : 0;
+    auto const orphan = std::min<std::uint64_t>(context.fixes.orphan_cost.value_or(designed_orphan), 100);
+    auto const runt = theme::flag_or(theme, "type.runt_control", true) ? 100 : 0;
+    auto const hyphenation = theme::count_or(theme, "type.hyphenation_cost", 100);
+    if (widow != 100 || orphan != 100 || runt != 100 || hyphenation != 100)
+        fill(out, "\n#set text(costs: (widow: {}%, orphan: {}%, runt: {}%, hyphenation: {}%))", widow, orphan, runt, hyphenation);
+}
+
+// On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
+static std::string paragraph_spacing_on_grid(std::string_view designed, double leading)
+{
+    auto const size = designed.ends_with("em") ? read_decimal(designed.substr(0, designed.size() - 2)) : std::nullopt;
+    auto const lines = size && *size > 0 ? std::ceil((*size + leading) / leading) : 1;
+    return lines > 1 ? fixed_decimals(lines, 0) + " * vn-line - vn-em" : "vn-line - vn-em";
+}
+
+static void set_paragraph(TypstContext const& context, std::string& out)
+{
+    auto const designed_spacing = theme::string_or(context.theme, "type.paragraph_spacing", "0em");
+    std::string leading = "vn-line - vn-em";
+    auto spacing = paragraph_spacing_on_grid(designed_spacing, context.grid_leading);
+    if (context.grid_leading <= 0) {
+        leading = fixed_decimals(std::max(theme::number_or(context.theme, "type.leading", 1.44) - 1, 0.1), 3) + "em";
+        spacing = leading + " + " + design_code(designed_spacing);
+    }
+    fill(out, R"typst(
+#set par(justify: {}, leading: {},
+  first-line-indent: (amount: {}, all: false),
+  spacing: {})
+#set smartquote(enabled: false)   // punctuation is already resolved on import
+#show link: set text(fill: {})
+#show raw: set text(font: mono-font, size: 0.85em))typst",
+        theme::flag_or(context.theme, "type.justify", true) ? "true" : "false", leading, design_length(context, "type.indent", "1.4em"), spacing,
+        design_colour(context, "link", "#3a5f7d"));
+}
+
+void preamble(TypstContext const& context, std::string& out)
+{
+    fill(out, "// {} — generated by Folvane. Edit the theme, not this file.", name_on_one_line(context.theme));
+    if (context.drop_capitals) {
+        fill(out, "\n#import {}: dropcap", typst_string(drop_capital_package));
+        define_drop_capitals(context, out);
+    }
+    out += '\n';
+    set_faces_and_colours(context, out);
+    define_breaks(out);
+    define_paragraph_gaps(context.fixes, out);
+    define_marks(context, out);
+    fill(out, "\n\n#set document(title: {}, author: {})\n", typst_string(context.book.meta.title), typst_string(author_line(context.book.meta)));
+    set_page(context, out);
+    set_text(context, out);
+    if (notes_at_end(context.theme))
+        define_end_notes(out);
+    if (context.grid_leading > 0)
+        define_grid(context, out);
+    set_costs(context, out);
+    set_paragraph(context, out);
+    define_scene_ornament(out);
+    gather_marks(out);
+}
+
+}

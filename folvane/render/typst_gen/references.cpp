@@ -1,0 +1,97 @@
+#include "folvane/render/typst_gen/references.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/printed_sections.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+namespace {
+
+using IsShown = std::function<bool(std::string_view picture)>;
+
+struct Captioned {
+    ir::Inlines const& caption;
+    std::optional<std::string> const& id;
+    std::optional<std::string_view> picture; // none for a table
+};
+
+}
+
+static void visit_captioned(ir::Section const& section, std::function<void(Captioned const&)> const& visit)
+{
+    ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
+        if (auto const* image = std::get_if<ir::Image>(&block.kind); image && image->caption)
+            visit({ *image->caption, image->label, image->src });
+        if (auto const* table = std::get_if<ir::Table>(&block.kind); table && table->caption)
+            visit({ *table->caption, table->id, {} });
+    });
+}
+
+static bool count(Captioned const& captioned, IsShown const& is_shown, CaptionCounts& counts)
+{
+    if (!captioned.picture)
+        return ++counts.tables;
+    return is_shown(*captioned.picture) && ++counts.figures;
+}
+
+TextsById reference_texts(ir::Book const& book, SectionList const& shown, IsShown const& is_shown)
+{
+    // What has no number is called by its title or caption.
+    TextsById texts;
+    for (auto const& section : book.sections) {
+        if (section.title)
+            texts[section.id] = *section.title;
+        visit_captioned(section, [&](Captioned const& captioned) {
+            if (captioned.id)
+                texts[*captioned.id] = ir::plain_text(captioned.caption);
+        });
+    }
+    CaptionCounts counts;
+    for (auto const* section : shown) {
+        visit_captioned(*section, [&](Captioned const& captioned) {
+            if (count(captioned, is_shown, counts) && captioned.id)
+                texts[*captioned.id] = captioned.picture ? filled("Figure {}", counts.figures) : filled("Table {}", counts.tables);
+        });
+    }
+    return texts;
+}
+
+CaptionCounts printed_captions(TypstContext const& context, SectionList const& sections)
+{
+    CaptionCounts counts;
+    auto const is_shown = [&](std::string_view picture) { return picture_path(context, picture).has_value(); };
+    for (auto const* section : sections) {
+        if (prints_its_blocks(*section))
+            visit_captioned(*section, [&](Captioned const& captioned) { count(captioned, is_shown, counts); });
+    }
+    return counts;
+}
+
+TextsById reference_sections(std::vector<ir::Section> const& sections)
+{
+    TextsById holders;
+    for (auto const& section : sections) {
+        holders[section.id] = section.id;
+        ir::map_labels_to_section(section.blocks, section.id, holders);
+    }
+    return holders;
+}
+
+Ids anchor_targets(std::vector<ir::Section> const& sections)
+{
+    Ids targets;
+    for (auto const& section : sections) {
+        ir::visit_inlines(section.blocks, [&](ir::Inline const& run) {
+            auto const* link = std::get_if<ir::Link>(&run.kind);
+            if (link && link->href.starts_with('#'))
+                targets.insert(link->href.substr(1));
+        });
+    }
+    return targets;
+}
+
+}

@@ -1,0 +1,167 @@
+#include "folvane/render/typst_gen/sections.hpp"
+
+#include "folvane/render/locale_words.hpp"
+#include "folvane/render/typst_gen/contents.hpp"
+#include "folvane/render/typst_gen/front_pages.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/opening_words.hpp"
+#include "folvane/render/typst_gen/ornaments.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+namespace folvane::render::typst_gen {
+
+// An opening reads the design under the word for its kind: "chapter", "part" or "book".
+namespace {
+
+class OpeningDesign {
+public:
+    OpeningDesign(Theme const& theme, std::string_view kind)
+        : theme_(theme)
+        , prefix_(std::string(kind) + ".")
+    {
+    }
+
+    std::string_view text(std::string_view key, std::string_view fallback) const { return theme::string_or(theme_, prefix_ + std::string(key), fallback); }
+    std::string code(std::string_view key, std::string_view fallback) const { return design_code(text(key, fallback)); }
+    double number(std::string_view key, double fallback) const { return theme::number_or(theme_, prefix_ + std::string(key), fallback); }
+
+private:
+    Theme const& theme_;
+    std::string prefix_;
+};
+
+}
+
+static void emit_picture(TypstContext const& context, ir::Section const& section, OpeningDesign const& design, Pieces& lines)
+{
+    auto const source = section.image ? std::string_view(*section.image) : design.text("image", "");
+    if (auto const path = picture_path(context, source))
+        lines.add(filled("#image({}, width: {})\n#v(0.6em)", typst_string(*path), design.code("image_width", "2.2em")));
+}
+
+// The device below the title of a chapter.
+static void emit_rule(TypstContext const& context, Pieces& lines)
+{
+    auto const rule = theme::string_or(context.theme, "chapter.rule", "none");
+    if (auto const ornament = drawn_ornament(rule))
+        return lines.add(filled("#v(0.7em)\n#align(center, {})", draw_ornament(*ornament, "18%")));
+    if (rule == "thin")
+        return lines.add("#v(0.7em)\n#line(length: 22%, stroke: 0.5pt + rule-color)");
+    auto character = theme::string_or(context.theme, "chapter.ornament", "");
+    if (character.empty())
+        character = theme::string_or(context.theme, "scene_break.ornament", "");
+    if (rule == "ornament" && !character.empty())
+        lines.add(filled("#v(0.6em)\n#text(font: ornament-font, size: 1.5em, fill: accent, {})", typst_string(character)));
+}
+
+static void opener_heading(TypstContext const& context, ir::Section const& section, std::string_view kind, std::string& out)
+{
+    OpeningDesign const design(context.theme, kind);
+    auto cased = [&](std::string_view text, std::string_view letter_case) { return cased_text(context, "display", letter_case, typst_string(text)); };
+    auto const number = section_number_label(context.book.meta.language, context.theme, section);
+    auto const shows_title = section.title && section.show_title && *section.title != number.with_title;
+
+    Pieces lines(out, "\n");
+    lines.add("#align(center, block(width: 100%)[\n#set par(justify: false)\n#set text(hyphenate: false)");
+    emit_picture(context, section, design, lines);
+
+    auto const label = shows_title ? number.with_title : number.alone;
+    if (!label.empty()) {
+        // The number of a part without a title takes the title's place.
+        auto const stands_as_title = !shows_title && kind != "chapter";
+        auto const size = stands_as_title ? design.code("title_size", "1.8em") : design.code("number_size", "1em");
+        auto const letter_case = design.text(stands_as_title ? "title_case" : "number_case", "normal");
+        lines.add(filled("#text(font: display-font, size: {}, fill: accent, tracking: {}, {})\n#v(0.45em)",
+            size, context.left_to_right ? "0.06em" : "0em", cased(label, letter_case)));
+    }
+    if (shows_title) {
+        auto const tracking = context.left_to_right ? design_code(theme::string_or(context.theme, "chapter.title_tracking", "0.02em")) : "0em";
+        lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {})",
+            design.code("title_size", "1.8em"), tracking, cased(*section.title, design.text("title_case", "normal"))));
+    }
+    if (section.subtitle)
+        lines.add(filled("#v(0.4em)\n#text(font: display-font, size: 1em, style: \"italic\", fill: muted, {})", typst_string(*section.subtitle)));
+    if (section.author) {
+        auto const name = filled("#text({})", typst_string(*section.author));
+        lines.add(filled("#v(0.5em)\n#text(font: display-font, size: 0.9em, fill: muted)[{}]", context.left_to_right ? filled("#smallcaps[{}]", name) : name));
+    }
+    if (kind == "chapter")
+        emit_rule(context, lines);
+    lines.add("])\n#v(1.6em)");
+}
+
+// What openings of chapters and parts differ in, besides their headings.
+namespace {
+
+struct Opening {
+    std::string_view kind, page_break;
+    std::string running_head, sink;
+};
+
+}
+
+static void emit_opening(TypstContext const& context, ir::Section const& section, Opening const& opening, std::string& out)
+{
+    auto const heading = [&](std::string& out) { opener_heading(context, section, opening.kind, out); };
+    Pieces pieces(out, "\n");
+    pieces.add(opening.page_break);
+    pieces.add(filled("#metadata({}) <vn-opener>", typst_string(section.id)));
+    pieces.add(filled("#chapter-head.update({})", typst_string(opening.running_head)));
+    pieces.add(opening.sink);
+    if (context.grid_leading > 0)
+        pieces.add([&](std::string& out) { fill(out, "#vn-open[\n{}\n]", heading); });
+    else
+        pieces.add(heading);
+    pieces.add([&](std::string& out) { section_blocks(context, section.blocks, out); });
+}
+
+static void chapter_opener(TypstContext const& context, ir::Section const& section, std::string& out)
+{
+    auto const on_right_hand_page = theme::string_or(context.theme, "chapter.starts_on", "recto") == "recto";
+    auto sink = "#" + sink_space(context, theme::number_or(context.theme, "chapter.sink", 0.26));
+    auto const lines = context.fixes.chapter_lines.find(section.id);
+    if (context.grid_leading > 0 && lines != context.fixes.chapter_lines.end() && lines->second != 0)
+        fill(sink, "\n#v({} * vn-line)", lines->second);
+    emit_opening(context, section,
+        {
+            .kind = "chapter",
+            .page_break = on_right_hand_page ? "#vn-recto-break()" : "#pagebreak(weak: true)",
+            .running_head = section.title.value_or(context.book.meta.title),
+            .sink = std::move(sink),
+        },
+        out);
+}
+
+static void part_opener(TypstContext const& context, ir::Section const& section, std::string& out)
+{
+    emit_opening(context, section,
+        {
+            .kind = section.kind,
+            .page_break = "#vn-recto-break()",
+            .running_head = section.title.value_or(""),
+            .sink = "#" + sink_space(context, OpeningDesign(context.theme, section.kind).number("sink", 0.34)),
+        },
+        out);
+}
+
+void section_typst(TypstContext const& context, ir::Section const& section, std::string& out)
+{
+    if (section.kind == "toc")
+        contents_page(context, out);
+    else if (section.kind == "part" || section.kind == "book")
+        part_opener(context, section, out);
+    else if (section.kind == "halftitle")
+        half_title_page(context, out);
+    else if (section.kind == "titlepage")
+        title_page(context, out);
+    else if (section.kind == "copyright")
+        copyright_page(context, section, out);
+    else if (section.kind == "dedication")
+        dedication_page(context, section, out);
+    else
+        chapter_opener(context, section, out);
+}
+
+}

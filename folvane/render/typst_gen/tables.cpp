@@ -1,0 +1,78 @@
+#include "folvane/render/typst_gen/tables.hpp"
+
+#include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
+#include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/source.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::typst_gen {
+
+static std::size_t column_count(ir::Table const& table)
+{
+    auto columns = std::max(table.header.size(), std::size_t { 1 });
+    for (auto const& row : table.rows)
+        columns = std::max(columns, row.size());
+    return columns;
+}
+
+static std::string alignments(ir::Table const& table, std::size_t columns)
+{
+    std::string out;
+    Pieces joined(out, ", ");
+    for (std::size_t column = 0; column < columns; ++column) {
+        auto const stated = table.align && column < table.align->size() ? std::string_view((*table.align)[column]) : "left";
+        joined.add(stated == "center" || stated == "right" ? stated : "left");
+    }
+    return out;
+}
+
+// Cells are listed one after the other, so short rows are filled up: otherwise every later cell would move.
+static void emit_cells(TypstContext const& context, ir::Table const& table, std::size_t columns, std::string& out)
+{
+    static ir::Cell const no_cell;
+    Pieces joined(out, ",\n");
+    auto emit_row = [&](ir::Row const& row, std::string_view before, std::string_view behind) {
+        for (std::size_t column = 0; column < columns; ++column) {
+            auto const& cell = column < row.size() ? row[column] : no_cell;
+            joined.add([&](std::string& out) { fill(out, "{}[{}]{}", before, markup_of(context, cell), behind); });
+        }
+    };
+    if (!table.header.empty())
+        emit_row(table.header, "table.cell(", ")");
+    for (auto const& row : table.rows)
+        emit_row(row, "", "");
+}
+
+// Figures of one width stand under one another, whatever the running text has.
+static std::string figure_settings(Theme const& theme)
+{
+    std::string settings;
+    Pieces joined(settings, ", ");
+    if (body_has_feature(theme, "tnum"))
+        joined.add(R"(number-width: "tabular")");
+    if (theme::string_or(theme, "type.figures", "") == "old-style" && body_has_feature(theme, "lnum"))
+        joined.add(R"(number-type: "lining")");
+    return settings.empty() ? "" : filled("#set text({})\n", settings);
+}
+
+void emit_table(TypstContext const& context, ir::Table const& table, std::string& out)
+{
+    auto const space = snap_em(context, "1.4em");
+    auto const columns = column_count(table);
+    auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
+    auto const rule_below_header = table.header.empty() ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
+    auto const block = [&](std::string& out) {
+        fill(out, "#block(above: {}, below: {})[\n#set par(first-line-indent: 0pt)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
+                  "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
+            space, space, figure_settings(context.theme), columns, alignments(table, columns), cells, rule_below_header);
+    };
+    if (table.caption)
+        fill(out, "#figure([{}], caption: [#({})], kind: table){}", block, code_of(context, *table.caption), label_markup(table.id.value_or("")));
+    else
+        block(out);
+}
+
+}

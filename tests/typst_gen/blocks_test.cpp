@@ -1,0 +1,229 @@
+#include "tests/typst_gen/small_books.hpp"
+
+namespace folvane::render::typst_gen {
+namespace {
+
+constexpr std::string_view no_grid = "type.grid = false";
+
+ir::Block heading(std::uint8_t level, std::string text) { return { ir::Heading { .level = level, .c = { str(std::move(text)) } } }; }
+ir::Block scene_break(std::optional<std::string> style = {}) { return { ir::SceneBreak { std::move(style) } }; }
+ir::Cell cell(std::string text) { return { para(std::move(text)) }; }
+
+TEST(Blocks, AreWrittenToTheLetter)
+{
+    struct Case {
+        std::string_view toml;
+        ir::Block block;
+        std::string_view source;
+    };
+    Case const cases[] = {
+        { "", para("Hi"), R"(#(text("Hi")))" },
+        { "", para("Hi", "first"), R"(#(text("Hi")))" },
+        { "", para("Hi", "noindent"), R"(#par(first-line-indent: 0pt)[#(text("Hi"))])" },
+
+        { no_grid, heading(2, "Notes"), R"(#block(above: 1.6em, below: 0.7em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))])" },
+        { "", heading(2, "Notes"), R"(#vn-snap([
+#block(above: 0pt, below: 0.4400em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
+], 1.8800em))" },
+        { no_grid, heading(9, "a"), R"(#block(above: 1.6em, below: 0.7em, sticky: true)[#text(font: display-font, size: 0.95em, weight: "medium", text("a"))])" },
+
+        { no_grid, scene_break(), R"(#vn-scene("❦", 1.6em, 0.9em))" },
+        { "type.grid = false\nscene_break.style = 'rule'", scene_break("Rule"), R"(#vn-scene("❦", 1.6em, 0.9em))" },
+        { no_grid, scene_break("rule"), "#block(width: 100%, above: 1.6em, below: 1.6em, align(center, line(length: 14%, stroke: 0.5pt + rule-color)))" },
+        { no_grid, scene_break("asterism"), R"(#vn-scene("* * *", 1.6em, 0.9em))" },
+        { "type.grid = false\nscene_break.ornament = '§'", scene_break("asterism"), R"(#vn-scene("§", 1.6em, 0.9em))" },
+        { "scene_break.style = 'dots'", scene_break(), R"(#vn-snap([
+#block(width: 100%, above: 0pt, below: 0pt, align(center, stack(dir: ltr, spacing: 8pt, ..(circle(radius: 1.6pt, fill: accent),) * 3)))
+], 1.8800em))" },
+        { no_grid, scene_break("blank"), "#v(1.6em)" },
+        { "", scene_break("blank"), R"(#vn-edge-scene(1 * vn-line, "· · ·", 0.9em))" },
+        { "scene_break.edge_mark = ''\nscene_break.space = '3em'", scene_break("blank"), "#v(2 * vn-line)" },
+        { "scene_break.space = '3pt'", scene_break("ornament"), R"(#vn-snap([
+#vn-scene("❦", 0pt, 0.9em)
+], 3pt))" },
+
+        { no_grid, { ir::BlockQuote { { para("Hi") }, { { str("A") } } } }, R"(#block(width: 100%, above: 1.2em, below: 1.2em, inset: (left: 2em, right: 2em))[
+#set text(size: 0.94em, )
+#set par(first-line-indent: 0pt)
+#(text("Hi"))
+#v(0.4em)
+#align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
+])" },
+        { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
+            R"(#block(width: 100%, above: 1.8800em, below: 1.8800em, inset: (left: 2em, right: 2em))[
+#set text(size: 0.94em, style: "italic", )
+#set par(first-line-indent: 0pt)
+#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
+#(text("a"))
+
+#(text("b"))
+#par(first-line-indent: 0pt)[#h(1fr)#text(style: "italic", fill: muted, text("— ") + text("A"))#h(1fr)]
+])" },
+
+        { no_grid, { ir::Verse { { { str("a") }, { str("b") } } } }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
+#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)
+#(text("a") + linebreak() + text("b"))
+])" },
+        { no_grid, { ir::Verse {} }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
+#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)
+#()
+])" },
+
+        { no_grid, { ir::List { .ordered = true, .start = -3, .items = { { para("a") }, { para("b"), para("c") } } } }, R"(#block(above: 1em, below: 1em)[
+#set par(first-line-indent: 0pt)
+#enum(start: -3,
+[#(text("a"))],
+[#(text("b"))
+
+#(text("c"))]
+)
+])" },
+        { "", { ir::List { .items = { { para("a") } } } }, R"(#block(above: 0.4400em, below: 0.4400em)[
+#set par(first-line-indent: 0pt)
+#list(
+[#(text("a"))]
+)
+])" },
+
+        { no_grid, { ir::Code { "if a:\n\tb = \"\\n\"\nc\n" } }, R"(#block(above: 1.2em, below: 1.2em, raw("if a:\n	b = \"\\n\"\nc", block: true)))" },
+
+        { no_grid, { ir::Messages { { { "", { str("1") } }, { "A", { str("2") } }, { "B", { str("3") } }, { "", { str("4") } }, { "A", { str("5") } } } } },
+            R"(#block(spacing: 0.6em)[#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#(text("1"))]]
+#v(0.25em)
+#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps[#text("A")]#h(0.5em)#(text("2"))]]
+#v(0.25em)
+#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#smallcaps[#text("B")]#h(0.5em)#(text("3"))]]
+#v(0.25em)
+#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#(text("4"))]]
+#v(0.25em)
+#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps[#text("A")]#h(0.5em)#(text("5"))]]])" },
+
+        { "", { ir::Written { { para("Dear A,"), { ir::PageBreak {} }, para("Yours, B") } } }, R"(#vn-snap([
+#pad(x: 1.4em)[#block(spacing: 0.4400em)[#(text("Dear A,"))
+
+#(text("Yours, B"))]]
+], 1.8800em))" },
+
+        { no_grid, { ir::Aligned { "right", { para("a") } } }, R"(#block(above: 1.2em, below: 1.2em, width: 100%)[
+#set par(first-line-indent: 0pt, justify: false)
+#align(right, [#(text("a"))])
+])" },
+        { no_grid, { ir::Aligned { "justify", {} } }, R"(#block(above: 1.2em, below: 1.2em, width: 100%)[
+#set par(first-line-indent: 0pt, justify: false)
+#align(left, [])
+])" },
+
+        { "", { ir::Aside { .title = { { str("Tip") } }, .blocks = { para("a") } } },
+            R"(#block(above: 1.8800em, below: 1.8800em, breakable: true, width: 100%, inset: (x: 1em, y: 0.4400em), fill: luma(96%), stroke: (left: 2pt + accent))[
+#set par(first-line-indent: 0pt)
+#set text(size: 0.94em)
+#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
+#text(font: display-font, weight: "medium")[#(text("Tip"))]
+#v(0.4400em)
+#(text("a"))
+])" },
+
+        { "", { ir::PageBreak {} }, "#pagebreak(weak: true)" },
+    };
+    for (auto const& [toml, block, source] : cases)
+        EXPECT_EQ(blocks_source({ block }, toml), source) << toml;
+}
+
+// The folder of these tests holds figs/map.png, and figs/plan.png with figs/plan.pdf.png beside it.
+TEST(Blocks, HoldPicturesThatCanBeFound)
+{
+    struct Case {
+        std::string_view toml;
+        ir::Block block;
+        std::string_view source;
+    };
+    Case const cases[] = {
+        { no_grid, { ir::Image { .src = "figs/map.png", .label = "fig-map", .full_page = true } },
+            R"(#block(above: 1.4em, below: 1.4em, width: 100%, align(center, image("/figs/map.png", width: 100%))))" },
+        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#vn-snap([
+#block(above: 0pt, below: 0pt, width: 100%, align(center, image("/figs/plan.pdf.png", width: 80%)))
+], 1.8800em))" },
+        { "", { ir::Image { .src = "figs/map.png", .label = "fig-map", .caption = { { str("A map") } } } },
+            R"(#figure(image("/figs/map.png", width: 80%), caption: [#(text("A map"))]) <fig-map>)" },
+        { "", { ir::Plate { .src = "figs/map.png" } }, R"(#vn-recto-break()
+#metadata(none) <vn-blind>
+#metadata(none) <vn-ink>
+#block(width: 100%, height: 100%)[
+#align(center + horizon, image("/figs/map.png", fit: "contain", width: 100%, height: 100%))
+]
+#pagebreak(weak: true))" },
+        { "plate.starts_on = 'any'", { ir::Plate { .src = "figs/map.png", .caption = { { str("A map") } } } }, R"(#pagebreak(weak: true)
+#metadata(none) <vn-blind>
+#metadata(none) <vn-ink>
+#block(width: 100%, height: 100%)[
+#grid(rows: (1fr, auto), row-gutter: 1em,
+  align(center + horizon, image("/figs/map.png", fit: "contain", width: 100%, height: 100%)),
+  align(center, text(size: 0.8em, fill: muted)[#(text("A map"))]),
+)
+]
+#pagebreak(weak: true))" },
+    };
+    for (auto const& [toml, block, source] : cases)
+        EXPECT_EQ(blocks_source({ block }, toml), source) << toml;
+
+    for (auto source : { "https://example.org/a.png", "data:image/png;base64,AAAA", "", "figs/none.png", "figs", "../../main.cpp" })
+        EXPECT_EQ(blocks_source({ { ir::Image { .src = source, .caption = { { str("A map") } } } }, para("Hi") }), R"(#(text("Hi")))") << source;
+}
+
+TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
+{
+    struct Case {
+        std::string_view toml;
+        ir::Table table;
+        std::string_view source;
+    };
+    Case const cases[] = {
+        { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
+#set par(first-line-indent: 0pt)
+#table(columns: 2, align: (left, left), stroke: none,
+  inset: (x: 0.6em, y: 0.4em),
+  table.hline(stroke: 0.6pt + rule-color),
+table.cell([#(text("A"))]),
+table.cell([#(text("B"))]),
+[#(text("1"))],
+[#(text("2"))],
+  table.hline(stroke: 0.6pt + rule-color, y: 1)
+)
+])" },
+        { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
+#set par(first-line-indent: 0pt)
+#table(columns: 1, align: (left), stroke: none,
+  inset: (x: 0.6em, y: 0.4em),
+  table.hline(stroke: 0.6pt + rule-color),
+
+)
+])" },
+        { "type.grid = false\ntype.figures = 'old-style'\nfonts.body.typst = ['Mine', 'EB Garamond']",
+            { .header = { cell("A") }, .rows = { { { para("1"), para("one") } }, { cell("2"), cell("3"), cell("4") } }, .align = { { "right", "top" } }, .caption = { { str("Ships") } }, .id = "ships" },
+            R"(#figure([#block(above: 1.4em, below: 1.4em)[
+#set par(first-line-indent: 0pt)
+#set text(number-width: "tabular", number-type: "lining")
+#table(columns: 3, align: (right, left, left), stroke: none,
+  inset: (x: 0.6em, y: 0.4em),
+  table.hline(stroke: 0.6pt + rule-color),
+table.cell([#(text("A"))]),
+table.cell([]),
+table.cell([]),
+[#(text("1"))
+
+#(text("one"))],
+[],
+[],
+[#(text("2"))],
+[#(text("3"))],
+[#(text("4"))],
+  table.hline(stroke: 0.6pt + rule-color, y: 1)
+)
+]], caption: [#(text("Ships"))], kind: table) <ships>)" },
+    };
+    for (auto const& [toml, table, source] : cases)
+        EXPECT_EQ(blocks_source({ { table } }, toml), source);
+}
+
+}
+}

@@ -1,0 +1,56 @@
+// Small books and designs, and the parts of their sources that a test compares.
+#pragma once
+
+#include "folvane/base/text.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane::render::typst_gen {
+
+inline ir::Inline str(std::string text) { return { ir::Str { std::move(text) } }; }
+inline ir::Block para(std::string text, std::string role = "body") { return { ir::Para { std::move(role), { str(std::move(text)) } } }; }
+
+inline Theme design(std::string_view toml)
+{
+    auto table = parse_toml(toml);
+    EXPECT_TRUE(table) << toml;
+    return { table ? *table : TomlTable {} };
+}
+
+inline ir::Book book_of(std::vector<ir::Section> sections) { return { { .title = "The Long Road", .author = "A. Writer" }, std::move(sections) }; }
+
+inline std::string source_of(ir::Book const& book, std::string_view toml = "", std::filesystem::path const& folder = FOLVANE_SOURCE "/tests/data/typst")
+{
+    auto const theme = design(toml);
+    return generate({ book, theme, folder, folder });
+}
+
+inline std::string between(std::string const& source, std::string_view begin, std::string_view end)
+{
+    auto const from = source.rfind(begin);
+    if (from == source.npos)
+        return "no “" + std::string(begin) + "” in:\n" + source;
+    auto const text = source.substr(from + begin.size());
+    return text.substr(0, text.find(end));
+}
+
+// The source of a book's last section, without the mark at its start.
+inline std::string section_source(std::string const& source)
+{
+    auto const mark = source.rfind("\n#metadata(", source.rfind(" <vn-starts>\n"));
+    auto const page_break = source.substr(0, mark).substr(source.rfind('\n', mark - 1) + 1);
+    return page_break + "\n" + between(source, "#vn-folio-mark()\n", "\n#context {\n  let notes");
+}
+inline std::string section_source(ir::Book const& book, std::string_view toml = "") { return section_source(source_of(book, toml)); }
+
+// The text of a chapter behind its opening.
+inline std::string blocks_source(ir::Blocks blocks, std::string_view toml = "")
+{
+    auto const source = section_source(book_of({ { .id = "one", .blocks = std::move(blocks) } }), toml);
+    auto const end_of_heading = source.find("])\n#v(1.6em)\n");
+    auto text = source.substr(end_of_heading + 13);
+    return text.starts_with("]\n") ? text.substr(2) : text;
+}
+
+}

@@ -1,0 +1,128 @@
+#include "tests/typst_gen/small_books.hpp"
+
+namespace folvane::render::typst_gen {
+namespace {
+
+TEST(Texts, BecomeStrings)
+{
+    EXPECT_EQ(typst_string("“Say \"hi\\there\"\nnow” {}\t"), "\"“Say \\\"hi\\\\there\\\" now” {}\t\"");
+    EXPECT_EQ(typst_string(""), "\"\"");
+}
+
+TEST(Texts, BecomeColours)
+{
+    struct Case {
+        std::string_view colour, rgb, cmyk;
+    };
+    constexpr Case cases[] = {
+        { "#8a6a3d", R"(rgb("#8a6a3d"))", "cmyk(0.0%, 23.2%, 55.8%, 45.9%)" },
+        { "#8a6a3d80", R"(rgb("#8a6a3d80"))", "cmyk(0.0%, 23.2%, 55.8%, 45.9%)" },
+        { "#ff0000", R"(rgb("#ff0000"))", "cmyk(0.0%, 100.0%, 100.0%, 0.0%)" },
+        { " #fff", R"(rgb("#fff"))", "luma(255)" },
+        { "#000", R"(rgb("#000"))", "luma(0)" },
+        { "#5a5a5a", R"(rgb("#5a5a5a"))", "luma(90)" },
+        { "#12345", R"(rgb("#12345"))", R"(rgb("#12345"))" },
+        { "red", R"(rgb("red"))", R"(rgb("red"))" },
+        { "cmyk(0%, 0%, 0%, 100%)", "cmyk(0%, 0%, 0%, 100%)", "cmyk(0%, 0%, 0%, 100%)" },
+        { "  luma(40)  ", "luma(40)", "luma(40)" },
+        { "luma(40) + f()", "rgb(\"luma(40) + f()\")", "rgb(\"luma(40) + f()\")" },
+        { "luma(read('x'))", "rgb(\"luma(read('x'))\")", "rgb(\"luma(read('x'))\")" },
+    };
+    for (auto const& [colour, rgb, cmyk] : cases) {
+        EXPECT_EQ(typst_colour(colour), rgb);
+        EXPECT_EQ(typst_colour(colour, Colours::Cmyk), cmyk);
+    }
+}
+
+TEST(Texts, BecomeTrims)
+{
+    struct Case {
+        std::string_view trim, width, height;
+    };
+    constexpr Case cases[] = {
+        { "5.5x8.5in", "5.5in", "8.5in" },
+        { "6 x 9 in", "6in", "9in" },
+        { "6x9", "6in", "9in" },
+        { "148×210MM", "148mm", "210mm" },
+        { "A5", "5.5in", "8.5in" },
+        { "6x9px", "5.5in", "8.5in" },
+        { "6in x 9in", "5.5in", "8.5in" },
+    };
+    for (auto const& [trim, width, height] : cases)
+        EXPECT_EQ(trim_dimensions(trim), (TrimDimensions { std::string(width), std::string(height) })) << trim;
+}
+
+TEST(Texts, BecomeInches)
+{
+    struct Case {
+        std::string_view length;
+        std::optional<double> strict, lenient;
+    };
+    constexpr Case cases[] = {
+        { "0.75in", 0.75, 0.75 },
+        { " 19 mm ", 19 / 25.4, 19 / 25.4 },
+        { "1.5 cm", 1.5 / 2.54, 1.5 / 2.54 },
+        { "12pt", 12 / 72.0, 12 / 72.0 },
+        { "2", 2, 2 },
+        { "3em", {}, 3 },
+        { "in", {}, {} },
+    };
+    for (auto const& [length, strict, lenient] : cases) {
+        EXPECT_EQ(pdf::parse_inches(length), strict) << length;
+        EXPECT_EQ(length_in_inches(length), lenient) << length;
+    }
+    EXPECT_EQ(length_plus_inches("0.75in", 0.125), "0.875in");
+    EXPECT_EQ(length_plus_inches("2cm", 0.125), "0.912in");
+    EXPECT_EQ(length_plus_inches("auto", 0.125), "auto");
+    EXPECT_EQ(length_plus_inches("0.75in", 0), "0.75in");
+}
+
+TEST(Texts, BecomeLinksOnlyWhereTheyLeadToPages)
+{
+    for (auto target : { "HTTPS://example.org", "mailto:a@b.c", "tel:1", "../x.html", "#top", "page_2:notes", ":a", "", "4you:x" })
+        EXPECT_TRUE(link_allowed(target)) << target;
+    for (auto target : { "ftp://a", "file:///etc/passwd", "data:x", "c:\\x", "java\nscript:alert(1)", "a b:c", "\u00a0javascript:x", "x-y.z+1:a" })
+        EXPECT_FALSE(link_allowed(target)) << target;
+}
+
+TEST(Names, OfSectionsFollowDesignAndLanguage)
+{
+    struct Case {
+        std::string_view why, language, toml, kind;
+        std::optional<std::uint32_t> number;
+        std::optional<std::string> title;
+        NumberLabel number_label;
+        std::string_view contents_label;
+    };
+    std::optional<std::string> const none;
+    Case const cases[] = {
+        { "a plain part", "de", "", "part", 3, none, { "3", "Teil 3" }, "Teil 3" },
+        { "its own format", "de", "part.number_format = 'Part {n}'", "part", 3, none, { "Part 3", "Part 3" }, "Part 3" },
+        { "blanks around it", "de", "part.number_format = ' {n} '", "part", 3, none, { " 3 ", "Teil  3 " }, "Teil  3 " },
+        { "with a title", "en", "part.number_style = 'roman'", "part", 2, "The Return", { "II", "Part II" }, "Part II: The Return" },
+        { "a member book asks the part", "fr", "part.number_style = 'roman'", "book", 2, none, { "II", "Livre II" }, "Livre II" },
+        { "a chapter has no word", "en", "chapter.number_style = 'word'", "chapter", 1, "the storm", { "One", "One" }, "the storm" },
+        { "a title that repeats it", "en", "chapter.number_style = 'word'", "chapter", 1, "ONE", { "One", "One" }, "One" },
+        { "words only in English", "he", "chapter.number_style = 'word'", "chapter", 21, none, { "כא", "כא" }, "כא" },
+        { "no number, no title", "en", "", "chapter", {}, none, {}, "Untitled" },
+        { "numbers switched off", "en", "chapter.number_style = 'none'\nchapter.number_format = 'Chapter {n}'", "epilogue", 4, "After", {}, "After" },
+    };
+    for (auto const& [why, language, toml, kind, number, title, number_label, contents] : cases) {
+        auto const theme = design(toml);
+        ir::Section const section { .id = "x", .kind = std::string(kind), .title = title, .number = number };
+        EXPECT_EQ(section_number_label(language, theme, section), number_label) << why;
+        EXPECT_EQ(contents_label(language, theme, section), contents) << why;
+    }
+    EXPECT_EQ(section_number_label("en", design(""), { .id = "x", .number = 1, .numbered = false }), NumberLabel {});
+}
+
+TEST(Names, OfAuthorsMakeOnePhrase)
+{
+    EXPECT_EQ(author_line({ .title = "", .author = "A" }), "A");
+    EXPECT_EQ(author_line({ .title = "", .author = "X", .authors = { "A" } }), "A");
+    EXPECT_EQ(author_line({ .title = "", .authors = { "A", "B" } }), "A and B");
+    EXPECT_EQ(author_line({ .title = "", .authors = { "A", "B", "C" } }), "A, B and C");
+}
+
+}
+}
