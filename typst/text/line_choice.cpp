@@ -106,7 +106,7 @@ private:
 
     double cost_of(Node const& from, std::size_t end, double stretch, bool is_last) const
     {
-        auto faults = 1 + 100 * std::pow(std::abs(stretch), 3);
+        auto faults = 1 + 100 * std::abs(stretch * stretch * stretch);
         if (stretch < -1)
             faults = too_full;
         auto const& place = places_[end];

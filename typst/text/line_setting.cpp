@@ -26,11 +26,12 @@ struct ShapedAnew {
 
 struct Part { // of the line, in the order of the text
     ShapedRun const* run = nullptr; // null for what stands between the letters
-    std::size_t piece = 0; // of the paragraph, where there is no run
+    std::size_t placed = 0; // which inset or gap, where there is no run
     std::string_view text = {}; // the glyphs count its bytes
     std::vector<ShapedGlyph> const* glyphs = nullptr;
     std::size_t first = 0, last = 0; // the last is one too far
     std::uint32_t end = 0; // byte of the text
+    std::uint32_t offset = 0; // of that text in the paragraph's
     std::uint8_t level = 0;
 };
 
@@ -62,21 +63,26 @@ public:
 
 private:
     Paragraph const& paragraph() const { return from_.paragraph; }
+    auto const& piece_of(Part const& part) const { return paragraph().pieces[from_.text.placed[part.placed].piece]; }
 
     void collect_parts()
     {
         auto placed = std::ranges::lower_bound(from_.text.placed, begin_, {}, &PlacedPiece::at);
         auto run = std::ranges::upper_bound(from_.shaped.runs, begin_, {}, &ShapedRun::end);
         auto const add_placed_before = [&](std::uint32_t byte) {
-            for (; placed != from_.text.placed.end() && placed->at < byte; ++placed)
-                if (!std::holds_alternative<Anchor>(paragraph().pieces[placed->piece]) && !std::holds_alternative<Break>(paragraph().pieces[placed->piece]))
-                    parts_.push_back({ .piece = placed->piece });
+            for (; placed != from_.text.placed.end() && placed->at < byte; ++placed) {
+                auto const& piece = paragraph().pieces[placed->piece];
+                if (std::holds_alternative<Anchor>(piece))
+                    anchors_.push_back(*placed);
+                else if (!std::holds_alternative<Break>(piece) && placed->at < end_.end)
+                    parts_.push_back({ .placed = static_cast<std::size_t>(placed - from_.text.placed.begin()) });
+            }
         };
         for (; run != from_.shaped.runs.end() && run->begin < end_.end; ++run) {
             add_placed_before(run->begin);
             add_run(*run);
         }
-        add_placed_before(end_.end);
+        add_placed_before(end_.begin == from_.text.text.size() ? UINT32_MAX : end_.begin);
         for (std::size_t i = 0; i < parts_.size(); ++i)
             if (!parts_[i].run)
                 parts_[i].level = level_beside(i);
@@ -146,7 +152,7 @@ private:
         if (with_hyphen)
             anew.text += '-';
         anew.glyphs = shape_part(run, anew.text);
-        parts_.push_back({ .run = &run, .text = anew.text, .glyphs = &anew.glyphs, .first = 0, .last = anew.glyphs.size(), .end = static_cast<std::uint32_t>(anew.text.size()), .level = run.level });
+        parts_.push_back({ .run = &run, .text = anew.text, .glyphs = &anew.glyphs, .first = 0, .last = anew.glyphs.size(), .end = static_cast<std::uint32_t>(anew.text.size()), .offset = begin, .level = run.level });
     }
 
     template <typename Visit> static void for_each_cluster_of(Part const& part, Visit visit) { for_each_cluster(*part.glyphs, part.first, part.last, part.end, visit); }
@@ -184,7 +190,7 @@ private:
 
     void measure_piece(Part const& part)
     {
-        auto const& piece = paragraph().pieces[part.piece];
+        auto const& piece = piece_of(part);
         if (auto const* inset = std::get_if<Inset>(&piece)) {
             extent_.width += inset->frame->size.width;
             edges_.include({ inset->above, inset->below });
@@ -375,7 +381,15 @@ private:
         }
         // Behind the cluster's last glyph, so that accents stay on their letter.
         item.glyphs.back().x_advance += static_cast<float>(extra);
+        auto const start = x_;
         x_ += (width + extra) * run.size;
+        note_stop(part.offset + begin, start, x_, run.right_to_left());
+    }
+
+    void note_stop(std::uint32_t byte, double left, double right, bool right_to_left)
+    {
+        if (!anchors_.empty())
+            stops_.push_back({ byte, right_to_left ? right : left, right_to_left ? left : right });
     }
 
     // One item goes on as long as face, size and colour do.
@@ -397,14 +411,28 @@ private:
 
     void place_piece(Part const& part)
     {
-        auto const& piece = paragraph().pieces[part.piece];
+        auto const start = x_;
+        auto const& piece = piece_of(part);
         if (auto const* inset = std::get_if<Inset>(&piece)) {
             items_.push_back({ { x_, -inset->above }, Group { inset->frame } });
             x_ += inset->frame->size.width;
         } else if (auto const* gap = std::get_if<Gap>(&piece)) {
             x_ += gap->width + gap->share * share_;
         }
+        note_stop(from_.text.placed[part.placed].at, start, x_, part.level % 2 == 1);
         last_part_ = parts_.size();
+    }
+
+    // An anchor takes the place of what follows it, at the end of a line that of the line's end.
+    std::vector<AnchorPlace> anchor_places()
+    {
+        std::vector<AnchorPlace> places;
+        std::ranges::sort(stops_, {}, &Stop::byte);
+        for (auto const& anchor : anchors_) {
+            auto const next = std::ranges::lower_bound(stops_, anchor.at, {}, &Stop::byte);
+            places.push_back({ anchor.piece, stops_.empty() ? x_ : next == stops_.end() ? stops_.back().end : next->begin });
+        }
+        return places;
     }
 
     void draw_lines(ShapedRun const& run, double start)
@@ -434,6 +462,7 @@ private:
             .above = edges_.above,
             .below = edges_.below,
             .width = line_indent(paragraph(), previous_) + extent_.width,
+            .anchors = anchor_places(),
         };
     }
 
@@ -451,6 +480,12 @@ private:
     double per_space_ = 0, per_letter_ = 0; // what each gives, in widths of the space and in font sizes
     double x_ = 0;
     std::vector<Item> items_;
+    std::vector<PlacedPiece> anchors_;
+    struct Stop { // where the characters from a byte on stand, in their direction
+        std::uint32_t byte;
+        double begin, end;
+    };
+    std::vector<Stop> stops_; // kept only for anchors
     std::size_t last_part_ = 0; // the one that the last item came from
 };
 

@@ -35,14 +35,18 @@ std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, dou
     return caches.paragraphs.lines(paragraph, width, world.book(), [&] { return make_lines(paragraph, width, world); });
 }
 
-double widest_word(Paragraph const& paragraph, World const& world, Caches& caches)
+double widest_word(Paragraph const& paragraph, World const& world)
 {
-    auto words = paragraph;
-    words.justify = false;
-    words.hyphenation_cost = std::numeric_limits<double>::infinity();
-    double widest = 0;
-    for (auto const& line : *break_paragraph(words, 0, world, caches))
-        widest = std::max(widest, line.width);
+    auto const text = text_of(paragraph);
+    auto const places = break_places(text, false);
+    auto const measured = measure_places(paragraph, text, shape(text, paragraph.right_to_left, world), places);
+    double widest = 0, begin = 0;
+    for (std::size_t i = 0; i < places.size(); ++i) {
+        if (places[i].kind == LineEnd::Hyphen)
+            continue;
+        widest = std::max(widest, measured[i].at_end.width - begin);
+        begin = measured[i].at_begin.width;
+    }
     return widest;
 }
 

@@ -54,7 +54,7 @@ struct Paragraph {
     bool operator==(Paragraph const&) const = default;
 };
 
-struct AnchorPlace {
+struct AnchorPlace { // it stands where the next character does, or at the line's end
     std::size_t piece; // its place among the paragraph's pieces
     double x; // from the left edge of the paragraph
 };
@@ -73,6 +73,6 @@ using TextLines = std::vector<TextLine>;
 std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches);
 
 // The width of the widest piece that breaking would never cut: a table's column wants at least this much.
-double widest_word(Paragraph const& paragraph, World const& world, Caches& caches);
+double widest_word(Paragraph const& paragraph, World const& world);
 
 }
