@@ -51,6 +51,21 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
     return end;
 }
 
+// What a careful printer avoids where he can. Charges are those of the choice of lines: a space that is stretched as far
+// as it should be costs 100.
+constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 200;
+constexpr float name_strain = 1.5;
+constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };
+constexpr std::string_view opening_quotes[] = { "“", "‘", "„", "‚", "«", "»", "‹", "›" };
+
+std::string_view without_quotes(std::string_view word)
+{
+    for (auto const quote : opening_quotes)
+        if (word.starts_with(quote))
+            return without_quotes(word.substr(quote.size()));
+    return word;
+}
+
 class PlaceFinder {
 public:
     PlaceFinder(ParagraphText const& text, bool justify)
@@ -92,13 +107,42 @@ private:
             auto const end = without_spaces(text_, text_[at - 1] == '\n' ? at - 1 : at);
             for (; hyphen != hyphens_.end() && hyphen->at < end; ++hyphen)
                 if (hyphen->at > last_begin)
-                    places_.push_back({ hyphen->at, hyphen->at, LineEnd::Hyphen, hyphen->strain });
+                    places_.push_back({ hyphen->at, hyphen->at, LineEnd::Hyphen, hyphen->strain, signs_before(hyphen->at), signs_behind(hyphen->at) });
             if (forced)
-                places_.push_back({ std::max(end, last_begin), at, std::ranges::count(source_.full_line_ends, at - 1) ? LineEnd::ForcedFull : LineEnd::Forced, 0 });
+                places_.push_back({ std::max(end, last_begin), at, std::ranges::count(source_.full_line_ends, at - 1) ? LineEnd::ForcedFull : LineEnd::Forced });
+            else if (end > last_begin && is_hyphen_before(end))
+                places_.push_back({ end, at, LineEnd::WrittenHyphen, 1, signs_before(end), signs_behind(at) });
             else if (end > last_begin)
-                places_.push_back({ end, at, is_hyphen_before(end) ? LineEnd::WrittenHyphen : LineEnd::Free, 0 });
+                places_.push_back({ end, at, LineEnd::Free, charge_at(end, at), signs_before(end), signs_behind(at) });
             last_begin = at;
         }
+    }
+
+    std::uint32_t signs_behind(std::uint32_t at) const
+    {
+        std::uint32_t signs = 0;
+        text_.copy(reinterpret_cast<char*>(&signs), sizeof signs, at);
+        return signs;
+    }
+    std::uint32_t signs_before(std::uint32_t at) const { return signs_behind(at < sizeof at ? 0 : at - sizeof at); }
+
+    float charge_at(std::uint32_t end, std::uint32_t begin) const
+    {
+        auto const next = text_.substr(begin, 3);
+        if (next == "—" || next == "–")
+            return dash_charge;
+        auto const space = text_.substr(0, end).rfind(' ');
+        if (space == std::string_view::npos || end - space > 9) // only short words matter, with a quotation mark before them
+            return 0;
+        auto const quoted = text_.substr(space + 1, end - space - 1);
+        auto const word = without_quotes(quoted);
+        if (std::ranges::count(titles, word))
+            return title_charge;
+        if (word.size() > 2)
+            return 0;
+        auto const before = text_.substr(0, space);
+        auto const begins_sentence = quoted != word || std::ranges::any_of(std::initializer_list<std::string_view> { ".", "!", "?", ".”", "!”", "?”", ".’", "!’", "?’" }, [&](auto end) { return before.ends_with(end); });
+        return begins_sentence ? sentence_start_charge : 0;
     }
 
     bool is_hyphen_before(std::uint32_t end) const { return text_[end - 1] == '-' || text_.substr(0, end).ends_with("\u2010"); }
@@ -124,8 +168,10 @@ private:
                     continue;
                 found.clear();
                 patterns->divide(word, begin, found);
+                // Names and other words with a capital; in German they are too many.
+                auto const strain = word[0] >= 'A' && word[0] <= 'Z' && style.language != "de" ? name_strain : 1;
                 for (auto const place : found)
-                    hyphens_.push_back({ place, strain_of(begin, place, behind) });
+                    hyphens_.push_back({ place, strain * strain_of(begin, place, behind) });
             }
         }
     }

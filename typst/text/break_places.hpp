@@ -23,7 +23,8 @@ struct BreakPlace {
     std::uint32_t end; // the byte behind the line's last visible character
     std::uint32_t begin; // the first byte of the next line: spaces between the two belong to none
     LineEnd kind;
-    float strain; // of a hyphen 1 for an easy one, more for a bad one; otherwise a charge on top
+    float strain = 0; // what speaks against it: of a hyphen 1 for an easy one and more for a bad one, otherwise a charge
+    std::uint32_t signs_before = 0, signs_behind = 0; // four bytes each, to see whether lines begin or end alike
 };
 
 std::vector<BreakPlace> break_places(ParagraphText const& text, bool justify);

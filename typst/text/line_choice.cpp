@@ -12,7 +12,15 @@ namespace {
 constexpr double unlimited = std::numeric_limits<double>::infinity();
 
 // What a line costs is the square of its faults, so one ugly line weighs more than several that are a little uneven.
-constexpr double hyphen_charge = 135, runt_charge = 300;
+// The charges were tried with a whole novel, by these counts: lines that end in a hyphen, loose ones, neighbours that
+// look unlike. Raising one charge raises what the others are there to avoid.
+constexpr double loose_charge = 100, tight_charge = 150; // for spaces as wide or narrow as they should ever be
+constexpr double step_charge = 30; // for one line as it should be beside one that is as loose as it may be
+constexpr double hyphen_charge = 150;
+constexpr double third_hyphen_charge = 10'000; // in a row, whatever hyphens cost
+constexpr double stack_charge = 100; // for two lines that begin or end with the same letters
+constexpr double runt_charge = 300; // for one word alone on the last line, and once more each …
+constexpr double runt_width = 1.0 / 15; // … for one shorter than this part of the line, or for the end of a divided word
 constexpr double too_full = 1e7;
 
 // In ragged text, the part of a line that must stay empty before a word is divided.
@@ -42,23 +50,29 @@ public:
 
 private:
     static constexpr std::size_t hyphen_states = 3; // hyphens in a row up to here; more than two count as two
+    static constexpr std::size_t width_states = 4;
 
-    struct Node { // the best way to a line's end, for each number of hyphens in a row
+    struct Node { // the best way to a line's end, for each number of hyphens in a row and each look of the last line
         std::size_t place;
         std::size_t hyphens;
+        double stretch; // of the line that ends here
         double cost;
         std::ptrdiff_t previous;
     };
+
+    static std::size_t width_state(double stretch) { return stretch < -0.4 ? 0 : stretch < 0.3 ? 1
+            : stretch < 0.9                                                                    ? 2
+                                                                                               : 3; }
 
     // Between two forced ends: the places `first` to `last`, which is forced.
     void choose_between(std::size_t first, std::size_t last, std::vector<std::size_t>& ends)
     {
         nodes_.clear();
-        nodes_.push_back({ first - 1, 0, 0, -1 }); // the end of the line before; for the first line there is none
+        nodes_.push_back({ first - 1, 0, 0, 0, -1 }); // the end of the line before; for the first line there is none
         std::size_t active = 0; // lines from earlier nodes are too full
         for (auto end = first; end <= last; ++end) {
-            std::array<Node, hyphen_states> best;
-            best.fill({ end, 0, unlimited, -1 });
+            std::array<Node, hyphen_states * width_states> best;
+            best.fill({ end, 0, 0, unlimited, -1 });
             auto const known = nodes_.size();
             for (auto i = active; i < known; ++i) {
                 auto const stretch = stretch_of(nodes_[i].place, end);
@@ -72,8 +86,9 @@ private:
                 }
                 auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[i].hyphens + 1, hyphen_states - 1) : 0;
                 auto const cost = nodes_[i].cost + cost_of(nodes_[i], end, stretch, end == last);
-                if (cost < best[hyphens].cost)
-                    best[hyphens] = { end, hyphens, cost, static_cast<std::ptrdiff_t>(i) };
+                auto& known_best = best[hyphens * width_states + width_state(stretch)];
+                if (cost < known_best.cost)
+                    known_best = { end, hyphens, stretch, cost, static_cast<std::ptrdiff_t>(i) };
             }
             for (auto const& node : best)
                 if (node.cost < unlimited)
@@ -106,20 +121,31 @@ private:
 
     double cost_of(Node const& from, std::size_t end, double stretch, bool is_last) const
     {
-        auto faults = 1 + 100 * std::abs(stretch * stretch * stretch);
         if (stretch < -1)
-            faults = too_full;
+            return too_full * too_full;
         auto const& place = places_[end];
-        if (has_hyphen(place.kind)) {
-            auto const charge = hyphen_charge * paragraph_.hyphenation_cost * place.strain;
-            faults += charge * (from.hyphens == 0 ? 1 : from.hyphens == 1 ? 2
-                                                                          : 100);
-        }
-        if (is_last && from.previous >= 0) {
+        auto faults = 1 + (stretch < 0 ? tight_charge : loose_charge) * std::abs(stretch * stretch * stretch);
+        if (has_hyphen(place.kind))
+            faults += from.hyphens < 2 ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + from.hyphens) : third_hyphen_charge;
+        else
+            faults += place.strain;
+        if (from.previous < 0)
+            return faults * faults;
+
+        auto const& above = places_[from.place];
+        auto const above_that = nodes_[from.previous].place;
+        if (nodes_[from.previous].previous >= 0 && places_[above_that].signs_behind == above.signs_behind)
+            faults += stack_charge;
+        if (is_last) {
             auto const extent = measured_[end].at_end - measured_[from.place].at_begin;
             if (extent.spaces == 0)
-                faults += runt_charge * paragraph_.runt_cost;
+                faults += runt_charge * paragraph_.runt_cost * (1 + (extent.width < runt_width * width_) + (above.kind == LineEnd::Hyphen));
+            return faults * faults;
         }
+        if (place.signs_before == above.signs_before)
+            faults += stack_charge;
+        auto const step = stretch - from.stretch;
+        faults += step_charge * step * step;
         return faults * faults;
     }
 

@@ -430,7 +430,8 @@ private:
         std::ranges::sort(stops_, {}, &Stop::byte);
         for (auto const& anchor : anchors_) {
             auto const next = std::ranges::lower_bound(stops_, anchor.at, {}, &Stop::byte);
-            places.push_back({ anchor.piece, stops_.empty() ? x_ : next == stops_.end() ? stops_.back().end : next->begin });
+            places.push_back({ anchor.piece, stops_.empty() ? x_ : next == stops_.end() ? stops_.back().end
+                                                                                        : next->begin });
         }
         return places;
     }

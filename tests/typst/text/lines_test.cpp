@@ -1,0 +1,163 @@
+#include "tests/typst/small_world.hpp"
+#include "tests/typst/text/sample_book.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane::typst {
+
+namespace {
+
+constexpr double endless = std::numeric_limits<double>::infinity();
+
+std::string text_of(TextLine const& line)
+{
+    std::string text;
+    for (auto const& item : line.frame->items)
+        if (auto const* const words = std::get_if<TextItem>(&item.kind))
+            text += words->text;
+    return text;
+}
+
+class Lines : public testing::Test {
+protected:
+    Paragraph paragraph(std::string text, TextStyle const& style = { .families = { "TeX Gyre Pagella" }, .size = 10 }) { return { .pieces = { piece(std::move(text), style) } }; }
+    TextPiece piece(std::string text, TextStyle const& style = { .families = { "TeX Gyre Pagella" }, .size = 10 })
+    {
+        return { std::make_shared<std::string const>(std::move(text)), caches_.text_styles.shared(style) };
+    }
+    TextLines lines(Paragraph const& paragraph, double width) { return *break_paragraph(paragraph, width, SmallWorld(), caches_); }
+    std::string broken(Paragraph const& paragraph, double width)
+    {
+        std::string texts;
+        for (auto const& line : lines(paragraph, width))
+            texts += (texts.empty() ? "" : "|") + text_of(line);
+        return texts;
+    }
+    LineFigures figures(std::vector<Paragraph> const& paragraphs, double width)
+    {
+        LineCounter counter;
+        for (auto const& paragraph : paragraphs)
+            counter.add(lines(paragraph, width));
+        return counter.figures();
+    }
+    Caches caches_;
+};
+
+double share(std::size_t part, std::size_t whole) { return static_cast<double>(part) / static_cast<double>(whole); }
+
+}
+
+TEST_F(Lines, OfANovelPlease)
+{
+    auto paragraphs = book_paragraphs(caches_.text_styles, book_style());
+    auto const usual = figures(paragraphs, 298.8);
+    EXPECT_LE(share(usual.hyphens, usual.lines), 0.035);
+    EXPECT_EQ(usual.third_hyphens, 0u);
+    EXPECT_LE(share(usual.loose, usual.full), 0.01);
+    EXPECT_EQ(usual.tight, 0u);
+    EXPECT_LE(usual.short_ends, 10u);
+    EXPECT_LE(share(usual.steps, usual.full), 0.1) << "loose lines stand beside tight ones";
+
+    for (auto& paragraph : paragraphs)
+        paragraph.hyphenation_cost = 4;
+    EXPECT_LE(share(figures(paragraphs, 298.8).hyphens, usual.lines), 0.01);
+    for (auto& paragraph : paragraphs)
+        paragraph.hyphenation_cost = 0;
+    auto const free = figures(paragraphs, 298.8);
+    EXPECT_GE(share(free.hyphens, free.lines), 0.08);
+    EXPECT_EQ(free.third_hyphens, 0u);
+}
+
+TEST_F(Lines, EndWhereTheyMay)
+{
+    auto german = TextStyle { .families = { "TeX Gyre Pagella" }, .size = 10, .language = "de", .hyphenate = true };
+    auto british = german;
+    british.language = "en", british.region = "GB";
+    auto unknown = german;
+    unknown.language = "xx";
+    auto code = TextStyle { .families = { "DejaVu Sans Mono" }, .size = 10, .hyphenate = true, .raw = true };
+    struct Case {
+        std::string_view why;
+        Paragraph paragraph;
+        double width;
+        std::string_view lines;
+    };
+    Case const cases[] = {
+        { "between words, without the spaces there", paragraph("one two  three"), 40, "one two|three" },
+        { "a no-break space holds", paragraph("one two\u00A0three"), 50, "one|two\u00A0three" },
+        { "so does a word joiner", paragraph("one two-\u2060three"), 50, "one|two-\u2060three" },
+        { "a space without width lets go", paragraph("onetwo\u200Bthree"), 40, "onetwo|three" },
+        { "a soft hyphen shows only at a line's end", paragraph("un\u00ADbe\u00ADlievable"), 50, "unbe-|lievable" },
+        { "a word wider than the line stands out", paragraph("a unbelievable b"), 40, "a|unbelievable|b" },
+        { "German patterns", paragraph("Haustürschlüssel", german), 50, "Haustür-|schlüssel" },
+        { "British ones", paragraph("photography", british), 36, "photo-|graphy" },
+        { "a language without patterns", paragraph("photography", unknown), 36, "photography" },
+        { "forced ends; none at the end of the text", paragraph("one\u2028\ntwo\r\nthree\n"), endless, "one||two|three" },
+        { "control characters are left out", paragraph("o\x01ne\x7F two\tthree"), endless, "one two three" },
+        { "code keeps its spaces and lines, and is never divided", paragraph("if a\n\tb  += implementation", code), 60, "if a|  b  +=|implementation" },
+    };
+    for (auto const& [why, paragraph, width, expected] : cases)
+        EXPECT_EQ(broken(paragraph, width), expected) << why;
+    EXPECT_TRUE(lines(paragraph(""), 100).empty());
+}
+
+TEST_F(Lines, StandWhereTheirParagraphSays)
+{
+    auto const starts = [&](Paragraph const& paragraph, double width) {
+        std::vector<double> starts;
+        for (auto const& line : lines(paragraph, width))
+            starts.push_back(std::round(line.frame->items.at(0).at.x * 10) / 10);
+        return starts;
+    };
+    auto text = paragraph("one two three four\nfive six");
+    auto const five_six = lines(paragraph("five six"), endless)[0].width;
+    text.first_line_indent = 7;
+    text.hanging_indent = 12;
+    EXPECT_EQ(starts(text, 60), (std::vector<double> { 7, 12, 0 })) << "a line after a forced end doesn't hang";
+    text.alignment = Side::Center;
+    EXPECT_NEAR(lines(text, 60)[2].frame->items.at(0).at.x, (60 - five_six) / 2, 1e-6);
+    text.alignment = Side::End;
+    EXPECT_NEAR(lines(text, 60)[2].frame->items.at(0).at.x, 60 - five_six, 1e-6);
+}
+
+TEST_F(Lines, FillTheirWidthAndLetPunctuationHang)
+{
+    auto text = paragraph("one two three, four five six seven eight");
+    text.justify = true;
+    auto const right_edge = [](TextLine const& line) {
+        auto const& item = std::get<TextItem>(line.frame->items.back().kind);
+        auto x = line.frame->items.back().at.x;
+        for (auto const& glyph : item.glyphs)
+            x += glyph.x_advance * item.size;
+        return x;
+    };
+    auto const set = lines(text, 63);
+    ASSERT_EQ(text_of(set.at(0)), "one two three,");
+    auto const comma = lines(paragraph(","), endless)[0].width;
+    EXPECT_NEAR(right_edge(set[0]), 63 + 0.6 * comma, 1e-4);
+    EXPECT_NEAR(right_edge(set[1]), 63, 1e-4);
+    EXPECT_LT(right_edge(set.back()), 60) << "the last line keeps its spaces";
+}
+
+TEST_F(Lines, HoldBoxesGapsAndAnchors)
+{
+    Inset const box { std::make_shared<Frame const>(Frame { { 20, 30 } }), 25, 5 };
+    Paragraph const text { .pieces = { Anchor {}, piece("ab "), Anchor {}, box, Gap { 0, 1 }, piece("c"), Anchor {} } };
+    auto const set = lines(text, 200);
+    ASSERT_EQ(set.size(), 1u);
+    EXPECT_EQ(set[0].above, 25);
+    EXPECT_EQ(set[0].below, 5);
+    auto const ab = lines({ .pieces = { piece("ab "), box } }, endless)[0].width - 20, c = lines(paragraph("c"), endless)[0].width;
+    auto const& items = set[0].frame->items;
+    ASSERT_EQ(items.size(), 3u);
+    EXPECT_NEAR(items[1].at.x, ab, 1e-6);
+    EXPECT_EQ(items[1].at.y, 0);
+    EXPECT_NEAR(items[2].at.x, 200 - c, 1e-6);
+    ASSERT_EQ(set[0].anchors.size(), 3u);
+    EXPECT_EQ(set[0].anchors[0].x, 0);
+    EXPECT_NEAR(set[0].anchors[1].x, ab, 1e-6);
+    EXPECT_NEAR(set[0].anchors[2].x, 200, 1e-6);
+    EXPECT_EQ(set[0].anchors[2].piece, 6u);
+}
+
+}
