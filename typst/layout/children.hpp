@@ -34,12 +34,16 @@ struct LinkStart {
 };
 struct LinkEnd { };
 struct NoteCall {
-    std::shared_ptr<Note const> note;
+    std::shared_ptr<Note> note; // broken into lines together with the text that calls it
 };
 struct PageNumber { // counter(page).update(n): the page on which it lands has this number
     std::uint64_t number = 1;
 };
-using Rider = std::variant<std::shared_ptr<Mark const>, LinkStart, LinkEnd, NoteCall, PageNumber>;
+struct FrameBeside { // the bullet or number of a list's item
+    std::shared_ptr<Frame const> frame;
+    double x = 0; // from the left edge of the container in which it stands
+};
+using Rider = std::variant<std::shared_ptr<Mark const>, LinkStart, LinkEnd, NoteCall, PageNumber, FrameBeside>;
 
 struct PlacedRider { // a rider and its place in what carries it
     Rider rider;
@@ -53,7 +57,7 @@ struct AnchoredRider { // and the anchor among the paragraph's pieces at which i
 
 // Text to be broken into lines.
 struct TextChild {
-    std::shared_ptr<Paragraph const> paragraph;
+    std::shared_ptr<Paragraph> paragraph; // doesn't change any more once its lines are there
     double width = 0; // infinite: no line ends by itself
     double leading = 0;
     bool keep_first_two = false, keep_last_two = false; // no orphans, no widows

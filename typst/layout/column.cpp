@@ -110,7 +110,7 @@ private:
         level().aligned = true;
     }
 
-    void add(RiderChild const& rider) { waiting_riders_.push_back(&rider.rider); }
+    void add(RiderChild const& rider) { waiting_riders_.push_back({ &rider.rider, level().container }); }
 
     void add(PlacedChild const&) { push({ .kind = Strip::Kind::Placed }); }
 
@@ -285,7 +285,7 @@ private:
     double page_height_;
     Column column_ = {};
     std::vector<Level> levels_ = {};
-    std::vector<Rider const*> waiting_riders_ = {};
+    std::vector<WaitingRider> waiting_riders_ = {};
     Child const* child_ = nullptr;
     double gap_ = 0;
     Tie tie_ = Tie::Loose;

@@ -54,10 +54,15 @@ struct Container {
     std::uint32_t last = 0; // the strip that holds the rest of the free height; 0: none
 };
 
+struct WaitingRider { // until a strip follows
+    Rider const* rider = nullptr;
+    std::uint32_t container = 0;
+};
+
 struct Column {
     std::vector<Strip> strips = {};
     std::vector<Container> containers = {};
-    std::vector<Rider const*> riders = {};
+    std::vector<WaitingRider> riders = {};
 };
 
 // The children must live as long as the column. An infinite width shrinks to the widest strip. A block that shall not break

@@ -240,4 +240,11 @@ StackedFrame stacked(Children const& children, double width, std::optional<doubl
     return { std::move(frame), std::move(set.riders) };
 }
 
+Size natural_size(Children const& children)
+{
+    auto const column = make_column(children, std::numeric_limits<double>::infinity());
+    auto const progress = Progress { .broken = std::vector<char>(column.containers.size()) };
+    return { column.containers[0].width, stacked_height(column, 0, column.strips.size(), progress) };
+}
+
 }

@@ -34,4 +34,6 @@ struct StackedFrame {
 // Without a height the frame is as high as what it holds, and so is its width when that is infinite.
 StackedFrame stacked(Children const& children, double width, std::optional<double> height = {});
 
+Size natural_size(Children const& children); // of the frame that would hold them
+
 }

@@ -135,16 +135,29 @@ private:
 
     void place_riders(Strip const& strip)
     {
-        for (auto i = strip.first_rider; i < strip.first_rider + strip.riders; ++i)
-            place_rider(*column_.riders[i], { container_of(strip).x, pen_.y });
+        for (auto i = strip.first_rider; i < strip.first_rider + strip.riders; ++i) {
+            auto const& waiting = column_.riders[i];
+            place_rider(*waiting.rider, { column_.containers[waiting.container].x, pen_.y });
+        }
     }
 
     void place_rider(Rider const& rider, Point at)
     {
-        if (auto const* mark = std::get_if<std::shared_ptr<Mark const>>(&rider))
-            frame_.items.push_back({ at, MarkItem { *mark } });
-        else if (std::holds_alternative<NoteCall>(rider) || std::holds_alternative<PageNumber>(rider))
-            result_.riders.push_back({ rider, at });
+        auto place = Match {
+            [&](std::shared_ptr<Mark const> const& mark) { frame_.items.push_back({ at, MarkItem { mark } }); },
+            [&](LinkStart const& link) { progress_.open_links.push_back(&link); },
+            [&](LinkEnd const&) {
+                if (!progress_.open_links.empty())
+                    progress_.open_links.pop_back();
+            },
+            [&](NoteCall const&) { result_.riders.push_back({ rider, at }); },
+            [&](PageNumber const&) { result_.riders.push_back({ rider, at }); },
+            [&](FrameBeside const& beside) {
+                frame_.items.push_back({ { at.x + beside.x, at.y }, Group { beside.frame } });
+                result_.inked = true;
+            },
+        };
+        std::visit(place, rider);
     }
 
     void set_line(Strip const& strip)

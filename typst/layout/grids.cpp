@@ -1,0 +1,258 @@
+// Things that stand side by side: stacks, grids and tables. A row is one frame, so that pages end between rows.
+#include "typst/layout/composer.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace folvane::typst {
+
+struct Composer::Cells {
+    struct Line { // above a row, or below the last
+        std::size_t row = 0;
+        Stroke stroke = {};
+    };
+    std::vector<element::Track> columns = {}, rows = {}; // none stated: automatic
+    double column_gap = 0, row_gap = 0;
+    std::vector<std::pair<Content, Styles>> cells = {}; // row by row
+    double left = 0, top = 0, right = 0, bottom = 0; // room inside of each
+    std::vector<Line> lines = {};
+    std::optional<Stroke> border = {}; // round each
+};
+
+namespace {
+
+// The column that holds these children wants at least this much: its longest word.
+double narrowest(Children const& children, Workshop& workshop)
+{
+    auto widest = 0.0, around = 0.0;
+    std::vector<double> sides;
+    for (auto const& child : children) {
+        if (auto const* open = std::get_if<OpenChild>(&child.kind)) {
+            sides.push_back(open->left + open->right);
+            around += sides.back();
+            widest = std::max(widest, open->width.value_or(0));
+        } else if (std::holds_alternative<CloseChild>(child.kind)) {
+            around -= sides.back();
+            sides.pop_back();
+        } else if (auto const* text = std::get_if<TextChild>(&child.kind)) {
+            widest = std::max(widest, around + widest_word(*text->paragraph, workshop.world, workshop.caches));
+        } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {
+            widest = std::max(widest, around + frame->frame->size.width);
+        }
+    }
+    return widest;
+}
+
+double sum(std::vector<double> const& lengths, double gap)
+{
+    auto total = gap * static_cast<double>(std::max<std::size_t>(lengths.size(), 1) - 1);
+    for (auto const length : lengths)
+        total += length;
+    return total;
+}
+
+// Gives tracks that count in shares what the others have left.
+void share_out(std::vector<element::Track> const& tracks, std::vector<double>& lengths, double room)
+{
+    auto total = 0.0;
+    for (auto const& track : tracks)
+        if (auto const* share = std::get_if<Fraction>(&track))
+            total += share->value;
+    for (std::size_t i = 0; i < lengths.size() && i < tracks.size(); ++i)
+        if (auto const* share = std::get_if<Fraction>(&tracks[i]))
+            lengths[i] = total > 0 ? std::max(0.0, room) * share->value / total : 0;
+}
+
+}
+
+// Columns that state no width are as wide as their widest cell. When that is too much together, each gets its longest word,
+// and what is left is shared in proportion to what each still lacks.
+std::vector<double> Composer::column_widths(Cells const& cells)
+{
+    auto const count = cells.columns.size();
+    auto natural = std::vector<double>(count), least = natural, widths = natural;
+    for (std::size_t i = 0; i < cells.cells.size(); ++i) {
+        auto const column = i % count;
+        if (!std::holds_alternative<Auto>(cells.columns[column]))
+            continue;
+        auto const& [content, styles] = cells.cells[i];
+        auto const children = try_out(stage_, content, styles, { endless, region_.height });
+        natural[column] = std::max(natural[column], natural_size(children).width + cells.left + cells.right);
+        least[column] = std::max(least[column], narrowest(children, stage_.workshop) + cells.left + cells.right);
+    }
+    for (std::size_t i = 0; i < count; ++i)
+        if (auto const* length = std::get_if<Relative>(&cells.columns[i]))
+            widths[i] = in_width(*length);
+
+    auto const room = region_.width - sum(widths, cells.column_gap);
+    auto const wanted = sum(natural, 0), needed = sum(least, 0);
+    auto const part = wanted <= room ? 1 : wanted > needed ? std::clamp((room - needed) / (wanted - needed), 0.0, 1.0)
+                                                           : 0;
+    for (std::size_t i = 0; i < count; ++i)
+        if (std::holds_alternative<Auto>(cells.columns[i]))
+            widths[i] = least[i] + (natural[i] - least[i]) * part;
+    if (std::isfinite(region_.width))
+        share_out(cells.columns, widths, region_.width - sum(widths, cells.column_gap));
+    return widths;
+}
+
+// Only rows of stated height or share are settled here; the others are as high as their highest cell (0 until then).
+std::vector<double> Composer::row_heights(Cells const& cells, std::vector<double> const& widths)
+{
+    auto const count = cells.columns.size();
+    auto heights = std::vector<double>((cells.cells.size() + count - 1) / count);
+    auto const shares = std::ranges::any_of(cells.rows, [](auto const& row) { return std::holds_alternative<Fraction>(row); });
+    auto taken = heights;
+    for (std::size_t row = 0; row < heights.size() && row < cells.rows.size(); ++row) {
+        if (auto const* length = std::get_if<Relative>(&cells.rows[row])) {
+            taken[row] = heights[row] = in_height(*length);
+        } else if (shares && std::holds_alternative<Auto>(cells.rows[row])) {
+            for (auto i = row * count; i < std::min((row + 1) * count, cells.cells.size()); ++i) {
+                auto const inner = Region { widths[i % count] - cells.left - cells.right, region_.height };
+                auto const& [content, styles] = cells.cells[i];
+                taken[row] = std::max(taken[row], natural_size(try_out(stage_, content, styles, inner)).height + cells.top + cells.bottom);
+            }
+        }
+    }
+    if (shares && std::isfinite(region_.height)) {
+        share_out(cells.rows, taken, region_.height - sum(taken, cells.row_gap));
+        for (std::size_t row = 0; row < heights.size() && row < cells.rows.size(); ++row)
+            if (std::holds_alternative<Fraction>(cells.rows[row]))
+                heights[row] = taken[row];
+    }
+    return heights;
+}
+
+StackedFrame Composer::row_frame(Cells const& cells, std::size_t row, std::vector<double> const& widths, double height)
+{
+    auto const count = cells.columns.size();
+    auto const begin = row * count, end = std::min(begin + count, cells.cells.size());
+    auto const stated = height > 0;
+    auto const around = cells.top + cells.bottom;
+    std::vector<Children> contents;
+    for (auto i = begin; i < end; ++i) {
+        auto const inner = Region { widths[i - begin] - cells.left - cells.right, stated ? height - around : region_.height };
+        contents.push_back(children_of(cells.cells[i].first, cells.cells[i].second, inner));
+        break_lines(contents.back(), stage_.workshop);
+        if (!stated)
+            height = std::max(height, natural_size(contents.back()).height + around);
+    }
+
+    auto frame = Frame { { sum(widths, cells.column_gap), height } };
+    StackedFrame result;
+    auto x = 0.0;
+    for (std::size_t i = 0; i < contents.size(); ++i) {
+        auto const left = right_to_left() ? frame.size.width - x - widths[i] : x;
+        auto cell = stacked(contents[i], widths[i] - cells.left - cells.right, height - around);
+        auto const at = Point { left + cells.left, cells.top };
+        if (cells.border)
+            frame.items.push_back({ { left, 0 }, ShapeItem { .shape = typst::Rect { { widths[i], height } }, .stroke = cells.border } });
+        frame.items.push_back({ at, Group { std::move(cell.frame) } });
+        for (auto& rider : cell.riders)
+            result.riders.push_back({ std::move(rider.rider), { rider.at.x + at.x, rider.at.y + at.y } });
+        x += widths[i] + cells.column_gap;
+    }
+    auto const is_last = end == cells.cells.size();
+    for (auto const& line : cells.lines)
+        if (line.row == row || (is_last && line.row > row))
+            frame.items.push_back({ { 0, line.row == row ? 0 : height }, ShapeItem { .shape = typst::Line { { frame.size.width, 0 } }, .stroke = line.stroke } });
+    result.frame = std::make_shared<Frame const>(std::move(frame));
+    return result;
+}
+
+void Composer::set_cells(Cells const& cells)
+{
+    begin_block();
+    auto const widths = column_widths(cells);
+    auto const heights = row_heights(cells, widths);
+    auto const between = SoftSpace { SoftSpace::Kind::Own, cells.row_gap };
+    Children rows;
+    for (std::size_t row = 0; row < heights.size(); ++row) {
+        auto [frame, riders] = row_frame(cells, row, widths, heights[row]);
+        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders) }, stage_.record.last_element });
+    }
+    add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
+}
+
+void Composer::set(element::Grid const& grid)
+{
+    auto cells = Cells {
+        .columns = grid.columns,
+        .rows = grid.rows,
+        .column_gap = in_width(grid.column_gutter),
+        .row_gap = in_height(grid.row_gutter),
+    };
+    if (cells.columns.empty())
+        cells.columns = { Fraction { 1 } };
+    for (auto const& child : grid.children)
+        cells.cells.push_back({ child, styles_ });
+    set_cells(cells);
+}
+
+void Composer::set(element::Table const& table)
+{
+    auto cells = Cells { .columns = table.columns, .border = shape_stroke(table.stroke, false) };
+    if (cells.columns.empty())
+        cells.columns = { Auto {} };
+    auto side = [&](std::optional<Relative> const& length) { return length ? in_width(*length) : 5; };
+    cells.left = side(table.inset.left);
+    cells.right = side(table.inset.right);
+    cells.top = side(table.inset.top);
+    cells.bottom = side(table.inset.bottom);
+    for (auto const& child : table.children) {
+        auto const count = cells.columns.size();
+        if (auto const* line = child->as<element::TableLine>()) {
+            auto const next_row = (cells.cells.size() + count - 1) / count;
+            auto const row = line->y ? static_cast<std::size_t>(std::max<std::int64_t>(*line->y, 0)) : next_row;
+            cells.lines.push_back({ row, *shape_stroke(line->stroke.value_or(StrokeSetting {}), false) });
+            continue;
+        }
+        auto const column = cells.cells.size() % count;
+        auto const& align = table.align;
+        auto const styles = align.empty() ? styles_ : aligned(align[std::min(column, align.size() - 1)]);
+        auto const* cell = child->as<element::TableCell>();
+        cells.cells.push_back({ cell ? cell->body : child, styles });
+    }
+    set_cells(cells);
+}
+
+void Composer::set(element::TableCell const& cell)
+{
+    enter(cell.body, styles_);
+}
+
+void Composer::set(element::Stack const& stack)
+{
+    auto const across = stack.direction == Direction::LeftToRight || stack.direction == Direction::RightToLeft;
+    auto const spacing = stack.spacing.value_or(Relative {});
+    auto children = stack.children;
+    if (stack.direction == Direction::RightToLeft || stack.direction == Direction::BottomToTop)
+        std::ranges::reverse(children);
+
+    // Every child counts its shares of the whole width, and stands where its alignment puts it beside the largest.
+    std::vector<Children> contents;
+    auto largest = Size {};
+    auto sizes = std::vector<Size>();
+    for (auto const& child : children) {
+        contents.push_back(children_of(child, styles_, region_));
+        break_lines(contents.back(), stage_.workshop);
+        sizes.push_back(natural_size(contents.back()));
+        largest = { std::max(largest.width, sizes.back().width), std::max(largest.height, sizes.back().height) };
+    }
+    auto frame = Frame {};
+    auto result = StackedFrame {};
+    auto at = Point {};
+    for (std::size_t i = 0; i < contents.size(); ++i) {
+        auto child = across ? stacked(contents[i], sizes[i].width, largest.height) : stacked(contents[i], largest.width);
+        frame.size = { at.x + child.frame->size.width, at.y + child.frame->size.height };
+        for (auto& rider : child.riders)
+            result.riders.push_back({ std::move(rider.rider), { rider.at.x + at.x, rider.at.y + at.y } });
+        frame.items.push_back({ at, Group { std::move(child.frame) } });
+        (across ? at.x : at.y) += across ? sizes[i].width + in_width(spacing) : sizes[i].height + in_height(spacing);
+    }
+    result.frame = std::make_shared<Frame const>(std::move(frame));
+    add_frame(std::move(result));
+}
+
+}

@@ -1,0 +1,217 @@
+// Text of the column: lines, and paragraphs with their indents and rules.
+#include "typst/layout/composer.hpp"
+
+#include <utility>
+
+namespace folvane::typst {
+
+namespace {
+
+Side side_of(Horizontal alignment)
+{
+    switch (alignment) {
+    case Horizontal::Start:
+        return Side::Start;
+    case Horizontal::Left:
+        return Side::Left;
+    case Horizontal::Center:
+        return Side::Center;
+    case Horizontal::Right:
+        return Side::Right;
+    case Horizontal::End:
+        return Side::End;
+    }
+    return Side::Start;
+}
+
+}
+
+void Composer::set(element::TextRun const& text)
+{
+    text_.add_text(text.text, styles_);
+}
+
+void Composer::set(element::Space const&)
+{
+    text_.add_space(styles_);
+}
+
+void Composer::set(element::LineBreak const& line_break)
+{
+    text_.add_break(line_break.justify, styles_);
+}
+
+void Composer::set(element::SmartQuote const& quote)
+{
+    text_.add_text(quote.is_double ? "\"" : "'", styles_);
+}
+
+void Composer::set(element::HorizontalSpace const& space)
+{
+    if (auto const* share = std::get_if<Fraction>(&space.amount))
+        text_.add_gap({ .share = share->value }, styles_);
+    else
+        text_.add_gap({ .width = in_width(std::get<Relative>(space.amount)) }, styles_);
+}
+
+void Composer::set(element::ParagraphBreak const&)
+{
+    begin_block();
+}
+
+void Composer::set(element::Par const& par)
+{
+    if (waiting_ && content_->location == waiting_->location) {
+        emit(*std::exchange(waiting_, std::nullopt));
+        return;
+    }
+    begin_block();
+    enter_until_end(Ending::Paragraph, par.body, inner_styles(content_, styles_, stage_.workshop.styles));
+}
+
+void Composer::set(element::Raw const& raw)
+{
+    auto const inner = inner_styles(content_, styles_, stage_.workshop.styles);
+    if (!raw.block) {
+        if (!raw.text.empty())
+            text_.add_text(raw.text, inner);
+        return;
+    }
+    begin_block();
+    auto const code = raw.text.view();
+    for (std::size_t begin = 0; begin <= code.size();) {
+        auto const end = std::min(code.find('\n', begin), code.size());
+        if (begin > 0)
+            text_.add_break(false, inner);
+        if (end > begin)
+            text_.add_text(code.substr(begin, end - begin), inner);
+        begin = end + 1;
+    }
+    if (text_.has_ink())
+        add(make_text());
+    after_paragraph_ = false;
+}
+
+void Composer::end_text()
+{
+    if (text_.empty())
+        return;
+    if (!text_.has_ink()) {
+        for (auto& rider : text_.take().riders)
+            add(RiderChild { std::move(rider.rider) });
+        return;
+    }
+
+    auto const styles = text_.styles();
+    auto const outer = std::exchange(styles_, styles);
+    auto text = make_text();
+    auto const& settings = *styles.paragraph;
+    auto const aligned_to_start = share_of_width() == (right_to_left() ? 1 : 0);
+    auto const indent = aligned_to_start ? at_size(settings.first_line_indent.amount) : 0;
+    if (kind_ == Kind::Page || holds_blocks_) {
+        if (settings.first_line_indent.all || after_paragraph_)
+            text.paragraph->first_line_indent = indent;
+    } else {
+        lone_text_ = text.paragraph;
+        lone_indent_ = settings.first_line_indent.all ? indent : 0;
+    }
+    if (kind_ == Kind::Page && aligned_ == 0)
+        add_paragraph(std::move(text));
+    else
+        add(std::move(text));
+    after_paragraph_ = true;
+    styles_ = outer;
+}
+
+// The text gathered so far, with the settings in force.
+TextChild Composer::make_text()
+{
+    auto [pieces, riders] = text_.take();
+    auto const& settings = *styles_.paragraph;
+    auto const space = paragraph_space();
+    return {
+        .paragraph = std::make_shared<Paragraph>(Paragraph {
+            .pieces = std::move(pieces),
+            .justify = settings.justify && !styles_.text->raw,
+            .alignment = side_of(styles_.block->alignment.horizontal.value_or(Horizontal::Start)),
+            .right_to_left = right_to_left(),
+            .hanging_indent = at_size(settings.hanging_indent),
+            .hyphenation_cost = settings.costs.hyphenation,
+            .runt_cost = settings.costs.runt,
+        }),
+        .width = region_.width,
+        .leading = at_size(settings.leading),
+        .keep_first_two = settings.costs.orphan > 0,
+        .keep_last_two = settings.costs.widow > 0,
+        .above = space,
+        .below = space,
+        .riders = std::move(riders),
+    };
+}
+
+// A counted paragraph. A show rule may say what stands before and after it, but not whether it follows another one.
+void Composer::add_paragraph(TextChild text)
+{
+    static auto const any_paragraph = make_content(element::Par {});
+    auto const location = stage_.next_element();
+    auto const kind = after_paragraph_ ? MarkKind::NextParagraph : MarkKind::Paragraph;
+    auto paragraph = WaitingParagraph { location, std::move(text), kind };
+
+    auto const* rule = rule_for(any_paragraph, styles_);
+    if (!rule) {
+        emit(std::move(paragraph));
+        return;
+    }
+    std::vector<Content> words;
+    for (auto const& piece : paragraph.text.paragraph->pieces)
+        if (auto const* text_piece = std::get_if<TextPiece>(&piece))
+            words.push_back(typst::make_text(*text_piece->text));
+    auto const content = with_location(make_content(element::Par { {}, make_sequence(std::move(words)) }), location);
+    Asker asker(stage_, styles_, location);
+    auto shown = typst::shown(*rule, content, asker);
+    if (!shown) {
+        stage_.workshop.mistakes.add(std::move(shown).error());
+        return;
+    }
+    waiting_ = std::move(paragraph);
+    run(*std::move(shown), styles_);
+    end_text();
+    waiting_.reset();
+}
+
+void Composer::emit(WaitingParagraph&& paragraph)
+{
+    if (stage_.trials == 0)
+        stage_.record.paragraphs.push_back(paragraph.location.number);
+    add(RiderChild { std::make_shared<Mark const>(Mark { paragraph.kind, paragraph.location }) });
+    add(std::move(paragraph.text));
+}
+
+namespace {
+
+void break_notes(Rider const& rider, Workshop& workshop)
+{
+    if (auto const* call = std::get_if<NoteCall>(&rider))
+        break_lines(call->note->children, workshop);
+}
+
+}
+
+void break_lines(Children& children, Workshop& workshop)
+{
+    for (auto& child : children) {
+        if (auto* text = std::get_if<TextChild>(&child.kind)) {
+            if (!text->lines)
+                text->lines = break_paragraph(*text->paragraph, text->width, workshop.world, workshop.caches);
+            for (auto const& rider : text->riders)
+                break_notes(rider.rider, workshop);
+        } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {
+            for (auto const& rider : frame->riders)
+                break_notes(rider.rider, workshop);
+        } else if (auto const* rider = std::get_if<RiderChild>(&child.kind)) {
+            break_notes(rider->rider, workshop);
+        }
+    }
+}
+
+}

@@ -1,0 +1,89 @@
+#include "typst/layout/pictures.hpp"
+
+#include "folvane/base/drawing.hpp"
+#include "folvane/base/pictures.hpp"
+#include "typst/layout/composer.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace folvane::typst {
+
+namespace {
+
+Result<Picture> read_picture(World const& world, std::string const& path)
+{
+    auto const file = TRY(world.file(path));
+    if (!picture_format(*file)) {
+        auto drawing = TRY(in_context("The picture “" + path + "” can't be read.", drawing::read(file)));
+        auto const size = drawing::size(*drawing);
+        return Picture { std::make_shared<Image const>(Image { file, std::move(drawing) }), size };
+    }
+    auto const info = TRY(in_context("The picture “" + path + "” can't be read.", picture_info(*file)));
+    auto const points = 72 / info.dots_per_inch.value_or(72);
+    auto size = Size { info.size.width * points, info.size.height * points };
+    if (info.orientation >= 5) // it lies on its side
+        std::swap(size.width, size.height);
+    return Picture { std::make_shared<Image const>(Image { file }), size };
+}
+
+// The largest or smallest size of these proportions that lies in the room or covers it.
+Size fitted(Size picture, Size room, element::Fit fit)
+{
+    if (fit == element::Fit::Stretch || picture.width <= 0 || picture.height <= 0)
+        return room;
+    auto const x = room.width / picture.width, y = room.height / picture.height;
+    auto const scale = fit == element::Fit::Cover ? std::max(x, y) : std::min(x, y);
+    return { picture.width * scale, picture.height * scale };
+}
+
+}
+
+Result<Picture> Pictures::read(std::string const& path)
+{
+    {
+        std::lock_guard const guard(lock_);
+        if (auto const found = pictures_.find(path); found != pictures_.end())
+            return found->second;
+    }
+    auto picture = read_picture(world_, path);
+    std::lock_guard const guard(lock_);
+    return pictures_.try_emplace(path, std::move(picture)).first->second;
+}
+
+void Composer::set(element::Image const& image)
+{
+    auto const picture = stage_.workshop.pictures.read(std::string(image.path.view()));
+    if (!picture) {
+        stage_.workshop.mistakes.add({ content_->span, full_text(picture.error()) });
+        return;
+    }
+    auto const own = picture->size;
+    auto const room = Size { region_.width, region_.height };
+    auto size = Size {};
+    if (image.width && image.height)
+        size = { in_width(*image.width), in_height(*image.height) };
+    else if (image.height)
+        size = fitted(own, { endless, in_height(*image.height) }, element::Fit::Contain);
+    else // as wide as stated, but never higher than its room
+        size = fitted(own, { image.width ? in_width(*image.width) : std::min(own.width, room.width), room.height }, element::Fit::Contain);
+
+    auto const shown = image.width && image.height ? fitted(own, size, image.fit) : size;
+    auto const at = Point { (size.width - shown.width) / 2, (size.height - shown.height) / 2 };
+    auto frame = Frame { size, { { at, ImageItem { picture->image, shown, content_->span } } } };
+    if (shown.width > size.width + 0.01 || shown.height > size.height + 0.01) {
+        auto const corners = Curve {
+            { Segment::Kind::Move, { Point { 0, 0 } } },
+            { Segment::Kind::Line, { Point { size.width, 0 } } },
+            { Segment::Kind::Line, { Point { size.width, size.height } } },
+            { Segment::Kind::Line, { Point { 0, size.height } } },
+            { Segment::Kind::Close },
+        };
+        auto inner = std::make_shared<Frame const>(std::move(frame));
+        frame = Frame { size, { { {}, Group { std::move(inner), {}, corners } } } };
+    }
+    add_frame({ std::make_shared<Frame const>(std::move(frame)) });
+}
+
+}
