@@ -14,7 +14,7 @@ std::vector<Content> Answers::query(Selector const& selector) const
 
     auto add_pages_before = [&](std::int64_t page) {
         for (; next_page != extra_pages.end() && static_cast<std::int64_t>(*next_page) < page; ++next_page)
-            found.push_back(with_location(paragraph, { source_, page_bit | *next_page }));
+            found.push_back(with_location(paragraph, { source_, first_number_of_page(*next_page) }));
     };
     auto add_paragraph = [&](std::uint64_t number) {
         auto const location = Location { source_, number };

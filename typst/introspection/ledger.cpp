@@ -56,6 +56,17 @@ std::optional<Value> Ledger::before(std::string_view key, std::uint64_t element)
     return values.empty() ? std::nullopt : std::optional(values.begin()->second);
 }
 
+Ledger::Values Ledger::values_up_to(std::uint64_t element) const
+{
+    auto values = start_;
+    for (auto const& entry : entries_) {
+        if (entry.element > element)
+            break;
+        enter(entry, values);
+    }
+    return values;
+}
+
 std::int64_t Ledger::count(std::string_view key) const
 {
     auto const* value = now(key);

@@ -35,6 +35,7 @@ public:
 
     Value const* now(std::string_view key) const; // null: never set
     std::optional<Value> before(std::string_view key, std::uint64_t element) const; // without what this element or a later one did
+    Values values_up_to(std::uint64_t element) const; // what this element has done included
     std::int64_t count(std::string_view key) const; // of a counter, now
     Values const& start() const { return start_; }
     Values const& end() const { return now_; }

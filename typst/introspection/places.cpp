@@ -21,7 +21,7 @@ Places::Places(std::span<Page const> pages, std::vector<bool> const& inked)
 PagePosition Places::position(Location location) const
 {
     if (location.number & page_bit)
-        return { static_cast<std::int64_t>(location.number & ~page_bit), {} };
+        return { static_cast<std::int64_t>((location.number & ~page_bit) >> bits_in_page), {} };
     auto const found = positions_.find(location.number);
     return found == positions_.end() ? PagePosition {} : found->second;
 }

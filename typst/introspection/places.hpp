@@ -15,8 +15,11 @@
 
 namespace folvane::typst {
 
-// Elements are numbered in the order in which they are met. A page has a number as well: its heads stand there.
+// Elements are numbered in the order in which they are met. Those of a page's own, in its head or folio, have numbers that
+// tell their page.
 constexpr std::uint64_t page_bit = std::uint64_t { 1 } << 63;
+constexpr int bits_in_page = 20;
+constexpr std::uint64_t first_number_of_page(std::uint64_t page) { return page_bit | page << bits_in_page; }
 
 class Places {
 public:

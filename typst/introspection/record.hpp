@@ -30,12 +30,13 @@ struct Question {
     Span span;
     std::uint64_t shown = 0; // the hash of what it gave
 
-    // When it gave nothing visible: what it set, each in its order. That is exchanged without a new layout.
+    // When it gave nothing to see: what it set, each in its order. That is exchanged without a new layout.
     struct Invisible {
         enum class Kind { Element,
             Entry } kind; // of the ledger
         std::size_t index = 0;
     };
+    bool is_visible = false;
     std::vector<Invisible> invisible = {};
 };
 

@@ -2,6 +2,7 @@
 
 #include "folvane/base/language.hpp"
 
+#include <cmath>
 #include <utility>
 
 namespace folvane::typst {

@@ -15,6 +15,7 @@
 #include <limits>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 namespace folvane::typst {
@@ -195,11 +196,11 @@ private:
     double lower_edge() const; // of a line of text, below its baseline
     void set_list(std::vector<Content> const& items, std::vector<std::string> const& markers, bool flush_to_text);
     void add_rider(Rider rider) { text_.add_rider(std::move(rider)); }
-    void add_mark(Location location);
+    static Rider element_mark(Location location) { return std::make_shared<Mark const>(Mark { MarkKind::Element, location }); }
     void meet(Content const& content); // an element that queries find; its mark goes into the text
     void note_question(element::Context const& context, Location here, Content const& shown);
 
-    TextChild make_text(std::optional<Styles> styles = {});
+    TextChild gathered_text(); // as it stands, with the settings in force
     void add_paragraph(TextChild text);
     void emit(WaitingParagraph&& paragraph);
 
@@ -242,6 +243,6 @@ private:
 Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region);
 
 // Breaks all text among these children, also that of their notes, into lines.
-void break_lines(Children& children, Workshop& workshop);
+void break_lines(std::span<Child> children, Workshop& workshop);
 
 }

@@ -112,11 +112,6 @@ void Composer::set(element::Link const& link)
     enter_until_end(Ending::Link, link.body, styles_);
 }
 
-void Composer::add_mark(Location location)
-{
-    add_rider(std::make_shared<Mark const>(Mark { MarkKind::Element, location }));
-}
-
 void Composer::meet(Content const& content)
 {
     auto location = stage_.next_element();
@@ -180,7 +175,7 @@ void Composer::set(element::Context const& context)
     }
     auto shown = display(*value, content_->span);
     if (asker.asked_here())
-        add_mark(here);
+        add_rider(element_mark(here));
     if (stage_.record.questions_asked != questions_before && stage_.trials == 0)
         note_question(context, here, shown);
     else if (!shown->empty())
@@ -192,6 +187,7 @@ void Composer::note_question(element::Context const& context, Location here, Con
     auto question = Question { context.code, styles_, here, content_->span, shown->hash };
     auto const parts = invisible_parts(shown);
     if (!parts) {
+        question.is_visible = true;
         stage_.record.questions.push_back(std::move(question));
         enter_until_end(Ending::Code, shown, styles_);
         return;

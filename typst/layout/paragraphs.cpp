@@ -88,7 +88,7 @@ void Composer::set(element::Raw const& raw)
         begin = end + 1;
     }
     if (text_.has_ink())
-        add(make_text());
+        add(gathered_text());
     after_paragraph_ = false;
 }
 
@@ -104,7 +104,7 @@ void Composer::end_text()
 
     auto const styles = text_.styles();
     auto const outer = std::exchange(styles_, styles);
-    auto text = make_text();
+    auto text = gathered_text();
     auto const& settings = *styles.paragraph;
     auto const aligned_to_start = share_of_width() == (right_to_left() ? 1 : 0);
     auto const indent = aligned_to_start ? at_size(settings.first_line_indent.amount) : 0;
@@ -123,8 +123,7 @@ void Composer::end_text()
     styles_ = outer;
 }
 
-// The text gathered so far, with the settings in force.
-TextChild Composer::make_text()
+TextChild Composer::gathered_text()
 {
     auto [pieces, riders] = text_.take();
     auto const& settings = *styles_.paragraph;
@@ -165,7 +164,7 @@ void Composer::add_paragraph(TextChild text)
     std::vector<Content> words;
     for (auto const& piece : paragraph.text.paragraph->pieces)
         if (auto const* text_piece = std::get_if<TextPiece>(&piece))
-            words.push_back(typst::make_text(*text_piece->text));
+            words.push_back(make_text(*text_piece->text));
     auto const content = with_location(make_content(element::Par { {}, make_sequence(std::move(words)) }), location);
     Asker asker(stage_, styles_, location);
     auto shown = typst::shown(*rule, content, asker);
@@ -197,7 +196,7 @@ void break_notes(Rider const& rider, Workshop& workshop)
 
 }
 
-void break_lines(Children& children, Workshop& workshop)
+void break_lines(std::span<Child> children, Workshop& workshop)
 {
     for (auto& child : children) {
         if (auto* text = std::get_if<TextChild>(&child.kind)) {

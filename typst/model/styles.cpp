@@ -175,7 +175,7 @@ Styles inner_styles(Content const& content, Styles const& outer, StyleTable& tab
 }
 
 Walk::Walk(Content content, Styles const& styles, StyleTable& table)
-    : table_(table)
+    : table_(&table)
 {
     enter(std::move(content), styles);
 }
@@ -203,7 +203,7 @@ Walk::Step Walk::next()
                 return { &level.content, level.styles };
             if (place < 2) {
                 level.next = 2;
-                enter(styled->child, table_.apply(styled->change, level.styles));
+                enter(styled->child, table_->apply(styled->change, level.styles));
             } else {
                 levels_.pop_back();
             }

@@ -96,7 +96,7 @@ private:
         Styles styles;
         std::size_t next = 0;
     };
-    StyleTable& table_;
+    StyleTable* table_;
     std::deque<Level> levels_; // a step's content stays where it is while others are entered
 };
 

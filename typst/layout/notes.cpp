@@ -1,0 +1,41 @@
+// Notes: a raised number in the text, and the entry that the foot of its page takes up.
+#include "typst/layout/composer.hpp"
+
+#include <string>
+#include <utility>
+
+namespace folvane::typst {
+
+void Composer::set(element::Footnote const& footnote)
+{
+    auto const key = ledger_key(Counter { Counter::Kind::Footnote });
+    stage_.record.ledger.step(stage_.next_element().number, key);
+    stage_.record.read.insert(key);
+    auto const number = stage_.record.ledger.count(key);
+    auto const call = stage_.next_element(), entry = stage_.next_element();
+
+    // The entry has the styles of the page, wherever its number stands.
+    auto& table = stage_.workshop.styles;
+    auto styles = table.apply(std::make_shared<Change const>(Change { TextSettings { .size = Length { 0, 0.85 } } }), stage_.page_styles);
+    styles = table.apply(std::make_shared<Change const>(Change { ParagraphSettings { .leading = Length { 0, 0.5 } } }), styles);
+    auto const text = with_location(make_content(element::FootnoteEntry { number, footnote.body }, content_->span), call);
+    auto note = std::make_shared<Note>();
+    note->children = Composer(stage_, { stage_.text_area.width, endless }).compose(text, styles);
+    note->children.insert(note->children.begin(), Child { RiderChild { element_mark(entry) }, stage_.record.last_element });
+
+    add_rider(element_mark(call));
+    add_rider(LinkStart { entry });
+    text_.add_text(std::to_string(number), inner_styles(make_content(element::Super {}), styles_, table));
+    add_rider(LinkEnd {});
+    add_rider(NoteCall { std::move(note) });
+}
+
+void Composer::set(element::FootnoteEntry const& entry)
+{
+    auto const number = make_content(element::Super { make_text(std::to_string(entry.number)) });
+    auto const space = [](double em) { return make_content(element::HorizontalSpace { Relative { 0, { 0, em } } }); };
+    auto const link = make_content(element::Link { content_->location, number });
+    enter(make_sequence({ space(1), link, space(0.05), entry.body }), styles_);
+}
+
+}

@@ -1,0 +1,150 @@
+#include "typst/layout/section.hpp"
+
+#include <tbb/blocked_range.h>
+#include <tbb/parallel_for.h>
+
+#include <utility>
+
+namespace folvane::typst {
+
+namespace {
+
+class SectionComposer final : public PageListener {
+public:
+    SectionComposer(Section& section, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
+        : section_(section)
+        , complete_(complete)
+        , stage_ { .workshop = workshop, .answers = answers, .record = section.record, .page_styles = section.opening.styles }
+        , composer_(stage_, {}, Composer::Kind::Page, this)
+        , style_(section.opening.style)
+        , breaks_(section.opening.breaks)
+        , begins_after_(section.record.last_element)
+    {
+        take_up(style_);
+    }
+
+    std::optional<Opening> compose()
+    {
+        auto walk = section_.opening.walk;
+        while (auto const step = walk.next()) {
+            note_styles(step);
+            composer_.take(step, walk);
+            if (std::exchange(at_end_, false))
+                return Opening { std::move(walk), style_, stage_.page_styles, std::move(breaks_) };
+        }
+        composer_.end_text();
+        close_run(!composer_.shows_anything());
+        return std::nullopt;
+    }
+
+    void page_break(element::PageBreak const& page_break) override
+    {
+        auto const closes = composer_.shows_anything() || !page_break.weak;
+        if (closes)
+            close_run(false);
+        if (page_break.to)
+            breaks_.push_back({ *page_break.to, style_, stage_.page_styles });
+        at_end_ = closes && !composer_.inside_code();
+    }
+
+    void page_settings(PageSettings const& settings, Styles const& styles) override
+    {
+        if (composer_.shows_anything())
+            close_run(false);
+        auto style = *style_;
+        auto const em = styles.text->size;
+        auto set = [](auto& target, auto const& value) {
+            if (value)
+                target = *value;
+        };
+        if (settings.width)
+            style.size.width = settings.width->at(em);
+        if (settings.height)
+            style.size.height = settings.height->at(em);
+        if (settings.margin) {
+            auto set_margin = [&](std::optional<double>& side, std::optional<Relative> const& length, double whole) {
+                if (length)
+                    side = length->at(em, whole);
+            };
+            set_margin(style.top, settings.margin->top, style.size.height);
+            set_margin(style.bottom, settings.margin->bottom, style.size.height);
+            set_margin(style.inside, settings.margin->inside, style.size.width);
+            set_margin(style.outside, settings.margin->outside, style.size.width);
+        }
+        set(style.fill, settings.fill);
+        set(style.header, settings.header);
+        set(style.footer, settings.footer);
+        set(style.numbering, settings.numbering);
+        take_up(std::make_shared<PageStyle const>(std::move(style)));
+    }
+
+    void document_settings(DocumentSettings const& settings) override
+    {
+        if (settings.title)
+            section_.document.title = settings.title;
+        if (settings.author)
+            section_.document.author = settings.author;
+    }
+
+private:
+    void take_up(std::shared_ptr<PageStyle const> style)
+    {
+        style_ = std::move(style);
+        auto const area = style_->text_area();
+        stage_.text_area = { area.width, area.height };
+        composer_.set_region(stage_.text_area);
+    }
+
+    // The page itself has the styles that are in force before its first words; those of a word may be its own.
+    void note_styles(Walk::Step const& step)
+    {
+        if (composer_.shows_anything() || composer_.inside_code())
+            return;
+        if (!(*step.content)->as<element::TextRun>() || !stage_.page_styles.text)
+            stage_.page_styles = step.styles;
+    }
+
+    void close_run(bool empty)
+    {
+        auto& run = *section_.runs.emplace_back(std::make_unique<PageRun>());
+        run.breaks = std::exchange(breaks_, {});
+        run.style = style_;
+        run.styles = stage_.page_styles;
+        run.children = composer_.take_children();
+        run.begins_after = std::exchange(begins_after_, section_.record.last_element);
+        run.empty = empty;
+        complete_(run);
+    }
+
+    Section& section_;
+    std::function<void(PageRun&)> const& complete_;
+    Stage stage_;
+    Composer composer_;
+    std::shared_ptr<PageStyle const> style_;
+    std::vector<ParityBreak> breaks_;
+    std::uint64_t begins_after_;
+    bool at_end_ = false;
+};
+
+}
+
+std::optional<Opening> compose_section(Section& section, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
+{
+    auto next = SectionComposer(section, workshop, answers, complete).compose();
+    auto const& start = section.record.ledger.start();
+    for (auto const& key : section.record.read)
+        if (auto const value = start.find(key); value != start.end())
+            section.relied_on.insert(*value);
+    return next;
+}
+
+void deal_run(PageRun& run, Workshop& workshop)
+{
+    tbb::parallel_for(tbb::blocked_range<std::size_t>(0, run.children.size(), 16), [&](tbb::blocked_range<std::size_t> const& range) {
+        break_lines(std::span(run.children).subspan(range.begin(), range.size()), workshop);
+    });
+    if (!run.empty)
+        run.pages = deal_out(run.children, { run.style->text_area(), run.styles.text->size }, run.begins_after);
+}
+
+}
