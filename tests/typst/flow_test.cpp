@@ -39,7 +39,7 @@ Child with_note(Child text, std::string_view note)
     auto broken = std::make_shared<TextLines>(*child.lines);
     broken->back().anchors = { { 0, 50 } };
     child.lines = broken;
-    child.riders = { { 0, NoteCall { std::make_shared<Note const>(Note { { lines(note) } }) } } };
+    child.riders = { { 0, NoteCall { std::make_shared<Note>(Note { { lines(note) } }) } } };
     return text;
 }
 

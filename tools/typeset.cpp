@@ -1,0 +1,313 @@
+// Sets a Typst source, or plain Markdown chapters, on pages:
+//   typeset FILE.typ | CHAPTER.md …
+//     --svg FOLDER   writes each page as page-001.svg and so on
+//     --lines        counts what a reader sees of the lines: hyphens, loose and tight word spaces, short ends
+//     --again N      sets it N times in one run, each time with another gap before a paragraph, and prints the times
+// Start it in the project's folder.
+#include "folvane/base/files.hpp"
+#include "folvane/base/number.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "tests/typst/small_world.hpp"
+#include "typst/compile.hpp"
+#include "typst/svg.hpp"
+
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <filesystem>
+#include <iostream>
+
+using namespace folvane;
+
+namespace {
+
+struct Wishes {
+    std::vector<std::filesystem::path> files;
+    std::optional<std::filesystem::path> svg_folder;
+    bool lines = false;
+    int again = 1;
+};
+
+class FolderWorld final : public typst::SmallWorld {
+public:
+    FolderWorld(std::string source, std::filesystem::path folder)
+        : SmallWorld(std::move(source))
+        , folder_(std::move(folder))
+    {
+    }
+    Result<std::shared_ptr<std::string const>> file(std::string_view path) const override
+    {
+        constexpr std::string_view package = "/_folvane/";
+        if (path.starts_with(package))
+            if (auto const carried = carried_file(path.substr(package.size())))
+                return std::make_shared<std::string const>(*carried);
+        auto bytes = files::read(folder_ / path.substr(1));
+        if (!bytes)
+            return fail("The file “" + std::string(path) + "” is missing.");
+        return std::make_shared<std::string const>(*std::move(bytes));
+    }
+
+private:
+    std::filesystem::path folder_;
+};
+
+std::string string_literal(std::string_view text)
+{
+    std::string result = "\"";
+    for (auto const character : text)
+        result += character == '"' || character == '\\' ? std::string { '\\', character } : std::string { character };
+    return result + "\"";
+}
+
+// *word* is emphasis, all else is text.
+std::string inline_code(std::string_view text)
+{
+    std::string code;
+    for (auto emphasis = false; !text.empty(); emphasis = !emphasis) {
+        auto const end = std::min(text.find('*'), text.size());
+        if (end > 0)
+            code += (code.empty() ? "" : " + ") + (emphasis ? "emph(text(" + string_literal(text.substr(0, end)) + "))" : "text(" + string_literal(text.substr(0, end)) + ")");
+        text.remove_prefix(std::min(end + 1, text.size()));
+    }
+    return "#(" + code + ")";
+}
+
+std::string chapter_opening(std::string const& id, std::string_view title)
+{
+    auto const words = string_literal(title);
+    return "#vn-recto-break()\n#metadata(" + string_literal(id) + ") <vn-starts>\n#vn-folio-mark()\n#metadata(" + string_literal(id) + ") <vn-opener>\n"
+        + "#chapter-head.update(" + words + ")\n#v(10 * vn-line)\n#vn-open[\n#align(center, block(width: 100%)[\n#set par(justify: false)\n"
+        + "#set text(hyphenate: false)\n#text(font: display-font, size: 1.85em, tracking: 0.015em, " + words + ")\n])\n#v(1.6em)\n]\n";
+}
+
+struct Written {
+    std::string contents, text;
+};
+
+void write_chapter(std::string_view markdown, std::size_t number, Written& written)
+{
+    auto const id = "chapter-" + std::to_string(number);
+    auto after_break = false;
+    std::string quotation;
+    auto end_quotation = [&] {
+        if (!quotation.empty())
+            written.text += "#block(width: 100%, above: 1.9200em, below: 1.9200em, inset: (left: 2em, right: 2em))[\n#set text(size: 0.94em, )\n"
+                            "#set par(first-line-indent: 0pt)\n#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)\n"
+                + std::exchange(quotation, {}) + "]\n\n";
+    };
+    for (auto line : lines_of(markdown)) {
+        line = trim(line);
+        if (line.starts_with(">")) {
+            auto const words = trim(line.substr(1));
+            quotation += words.empty() ? "\n" : inline_code(words) + "\n";
+            continue;
+        }
+        if (line.empty())
+            continue;
+        end_quotation();
+        if (line.starts_with("# ")) {
+            written.text += chapter_opening(id, line.substr(2));
+            written.contents += "#block(width: 100%, above: 0.55em, below: 0em)[#text(" + string_literal(line.substr(2)) + ")#h(1fr)#vn-folio(" + string_literal(id) + ")]\n";
+        } else if (line.starts_with("#")) {
+            auto const title = trim(line.substr(line.find_first_not_of('#')));
+            written.text += "#vn-snap([\n#block(above: 0pt, below: 0.4600em, sticky: true)[#text(font: display-font, size: 0.99em, weight: \"medium\", "
+                + string_literal(title) + ")]\n], 1.9200em)\n\n";
+        } else if (line == "* * *") {
+            written.text += "#vn-edge-scene(1 * vn-line, \"· · ·\", 1.25em)\n\n";
+        } else {
+            written.text += after_break ? "#par(first-line-indent: 0pt)[" + inline_code(line) + "]\n\n" : inline_code(line) + "\n\n";
+        }
+        after_break = line == "* * *";
+    }
+    end_quotation();
+}
+
+// The head of the sample source, a page of contents, and the chapters.
+Result<std::string> source_of_chapters(std::vector<std::filesystem::path> const& chapters)
+{
+    auto const sample = TRY(in_context("reading the sample source", files::read("tests/data/typst/plain.typ")));
+    Written written;
+    for (std::size_t i = 0; i < chapters.size(); ++i)
+        write_chapter(TRY(files::read(chapters[i])), i + 1, written);
+    auto const contents = sample.find("#block(above: 1.95em");
+    auto const contents_end = sample.find("#pagebreak(weak: true)", contents);
+    auto const text = sample.find("#vn-recto-break()", contents_end);
+    if (text == std::string::npos)
+        return fail("The sample source has lost its contents page.");
+    return sample.substr(0, contents) + written.contents + "]\n" + sample.substr(contents_end, text - contents_end) + written.text;
+}
+
+Result<std::string> source_of(Wishes const& wishes)
+{
+    if (wishes.files.size() == 1 && wishes.files[0].extension() == ".typ")
+        return files::read(wishes.files[0]);
+    return source_of_chapters(wishes.files);
+}
+
+// The gaps stand in one line: #let vn-fill = ("7": 12.00, "12": 3.50)
+std::string with_gap(std::string source, int paragraph)
+{
+    auto const begin = source.find("#let vn-fill = (");
+    if (begin == std::string::npos)
+        return source;
+    return source.replace(begin, source.find('\n', begin) - begin, "#let vn-fill = (\"" + std::to_string(paragraph) + "\": 12.00)");
+}
+
+struct SetLine {
+    std::size_t page = 0;
+    double right = 0;
+    std::vector<double> spaces = {};
+    std::string text = {};
+    bool begins_paragraph = false;
+};
+
+void collect(typst::Frame const& frame, std::size_t page, double x, bool& begins, std::vector<SetLine>& lines)
+{
+    SetLine line { .page = page };
+    for (auto const& item : frame.items) {
+        if (auto const* group = std::get_if<typst::Group>(&item.kind)) {
+            collect(*group->frame, page, x + item.at.x, begins, lines);
+        } else if (auto const* mark = std::get_if<typst::MarkItem>(&item.kind)) {
+            begins |= mark->mark->kind != typst::MarkKind::Element;
+        } else if (auto const* text = std::get_if<typst::TextItem>(&item.kind); text && std::abs(text->size - 10.8) < 0.01) {
+            auto right = x + item.at.x;
+            for (auto const& glyph : text->glyphs) {
+                right += static_cast<double>(glyph.x_advance) * text->size;
+                if (text->text[glyph.begin] == ' ')
+                    line.spaces.push_back(static_cast<double>(glyph.x_advance) * text->size);
+            }
+            line.right = right;
+            line.text += text->text;
+        }
+    }
+    if (!line.text.empty()) {
+        line.begins_paragraph = std::exchange(begins, false);
+        lines.push_back(std::move(line));
+    }
+}
+
+void print_lines(typst::Document const& document)
+{
+    std::vector<SetLine> lines;
+    auto begins = false;
+    for (std::size_t i = 0; i < document.pages.size(); ++i)
+        collect(*document.pages[i].frame, i + 1, 0, begins, lines);
+
+    auto mean = [](std::vector<double> const& values) {
+        auto sum = 0.0;
+        for (auto const value : values)
+            sum += value;
+        return sum / static_cast<double>(values.size());
+    };
+    std::vector<double> means;
+    for (std::size_t i = 0; i + 1 < lines.size(); ++i)
+        if (!lines[i + 1].begins_paragraph && lines[i].spaces.size() >= 4)
+            means.push_back(mean(lines[i].spaces));
+    if (means.empty())
+        return;
+    std::ranges::nth_element(means, means.begin() + static_cast<std::ptrdiff_t>(means.size() / 2));
+    auto const median = means[means.size() / 2];
+    auto const loose = std::ranges::count_if(means, [&](double space) { return space > 1.6 * median; });
+    auto const tight = std::ranges::count_if(means, [&](double space) { return space < 0.6 * median; });
+
+    auto hyphens = 0, in_a_row = 0, thirds = 0, short_ends = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const ends_paragraph = i + 1 == lines.size() || lines[i + 1].begins_paragraph;
+        auto const hyphen = !ends_paragraph && lines[i].text.ends_with('-');
+        in_a_row = hyphen ? in_a_row + 1 : 0;
+        hyphens += hyphen;
+        thirds += in_a_row == 3;
+        if (ends_paragraph && !lines[i].begins_paragraph) {
+            auto const characters = characters_of(lines[i].text);
+            short_ends += std::ranges::count_if(characters, is_letter_or_digit) < 4;
+        }
+    }
+    auto share = [&](auto count, std::size_t of) { return fixed_decimals(100.0 * static_cast<double>(count) / static_cast<double>(of), 2) + " %"; };
+    std::cout << lines.size() << " lines of text\n"
+              << share(hyphens, lines.size()) << " end in a hyphen, " << thirds << " are the third in a row\n"
+              << share(loose, lines.size()) << " are loose, " << tight << " are tight (median word space " << fixed_decimals(median, 2) << " pt)\n"
+              << short_ends << " end a paragraph with fewer than four letters\n";
+}
+
+Result<void> write_pages(typst::Document const& document, std::filesystem::path const& folder)
+{
+    if (auto made = files::create_dir_all(folder); !made)
+        return made;
+    for (std::size_t i = 0; i < document.pages.size(); ++i) {
+        auto const number = std::to_string(i + 1);
+        auto const name = "page-" + std::string(3 - std::min<std::size_t>(number.size(), 3), '0') + number + ".svg";
+        if (auto written = files::write(folder / name, draw_svg(document.pages[i])); !written)
+            return written;
+    }
+    return {};
+}
+
+std::string place_in(std::string_view source, typst::Span span)
+{
+    if (span.end == 0)
+        return "";
+    auto const line = 1 + std::ranges::count(source.substr(0, span.begin), '\n');
+    return "line " + std::to_string(line) + ": ";
+}
+
+int typeset(Wishes const& wishes)
+{
+    auto const source = source_of(wishes);
+    if (!source) {
+        std::cerr << full_text(source.error()) << "\n";
+        return 1;
+    }
+    typst::carried_faces();
+    typst::SharedWork const shared;
+    for (auto run = 0; run < wishes.again; ++run) {
+        FolderWorld const world(run == 0 ? *source : with_gap(*source, 10 * run), wishes.files[0].parent_path());
+        auto const begin = std::chrono::steady_clock::now();
+        auto const document = typst::compile(world);
+        auto const seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
+        if (!document) {
+            for (auto const& mistake : document.error())
+                std::cerr << place_in(world.main(), mistake.span) << mistake.message << "\n";
+            return 1;
+        }
+        std::cout << document->pages.size() << " pages in " << fixed_decimals(seconds, 3) << " s\n";
+        if (run > 0)
+            continue;
+        if (wishes.lines)
+            print_lines(*document);
+        if (wishes.svg_folder)
+            if (auto const written = write_pages(*document, *wishes.svg_folder); !written) {
+                std::cerr << full_text(written.error()) << "\n";
+                return 1;
+            }
+    }
+    auto usage = rusage {};
+    getrusage(RUSAGE_SELF, &usage);
+    std::cout << "most memory: " << usage.ru_maxrss / 1024 << " MB\n";
+    return 0;
+}
+
+}
+
+int main(int count, char** arguments)
+{
+    Wishes wishes;
+    for (auto i = 1; i < count; ++i) {
+        auto const argument = std::string_view(arguments[i]);
+        if (argument == "--svg" && i + 1 < count)
+            wishes.svg_folder = arguments[++i];
+        else if (argument == "--lines")
+            wishes.lines = true;
+        else if (argument == "--again" && i + 1 < count)
+            wishes.again = static_cast<int>(read_integer(arguments[++i]).value_or(1));
+        else
+            wishes.files.emplace_back(argument);
+    }
+    if (wishes.files.empty()) {
+        std::cerr << "typeset FILE.typ | CHAPTER.md … [--svg FOLDER] [--lines] [--again N]\n";
+        return 1;
+    }
+    return typeset(wishes);
+}
