@@ -23,14 +23,14 @@ struct SourcedBlock {
     ir::Block block;
     Lines lines;
 };
-struct NoteDefinition {
+struct SourcedNote {
     std::string label;
     ir::Blocks blocks;
     Lines lines;
 };
 struct SourcedChapter {
     std::vector<SourcedBlock> blocks; // the same that `read` gives
-    std::vector<NoteDefinition> notes; // in the order of the text; of two with one label the later one counts
+    std::vector<SourcedNote> notes; // in the order of the text; of two with one label the later one counts
 };
 SourcedChapter read_with_sources(std::string_view text);
 

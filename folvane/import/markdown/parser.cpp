@@ -1,0 +1,112 @@
+#include "folvane/import/markdown/parser.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/import/markdown/blocks.hpp"
+#include "folvane/import/markdown/table_rows.hpp"
+
+#include <algorithm>
+
+namespace folvane::import::markdown {
+
+namespace {
+
+// A table gives short rows the cells that they lack. In one of thousands of columns those would fill the memory.
+constexpr std::size_t most_added_cells = 100'000;
+
+class Reporter {
+public:
+    Reporter(References const& references, Handler const& handle)
+        : references_(references)
+        , handle_(handle)
+    {
+    }
+
+    void report_children(Block const& parent, bool is_tight = false)
+    {
+        for (auto const& child : parent.children) {
+            if (is_tight && child->as<Paragraph>())
+                report_text(child->text);
+            else
+                report(*child, is_tight);
+        }
+    }
+
+private:
+    void report(Block const& block, bool is_in_tight_list)
+    {
+        if (std::holds_alternative<Block::Rule>(block.kind))
+            return handle_(ThematicBreak { block.place });
+        auto const& container = std::get<Container>(block.kind);
+        handle_(Start { container, block.place });
+        if (block.as<Paragraph>() || block.as<Heading>())
+            report_text(block.text);
+        else if (block.as<CodeBlock>())
+            handle_(Text { block.text });
+        else if (block.as<HtmlBlock>())
+            report_lines(block.text);
+        else if (auto table = block.as<Table>())
+            report_rows(block, *table);
+        else if (block.as<List>())
+            report_items(block);
+        else
+            report_children(block, block.as<Item>() && is_in_tight_list);
+        handle_(End { container, block.place });
+    }
+
+    void report_items(Block const& list)
+    {
+        for (auto const& item : list.children)
+            report(*item, list.is_tight);
+    }
+
+    void report_text(std::string_view text) { read_inlines(text.substr(0, text.find_last_not_of(" \t\n") + 1), references_, handle_); }
+
+    void report_lines(std::string_view text)
+    {
+        while (!text.empty()) {
+            auto end = std::min(text.find('\n'), text.size() - 1) + 1;
+            handle_(Html { text.substr(0, end) });
+            text.remove_prefix(end);
+        }
+    }
+
+    void report_rows(Block const& block, Table const& table)
+    {
+        static Container const head = TableHead {}, row = TableRow {};
+        auto added = most_added_cells;
+        auto rest = std::string_view(block.text);
+        for (auto const* group = &head; !rest.empty(); group = &row) {
+            auto end = rest.find('\n');
+            auto cells = cells_of(rest.substr(0, end));
+            rest.remove_prefix(end + 1);
+
+            auto missing = std::min(table.columns.size() - std::min(cells.size(), table.columns.size()), added);
+            added -= missing;
+            cells.resize(std::min(cells.size() + missing, table.columns.size()));
+            handle_(Start { *group });
+            std::ranges::for_each(cells, [&](auto const& cell) { report_cell(cell); });
+            handle_(End { *group });
+        }
+    }
+
+    void report_cell(std::string_view text)
+    {
+        static Container const cell = TableCell {};
+        handle_(Start { cell });
+        report_text(text);
+        handle_(End { cell });
+    }
+
+    References const& references_;
+    Handler const& handle_;
+};
+
+}
+
+void parse(std::string_view text, Handler const& handle)
+{
+    auto tree = read_block_tree(text);
+    Reporter(tree.references, handle).report_children(*tree.document);
+}
+
+}

@@ -1,0 +1,367 @@
+#include "folvane/import/typography.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/base/unicode.hpp"
+
+#include <algorithm>
+#include <utility>
+
+namespace folvane::import::typography {
+
+namespace {
+
+using Character = std::optional<char32_t>; // none at the edge of a text
+
+constexpr bool is_digit(Character character) { return character && *character >= U'0' && *character <= U'9'; }
+bool is_blank(Character character) { return character && is_white_space(*character); }
+bool is_word(Character character) { return character && is_letter_or_digit(*character); }
+
+Character before(std::u32string_view text, std::size_t at) { return at > 0 ? Character(text[at - 1]) : std::nullopt; }
+Character behind(std::u32string_view text, std::size_t at) { return at + 1 < text.size() ? Character(text[at + 1]) : std::nullopt; }
+
+// The state of one text while its quotes are turned.
+class QuoteScan {
+public:
+    QuoteScan(std::u32string_view text, Character before_text)
+        : text_(text)
+        , before_text_(before_text)
+        , last_closing_(last_closing(text))
+    {
+    }
+
+    char32_t turned(std::size_t at)
+    {
+        auto typed = text_[at];
+        auto written = typed == U'"' ? double_quote(at) : typed == U'\'' ? single_quote(at)
+                                                                         : typed;
+        opened_before_ = written != typed && (written == U'“' || written == U'‘');
+        return written;
+    }
+
+private:
+    char32_t double_quote(std::size_t at)
+    {
+        if (is_digit(previous(at)) && !double_open_)
+            return U'"'; // inches
+        double_open_ = !double_open_;
+        return opens(at) ? U'“' : U'”';
+    }
+
+    char32_t single_quote(std::size_t at)
+    {
+        auto was_open = std::exchange(single_open_, false);
+        auto next = behind(text_, at);
+        if (is_digit(previous(at)) && !was_open)
+            return next && is_letter(*next) ? U'’' : U'\''; // “the 1920's”, or feet
+        // Without a partner it is an apostrophe, as in “’Tis”.
+        single_open_ = opens(at) && !is_digit(next) && last_closing_ > at;
+        return single_open_ ? U'‘' : U'’';
+    }
+
+    bool opens(std::size_t at) const
+    {
+        constexpr std::u32string_view openers = U"([{‘“", dashes = U"-–—";
+        auto character = previous(at);
+        if (!character || opened_before_ || is_white_space(*character) || openers.contains(*character))
+            return true;
+        return dashes.contains(*character) && is_word(behind(text_, at));
+    }
+
+    static std::size_t last_closing(std::u32string_view text)
+    {
+        for (auto at = text.size(); at-- > 0;) {
+            if (text[at] == U'\'' && !is_blank(before(text, at)) && !is_word(behind(text, at)))
+                return at;
+        }
+        return 0;
+    }
+
+    Character previous(std::size_t at) const { return at > 0 ? before(text_, at) : before_text_; }
+
+    std::u32string_view text_;
+    Character before_text_;
+    std::size_t last_closing_;
+    bool double_open_ = false, single_open_ = false;
+    bool opened_before_ = false; // the character before was a straight quote, and it opened
+};
+
+std::string apply_passes(std::string_view text, Typography typography, Character& before)
+{
+    std::string written(text);
+    if (typography.quotes)
+        written = quotes(written, before);
+    if (typography.dashes || typography.guess_loose_hyphens)
+        written = dashes(written, typography.guess_loose_hyphens ? LooseHyphens::Guess : LooseHyphens::Keep);
+    else if (typography.typewriter_dashes)
+        written = typewriter_dashes(written);
+    if (typography.ellipses)
+        written = ellipses(written);
+    if (typography.spaces)
+        written = spaces(written);
+    return written;
+}
+
+constexpr std::string_view abbreviations[] = {
+    "Adm.", "Apr.", "Aug.", "Bros.", "Capt.", "Ch.", "Co.", "Col.", "Corp.", "Dec.", "Dept.", "Dr.", "Feb.", "Fig.",
+    "Fr.", "Gen.", "Gov.", "Hon.", "Inc.", "Jan.", "Jr.", "Jul.", "Jun.", "Lt.", "Maj.", "Mar.", "Mr.", "Mrs.", "Ms.",
+    "Msgr.", "Mx.", "No.", "Nos.", "Nov.", "Oct.", "Pres.", "Prof.", "Rep.", "Rev.", "Sen.", "Sep.", "Sept.", "Sgt.",
+    "Sr.", "St.", "Ste.", "Univ.", "Vol.", "al.", "art.", "bk.", "ca.", "cf.", "ch.", "chap.", "chaps.", "e.g.", "ed.",
+    "eds.", "fig.", "figs.", "fol.", "fols.", "i.e.", "p.", "pp.", "sec.", "viz.", "vol.", "vs."
+};
+static_assert(std::ranges::is_sorted(abbreviations));
+
+// Whether the full stop at `at` ends an abbreviation that stands as a word of its own.
+bool ends_abbreviation(std::string_view text, std::size_t at)
+{
+    auto is_part = [](char byte) { return byte == '.' || (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z'); };
+    constexpr std::size_t longest = 6;
+    auto start = at;
+    while (start > 0 && at - start < longest && is_part(text[start - 1]))
+        --start;
+    if (!std::ranges::binary_search(abbreviations, text.substr(start, at + 1 - start)))
+        return false;
+    return start == 0 || is_white_space(previous_character(text, start));
+}
+
+void tie_abbreviations(std::string& text)
+{
+    std::string tied;
+    std::size_t copied = 0;
+    for (auto stop = text.find(". "); stop != text.npos; stop = text.find(". ", stop + 1)) {
+        if (!ends_abbreviation(text, stop))
+            continue;
+        tied.append(text, copied, stop + 1 - copied).append("\u00A0");
+        copied = stop + 2;
+    }
+    if (copied > 0)
+        text = tied.append(text, copied);
+}
+
+void apply_to_str(std::string& text, Typography typography, Character& before)
+{
+    auto follows_space = before == U' ';
+    auto written = apply_passes(text, typography, before);
+    if (typography.spaces && follows_space && written.starts_with(' '))
+        written.erase(0, 1);
+    if (auto end = written.size(); end > 0)
+        before = previous_character(written, end);
+    text = std::move(written);
+}
+
+}
+
+Typography settings(TomlTable const& book_file)
+{
+    struct Switch {
+        std::string_view key;
+        bool Typography::*value;
+    };
+    constexpr Switch switches[] = {
+        { "quotes", &Typography::quotes },
+        { "spaces", &Typography::spaces },
+        { "typewriter_dashes", &Typography::typewriter_dashes },
+        { "dashes", &Typography::dashes },
+        { "ellipses", &Typography::ellipses },
+        { "guess_loose_hyphens", &Typography::guess_loose_hyphens },
+    };
+    Typography typography;
+    auto table = toml_member<TomlTable>(book_file, "typography");
+    if (!table)
+        return typography;
+    for (auto const& [key, value] : switches) {
+        if (auto wanted = toml_member<bool>(*table, key))
+            typography.*value = *wanted;
+    }
+    return typography;
+}
+
+void apply_to_blocks(ir::Blocks& blocks, Typography typography)
+{
+    constexpr Typography nothing { false, false, false, false, false, false };
+    if (typography == nothing)
+        return;
+    auto run = [&](ir::Inlines& inlines) {
+        Character before;
+        apply_to_inlines(inlines, typography, before);
+    };
+    auto optional_run = [&](std::optional<ir::Inlines>& inlines) {
+        if (inlines)
+            run(*inlines);
+    };
+    auto row = [&](ir::Row& cells) {
+        for (auto& cell : cells)
+            apply_to_blocks(cell, typography);
+    };
+    auto apply = Match {
+        [&](ir::Para& para) { run(para.c); },
+        [&](ir::Heading& heading) { run(heading.c); },
+        [&](ir::BlockQuote& quote) {
+            apply_to_blocks(quote.blocks, typography);
+            optional_run(quote.attribution);
+        },
+        [&](ir::Verse& verse) { std::ranges::for_each(verse.lines, run); },
+        [&](ir::List& list) {
+            for (auto& item : list.items)
+                apply_to_blocks(item, typography);
+        },
+        [&](ir::Image& image) { optional_run(image.caption); },
+        [&](ir::Plate& plate) { optional_run(plate.caption); },
+        [&](ir::Table& table) {
+            row(table.header);
+            std::ranges::for_each(table.rows, row);
+        },
+        [](ir::SceneBreak&) {},
+        [](ir::Code&) {},
+        [](ir::Messages&) {},
+        [](ir::Written&) {},
+        [](ir::Aligned&) {},
+        [](ir::Aside&) {},
+        [](ir::PageBreak&) {},
+    };
+    for (auto& block : blocks)
+        std::visit(apply, block.kind);
+}
+
+std::string apply_to_text(std::string_view text, Typography typography)
+{
+    Character before;
+    return apply_passes(text, typography, before);
+}
+
+void apply_to_inlines(ir::Inlines& inlines, Typography typography, Character& before)
+{
+    auto apply = Match {
+        [&](ir::Str& text) { apply_to_str(text.v, typography, before); },
+        [&](ir::Break&) { before.reset(); },
+        [&](ir::Mono&) { before.reset(); },
+        [](ir::InlineImage&) {},
+        [&](ir::Note& note) { apply_to_blocks(note.blocks, typography); },
+        [&](auto& styled) { apply_to_inlines(styled.c, typography, before); },
+    };
+    for (auto& run : inlines)
+        std::visit(apply, run.kind);
+}
+
+std::string quotes(std::string_view text, Character& before)
+{
+    if (text.find_first_of("\"'") == text.npos) {
+        if (auto end = text.size(); end > 0)
+            before = previous_character(text, end);
+        return std::string(text);
+    }
+    auto typed = characters_of(text);
+    QuoteScan scan(typed, before);
+    std::string written;
+    written.reserve(text.size());
+    for (std::size_t at = 0; at < typed.size(); ++at) {
+        before = scan.turned(at);
+        append_character(written, *before);
+    }
+    return written;
+}
+
+std::string dashes(std::string_view text, LooseHyphens loose_hyphens)
+{
+    if (!text.contains('-'))
+        return std::string(text);
+    auto typed = characters_of(text);
+    std::string written;
+    written.reserve(text.size());
+    for (std::size_t at = 0; at < typed.size(); ++at) {
+        if (typed[at] != U'-') {
+            append_character(written, typed[at]);
+            continue;
+        }
+        if (behind(typed, at) == U'-') {
+            written += "—";
+            while (behind(typed, at) == U'-')
+                ++at;
+            continue;
+        }
+        auto left = before(typed, at), right = behind(typed, at);
+        auto guess = loose_hyphens == LooseHyphens::Guess;
+        if ((is_digit(left) && is_digit(right)) || (is_blank(left) && is_blank(right)))
+            written += "–";
+        else if (guess && is_word(left) && is_blank(right))
+            written += " –";
+        else if (guess && is_blank(left) && is_word(right))
+            written += "– ";
+        else
+            written += '-';
+    }
+    return written;
+}
+
+std::string typewriter_dashes(std::string_view text)
+{
+    std::string written;
+    written.reserve(text.size());
+    for (std::size_t at = 0; at < text.size();) {
+        auto end = std::min(text.find_first_not_of('-', at), text.size());
+        if (end - at >= 2) {
+            written += "—";
+            at = end;
+        } else
+            written += text[at++];
+    }
+    return written;
+}
+
+std::string ellipses(std::string_view text)
+{
+    std::string written;
+    written.reserve(text.size());
+    for (std::size_t at = 0; at < text.size();) {
+        if (text[at] != '.') {
+            written += text[at++];
+            continue;
+        }
+        // The dots may stand apart by one space each.
+        auto end = at + 1;
+        for (auto dots = 1;; ++dots) {
+            auto next = text.substr(end, 2);
+            if (next.starts_with('.'))
+                end += 1;
+            else if (next == " .")
+                end += 2;
+            else {
+                written += dots == 3 ? "…" : text.substr(at, end - at);
+                break;
+            }
+        }
+        at = end;
+    }
+    return written;
+}
+
+std::string spaces(std::string_view text)
+{
+    std::string written;
+    written.reserve(text.size());
+    for (auto character : text) {
+        if (character != ' ' || !written.ends_with(' '))
+            written += character;
+    }
+    return written;
+}
+
+ir::Inlines tie_abbreviations(ir::Inlines inlines)
+{
+    std::size_t kept = 0;
+    for (std::size_t next = 0; next < inlines.size(); ++next) {
+        auto text = std::get_if<ir::Str>(&inlines[next].kind);
+        auto last = kept > 0 ? std::get_if<ir::Str>(&inlines[kept - 1].kind) : nullptr;
+        if (text && last)
+            last->v += text->v;
+        else if (kept++ != next)
+            inlines[kept - 1] = std::move(inlines[next]);
+    }
+    inlines.resize(kept);
+    for (auto& run : inlines) {
+        if (auto text = std::get_if<ir::Str>(&run.kind))
+            tie_abbreviations(text->v);
+    }
+    return inlines;
+}
+
+}
