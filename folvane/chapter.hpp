@@ -21,4 +21,7 @@ bool says_the_same(std::vector<ir::Block> const& left, std::vector<ir::Block> co
 // as the author wrote it. It never refuses: whether the text holds the blocks is for the caller to check.
 std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks);
 
+// Blocks as lines to look at, for developers and tests: paragraph “The em(old) mare”.
+std::string outline(std::vector<ir::Block> const& blocks);
+
 }

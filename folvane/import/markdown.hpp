@@ -15,18 +15,26 @@ namespace folvane::import::markdown {
 
 ir::Blocks read(std::string_view text);
 
-struct Lines { // counted from 0; `end` is the line behind the last
+// Where blocks stand in the text. Lines are counted from 0; `end` is the line behind the last.
+struct Lines {
     std::size_t first = 0, end = 0;
     bool operator==(Lines const&) const = default;
 };
+struct Source {
+    Lines lines;
+    std::size_t margin = 0; // bytes before its first character, on its first line
+    std::vector<Source> parts = {}; // the blocks of a quotation, a division or an item; the items of a list; messages
+};
 struct SourcedBlock {
     ir::Block block;
-    Lines lines;
+    Source source;
+    std::vector<std::string> notes = {}; // the labels of its notes, in the order of the text
 };
 struct SourcedNote {
     std::string label;
     ir::Blocks blocks;
-    Lines lines;
+    Source source;
+    std::vector<std::string> notes = {}; // a note in a note is never printed, but its words must not get lost
 };
 struct SourcedChapter {
     std::vector<SourcedBlock> blocks; // the same that `read` gives
@@ -34,10 +42,20 @@ struct SourcedChapter {
 };
 SourcedChapter read_with_sources(std::string_view text);
 
+// A text that stands within a line: words, styled runs, links, pictures. Each `[^label]` counts as a note without words.
+ir::Inlines read_inlines(std::string_view text);
+
 // "Anna: Good morning." A speaker has up to three words and 32 characters; without one, all of it is words.
 ir::Message split_message_line(ir::Inlines inlines);
 
 // What follows a leading text; none when the run begins otherwise or nothing follows.
 std::optional<ir::Inlines> after_prefix(ir::Inlines const& inlines, std::string_view prefix);
+
+// What some paragraphs are at the top level of a chapter: verse, when a bar leads each line; the caption of the table
+// before them ("Table: Ships"); the name of the table or picture before them ("{#ships}"), or what makes a plate of it
+// ("{.plate}"). The last two tell whether the paragraph has gone into the block before it.
+std::optional<ir::Verse> verse_of(ir::Para const& paragraph);
+bool take_caption(ir::Block& before, ir::Para const& paragraph);
+bool take_marker(ir::Block& before, ir::Para const& paragraph);
 
 }

@@ -88,10 +88,14 @@ private:
     void open(Container const& container)
     {
         auto write = Match {
-            [&](Paragraph const&) { start_line(), add("<p>"); },
+            [&](Paragraph const& paragraph) {
+                if (!paragraph.is_tight)
+                    start_line(), add("<p>");
+            },
             [&](Heading const& heading) { start_line(), add("<h", std::to_string(heading.level), ">"); },
             [&](Quote const&) { line("<blockquote>"); },
-            [&](List const& list) { line(!list.start ? "<ul>" : *list.start == 1 ? "<ol>" : "<ol start=\"" + std::to_string(*list.start) + "\">"); },
+            [&](List const& list) { line(!list.start ? "<ul>" : *list.start == 1 ? "<ol>"
+                                                                                 : "<ol start=\"" + std::to_string(*list.start) + "\">"); },
             [&](Item const&) { add("<li>"); },
             [&](CodeBlock const& code) {
                 auto language = code.info.value_or("");
@@ -119,7 +123,7 @@ private:
     void close(Container const& container)
     {
         auto write = Match {
-            [&](Paragraph const&) { add("</p>\n"); },
+            [&](Paragraph const& paragraph) { add(paragraph.is_tight ? "" : "</p>\n"); },
             [&](Heading const& heading) { add("</h", std::to_string(heading.level), ">\n"); },
             [&](Quote const&) { line("</blockquote>"); },
             [&](List const& list) { line(list.start ? "</ol>" : "</ul>"); },

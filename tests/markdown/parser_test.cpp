@@ -16,7 +16,7 @@ TEST(MarkdownParser, ReadsThePublishedExamples)
     for (auto const& example : *examples) {
         auto markdown = example["markdown"].get<std::string>();
         EXPECT_EQ(html_of(markdown), example["html"].get<std::string>()) << "example " << example["number"] << ":\n"
-                                                                          << markdown;
+                                                                         << markdown;
     }
 }
 

@@ -80,21 +80,21 @@ public:
 
     void read_line(std::string_view line, std::size_t end)
     {
-        line_starts_.push_back(std::exchange(line_end_, end));
-        LineCursor cursor(line);
+        lines_.push_back({ std::exchange(line_end_, end) });
+        cursor_ = LineCursor(line);
         // Such a line opens or closes a division, so it never belongs to what stands above it in a container.
         is_fence_line_ = line.starts_with(":::");
 
         matched_ = 1;
-        while (matched_ < open_.size() && goes_on(open_[matched_], cursor))
+        while (matched_ < open_.size() && goes_on(open_[matched_]))
             ++matched_;
-        blank_lines_.push_back(cursor.is_blank());
+        lines_.back().is_blank = cursor_.is_blank();
         if (std::exchange(closed_fence_, false))
             return;
         line_is_read_ = false;
-        while (!line_is_read_ && !innermost().holds_lines_as_they_are() && start_block(cursor)) { }
+        while (!line_is_read_ && !innermost().holds_lines_as_they_are() && start_block()) { }
         if (!line_is_read_)
-            add_text(cursor);
+            add_text();
     }
 
     BlockTree finish()
@@ -106,88 +106,88 @@ public:
 private:
     // ---- Which open blocks a line belongs to ----
 
-    bool goes_on(OpenBlock& open, LineCursor& cursor)
+    bool goes_on(OpenBlock& open)
     {
         if (open.is<List>())
             return true;
         if (open.is<Paragraph>())
-            return !cursor.is_blank();
+            return !cursor_.is_blank();
         if (open.is<Table>())
-            return !cursor.is_blank() && !is_fence_line_;
+            return !cursor_.is_blank() && !is_fence_line_;
         if (open.is<Quote>()) {
-            if (cursor.is_indented() || cursor.visible() != '>')
+            if (cursor_.is_indented() || cursor_.visible() != '>')
                 return false;
-            skip_quote_mark(cursor);
+            skip_quote_mark();
             extend_to_this_line(*open.block); // a line with nothing but its mark belongs to the quotation
             return true;
         }
         if (open.is<Item>())
-            return goes_on_in_margin(cursor, open.width, !open.block->children.empty());
+            return goes_on_in_margin(open.width, !open.block->children.empty());
         if (open.is<NoteDefinition>())
-            return goes_on_in_margin(cursor, 4, true);
+            return goes_on_in_margin(4, true);
         if (open.is<HtmlBlock>())
-            return !cursor.is_blank() || !ends_at_blank_line(*open.html);
+            return !cursor_.is_blank() || !ends_at_blank_line(*open.html);
         if (open.mark == 0)
-            return goes_on_in_margin(cursor, 4, true);
-        if (closes_fence(open, cursor)) {
+            return goes_on_in_margin(4, true);
+        if (closes_fence(open)) {
             extend_to_this_line(*open.block);
             close_down_to(matched_);
             closed_fence_ = true;
             return false;
         }
-        cursor.skip_columns(std::min(open.indent, cursor.indent()));
+        cursor_.skip_columns(std::min(open.indent, cursor_.indent()));
         return true;
     }
 
-    static bool goes_on_in_margin(LineCursor& cursor, std::size_t width, bool may_be_blank)
+    bool goes_on_in_margin(std::size_t width, bool may_be_blank)
     {
-        if (cursor.indent() >= width && !cursor.is_blank())
-            cursor.skip_columns(width);
-        else if (cursor.is_blank() && may_be_blank)
-            cursor.skip_columns(std::min(width, cursor.indent()));
+        if (cursor_.indent() >= width && !cursor_.is_blank())
+            cursor_.skip_columns(width);
+        else if (cursor_.is_blank() && may_be_blank)
+            cursor_.skip_columns(std::min(width, cursor_.indent()));
         else
             return false;
         return true;
     }
 
-    static bool closes_fence(OpenBlock const& fence, LineCursor const& cursor)
+    bool closes_fence(OpenBlock const& fence) const
     {
-        if (cursor.is_indented() || cursor.visible() != fence.mark)
+        if (cursor_.is_indented() || cursor_.visible() != fence.mark)
             return false;
-        auto rest = cursor.visible_rest();
+        auto rest = cursor_.visible_rest();
         auto length = run_length(rest, fence.mark);
         return length >= fence.width && is_blank_text(rest.substr(length));
     }
 
-    static void skip_quote_mark(LineCursor& cursor)
+    void skip_quote_mark()
     {
-        cursor.skip_indent();
-        cursor.skip_columns(1);
-        cursor.skip_one_blank();
+        cursor_.skip_indent();
+        cursor_.skip_columns(1);
+        cursor_.skip_one_blank();
     }
 
     // ---- What a line starts ----
 
     // A container that starts leaves the rest of the line to be looked at again.
-    bool start_block(LineCursor& cursor)
+    bool start_block()
     {
-        if (cursor.is_blank())
+        if (cursor_.is_blank())
             return false;
-        if (cursor.is_indented())
+        if (cursor_.is_indented())
             return start_indented_code();
-        auto rest = cursor.visible_rest();
+        auto rest = cursor_.visible_rest();
         switch (rest.front()) {
         case '>':
-            return start_quote(cursor);
+            return start_quote();
         case '#':
             return start_heading(rest);
         case '`':
         case '~':
-            return start_fence(cursor);
+            return start_fence();
         case '<':
             return start_html(rest);
         case '[':
-            return start_note_definition(cursor);
+            return start_note_definition();
         case '=':
             return underline_heading(rest);
         case '|':
@@ -197,9 +197,9 @@ private:
         case '*':
         case '_':
         case '+':
-            return underline_heading(rest) || add_thematic_break(rest) || start_item(cursor) || start_table(rest);
+            return underline_heading(rest) || add_thematic_break(rest) || start_item() || start_table(rest);
         default:
-            return rest.front() >= '0' && rest.front() <= '9' && start_item(cursor);
+            return rest.front() >= '0' && rest.front() <= '9' && start_item();
         }
     }
 
@@ -211,12 +211,12 @@ private:
         return true;
     }
 
-    bool start_quote(LineCursor& cursor)
+    bool start_quote()
     {
         if (!has_room_for(1))
             return false;
-        skip_quote_mark(cursor);
         open(Quote {});
+        skip_quote_mark();
         return true;
     }
 
@@ -254,9 +254,9 @@ private:
         return line_is_read_ = true;
     }
 
-    bool start_fence(LineCursor& cursor)
+    bool start_fence()
     {
-        auto rest = cursor.visible_rest();
+        auto rest = cursor_.visible_rest();
         auto mark = rest.front();
         auto length = run_length(rest, mark);
         auto info = rest.substr(length);
@@ -266,7 +266,7 @@ private:
         auto& fence = open(CodeBlock { unescape(info.substr(first, info.find_last_not_of(" \t") + 1 - first)) });
         fence.mark = mark;
         fence.width = length;
-        fence.indent = cursor.indent();
+        fence.indent = cursor_.indent();
         return line_is_read_ = true;
     }
 
@@ -279,18 +279,18 @@ private:
         return true;
     }
 
-    bool start_note_definition(LineCursor& cursor)
+    bool start_note_definition()
     {
-        auto rest = cursor.visible_rest();
+        auto rest = cursor_.visible_rest();
         std::size_t at = 0;
         auto label = read_note_label(rest, at);
         if (!label || at >= rest.size() || rest[at] != ':' || !has_room_for(1))
             return false;
-        cursor.skip_indent();
-        cursor.skip_columns(at + 1);
-        cursor.skip_indent();
         tree_.references.define_note(*label);
-        open(NoteDefinition { std::string(*label) });
+        open(NoteDefinition { *tree_.references.note(*label) });
+        cursor_.skip_indent();
+        cursor_.skip_columns(at + 1);
+        cursor_.skip_indent();
         return true;
     }
 
@@ -302,9 +302,9 @@ private:
         return line_is_read_ = true;
     }
 
-    bool start_item(LineCursor& cursor)
+    bool start_item()
     {
-        auto rest = cursor.visible_rest();
+        auto rest = cursor_.visible_rest();
         auto marker = read_list_marker(rest);
         if (!marker)
             return false;
@@ -315,18 +315,16 @@ private:
         if (!has_room_for(continues_list ? 1 : 2))
             return false;
 
-        auto indent = cursor.indent();
-        cursor.skip_indent();
-        cursor.skip_columns(marker->length);
-        // Up to four blanks belong to the margin; with more, what follows is indented code.
-        auto blanks = cursor.indent();
-        if (is_empty || blanks > 4)
-            blanks = 1;
-        cursor.skip_columns(blanks);
-
         if (!continues_list)
             open(List { marker->number }).mark = marker->mark;
-        open(Item {}).width = indent + marker->length + blanks;
+        auto& item = open(Item {});
+        item.width = cursor_.indent() + marker->length;
+        cursor_.skip_indent();
+        cursor_.skip_columns(marker->length);
+        // Up to four blanks belong to the margin; with more, what follows is indented code.
+        auto blanks = is_empty || cursor_.indent() > 4 ? 1 : cursor_.indent();
+        item.width += blanks;
+        cursor_.skip_columns(blanks);
         return true;
     }
 
@@ -344,36 +342,37 @@ private:
         if (header.starts_with(":::") || cells_of(std::string_view(header).substr(0, header.size() - 1)).size() != columns->size())
             return false;
 
-        auto line = line_starts_.size() - 2;
+        auto line = lines_.size() - 2;
         paragraph.text.resize(header_start);
-        paragraph.place.end = line_starts_[line];
+        paragraph.place.end = lines_[line].start;
         paragraph.place.lines.end = line;
-        auto& table = open(Table { std::move(*columns) });
-        table.block->text = std::move(header);
-        table.block->place = { line_starts_[line], line_end_, { line, line_starts_.size() } };
+        auto& table = *open(Table { std::move(*columns) }).block;
+        table.text = std::move(header);
+        start_at_line(table, line);
         return line_is_read_ = true;
     }
 
     // ---- Lines of text ----
 
-    void add_text(LineCursor& cursor)
+    void add_text()
     {
-        auto is_lazy = matched_ < open_.size() && open_.back().is<Paragraph>() && !cursor.is_blank() && !is_fence_line_;
+        auto is_lazy = matched_ < open_.size() && open_.back().is<Paragraph>() && !cursor_.is_blank() && !is_fence_line_;
         if (!is_lazy)
             close_down_to(matched_);
-        if (cursor.is_blank() && !open_.back().holds_lines_as_they_are())
+        if (cursor_.is_blank() && !open_.back().holds_lines_as_they_are())
             return;
         if (open_.back().holds_blocks())
-            open(Paragraph {}).block->place.start += cursor.visible_offset();
+            open(Paragraph {});
+        lines_.back().margin = cursor_.visible_offset();
 
         auto& innermost = open_.back();
         auto& block = *innermost.block;
         if (!innermost.holds_lines_as_they_are())
-            cursor.skip_indent();
+            cursor_.skip_indent();
         else if (innermost.is<CodeBlock>() && innermost.mark == 0 && block.text.empty())
-            cursor.skip_columns(4);
+            cursor_.skip_columns(4);
         auto start = block.text.size();
-        cursor.append_rest(block.text);
+        cursor_.append_rest(block.text);
         extend_to_this_line(block);
         if (innermost.html && ends_html_block(*innermost.html, std::string_view(block.text).substr(start)))
             close_down_to(open_.size() - 1);
@@ -406,15 +405,23 @@ private:
         while (!open_.back().holds_blocks() || (open_.back().is<List>() && !is_item))
             close_down_to(open_.size() - 1);
         matched_ = open_.size();
-        auto line = line_starts_.size() - 1;
-        Place place { line_starts_.back(), line_end_, { line, line + 1 } };
+        auto line = lines_.size() - 1;
+        Place place { lines_.back().start + cursor_.visible_offset(), line_end_, { line, line + 1 }, cursor_.visible_offset() };
         return *open_.back().block->children.emplace_back(std::make_unique<Block>(Block { std::move(kind), place }));
     }
 
     void extend_to_this_line(Block& block) const
     {
         block.place.end = line_end_;
-        block.place.lines.end = line_starts_.size();
+        block.place.lines.end = lines_.size();
+    }
+
+    // Of a block whose text begins on a line that was read as a part of something else.
+    void start_at_line(Block& block, std::size_t line) const
+    {
+        block.place.lines.first = line;
+        block.place.margin = lines_[line].margin;
+        block.place.start = lines_[line].start + lines_[line].margin;
     }
 
     void close_down_to(std::size_t count)
@@ -451,12 +458,10 @@ private:
     bool has_empty_lines(Block const& list) const
     {
         auto are_apart = [&](auto const& left, auto const& right) {
-            auto lines = blank_lines_.begin();
-            for (auto line = left->place.lines.end; line < right->place.lines.first; ++line) {
-                if (lines[static_cast<std::ptrdiff_t>(line)])
-                    return true;
-            }
-            return false;
+            auto line = left->place.lines.end;
+            while (line < right->place.lines.first && !lines_[line].is_blank)
+                ++line;
+            return line < right->place.lines.first;
         };
         auto has_gap = [&](auto const& blocks) { return std::ranges::adjacent_find(blocks, are_apart) != blocks.end(); };
         return has_gap(list.children) || std::ranges::any_of(list.children, [&](auto const& item) { return has_gap(item->children); });
@@ -470,18 +475,21 @@ private:
             return;
         auto lines = static_cast<std::size_t>(std::count(paragraph.text.begin(), paragraph.text.begin() + static_cast<std::ptrdiff_t>(at), '\n'));
         paragraph.text.erase(0, at);
-        paragraph.place.lines.first += lines;
-        if (paragraph.place.lines.first < line_starts_.size())
-            paragraph.place.start = line_starts_[paragraph.place.lines.first];
+        start_at_line(paragraph, std::min(paragraph.place.lines.first + lines, lines_.size() - 1));
     }
 
     BlockTree tree_;
     std::vector<OpenBlock> open_; // from the document to the innermost block
-    std::vector<std::size_t> line_starts_; // up to this line
-    std::vector<bool> blank_lines_;
+    struct Line {
+        std::size_t start;
+        std::size_t margin = 0; // what stands before its text
+        bool is_blank = false; // within its containers
+    };
+    std::vector<Line> lines_; // up to this one
     std::size_t line_end_ = 0;
 
     // While one line is read:
+    LineCursor cursor_ { "" };
     std::size_t matched_ = 1; // how many of the open blocks the line belongs to
     bool is_fence_line_ = false;
     bool closed_fence_ = false;

@@ -27,8 +27,10 @@ enum class Alignment {
     Right,
 };
 
-// Containers of blocks and of running text. Text in a tight list and in a table cell has no paragraph around it.
-struct Paragraph { };
+// Containers of blocks and of running text.
+struct Paragraph {
+    bool is_tight = false; // the text of an item in a list without empty lines
+};
 struct Heading {
     std::uint8_t level = 1;
     Attributes attributes = {};
@@ -65,6 +67,7 @@ using Container = std::variant<Paragraph, Heading, Quote, List, Item, CodeBlock,
 struct Place { // of a block: from its first visible character to after its last line end
     std::size_t start = 0, end = 0;
     Lines lines = {};
+    std::size_t margin = 0; // bytes before it on its first line
 };
 
 struct Start {
@@ -77,7 +80,7 @@ struct End {
 };
 struct Text {
     std::string_view text;
-    bool literal = false; // written with a backslash or as a character reference, so that it is no markup
+    bool is_literal = false; // written with a backslash or as a character reference, so that it is no markup
 };
 struct InlineCode {
     std::string_view text;
@@ -88,7 +91,9 @@ struct Html { // a tag, a comment, or one line of an HTML block
 struct NoteReference {
     std::string_view label;
 };
-struct SoftBreak { };
+struct SoftBreak {
+    std::size_t line; // of the text that goes on behind it, counted from 0
+};
 struct HardBreak { };
 struct ThematicBreak {
     Place place;

@@ -37,7 +37,7 @@ struct Token {
     Container const* span = nullptr; // of a link or picture
 
     // A run of "*", "_" or "~". Its text is what no styled run has used up; runs end before it and start behind it.
-    std::size_t length = 0; // as written
+    std::size_t length = 0; // as written. Of a line end: the number of the next line
     bool can_open = false, can_close = false;
     std::size_t first_end = none, last_end = none; // of its `Span`s, the innermost first
     std::size_t last_start = none; // the outermost first
@@ -100,7 +100,7 @@ public:
                 handle(NoteReference { token.text });
                 break;
             case Token::Kind::SoftBreak:
-                handle(SoftBreak {});
+                handle(SoftBreak { token.length });
                 break;
             case Token::Kind::HardBreak:
                 handle(HardBreak {});
@@ -197,7 +197,9 @@ private:
             is_hard = text.ends_with("  ");
             text = text.substr(0, text.find_last_not_of(" \t") + 1);
         }
-        add(is_hard ? Token::Kind::HardBreak : Token::Kind::SoftBreak, 1);
+        auto from = text_.begin() + static_cast<std::ptrdiff_t>(std::exchange(counted_, at_ + 1));
+        line_ += static_cast<std::size_t>(std::count(from, text_.begin() + static_cast<std::ptrdiff_t>(counted_), '\n'));
+        add(is_hard ? Token::Kind::HardBreak : Token::Kind::SoftBreak, 1).length = line_;
     }
 
     void read_backslash()
@@ -441,7 +443,9 @@ private:
         for (auto index = first; index < delimiters_.size(); ++index) {
             auto closing = delimiters_[index];
             auto& closer = tokens_[closing];
-            auto kind = (closer.text.front() == '*' ? 0 : closer.text.front() == '_' ? 6 : 12) + closer.can_open * 3 + closer.length % 3;
+            auto kind = (closer.text.front() == '*' ? 0 : closer.text.front() == '_' ? 6
+                                                                                     : 12)
+                + closer.can_open * 3 + closer.length % 3;
             while (closer.can_close && !closer.text.empty()) {
                 auto found = openers.size();
                 while (found > 0 && openers[found - 1] >= searched[kind] && !fits(tokens_[openers[found - 1]], closer))
@@ -472,7 +476,8 @@ private:
     void pair(Token& opener, Token& closer)
     {
         auto length = opener.text.size() >= 2 && closer.text.size() >= 2 ? 2u : 1u;
-        auto style = closer.text.front() == '~' ? &strikethrough : length == 2 ? &strong_emphasis : &emphasis;
+        auto style = closer.text.front() == '~' ? &strikethrough : length == 2 ? &strong_emphasis
+                                                                               : &emphasis;
         auto span = spans_.size();
         spans_.push_back({ style, closer.text.substr(0, length), none, std::exchange(opener.last_start, span) });
         (closer.first_end == none ? closer.first_end : spans_[closer.last_end].next_end) = span;
@@ -484,6 +489,7 @@ private:
     std::string_view text_;
     References const& references_;
     std::size_t at_ = 0;
+    std::size_t line_ = 0, counted_ = 0; // line ends, and up to where they are counted
     std::vector<Token> tokens_;
     std::vector<Span> spans_;
     std::vector<std::size_t> delimiters_; // tokens that may start or end a styled run
@@ -497,7 +503,7 @@ private:
 
 }
 
-void read_inlines(std::string_view text, References const& references, Handler const& handle)
+void parse_inlines(std::string_view text, References const& references, Handler const& handle)
 {
     InlineReader reader(text, references);
     reader.read();

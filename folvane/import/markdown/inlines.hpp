@@ -11,6 +11,6 @@ namespace folvane::import::markdown {
 
 using Handler = std::function<void(Event const&)>;
 
-void read_inlines(std::string_view text, References const& references, Handler const& handle);
+void parse_inlines(std::string_view text, References const& references, Handler const& handle);
 
 }

@@ -23,11 +23,15 @@ public:
 
     void report_children(Block const& parent, bool is_tight = false)
     {
+        static Container const tight_paragraph = Paragraph { true };
         for (auto const& child : parent.children) {
-            if (is_tight && child->as<Paragraph>())
-                report_text(child->text);
-            else
+            if (!is_tight || !child->as<Paragraph>()) {
                 report(*child, is_tight);
+                continue;
+            }
+            handle_(Start { tight_paragraph, child->place });
+            report_text(child->text);
+            handle_(End { tight_paragraph, child->place });
         }
     }
 
@@ -59,7 +63,7 @@ private:
             report(*item, list.is_tight);
     }
 
-    void report_text(std::string_view text) { read_inlines(text.substr(0, text.find_last_not_of(" \t\n") + 1), references_, handle_); }
+    void report_text(std::string_view text) { parse_inlines(text.substr(0, text.find_last_not_of(" \t\n") + 1), references_, handle_); }
 
     void report_lines(std::string_view text)
     {

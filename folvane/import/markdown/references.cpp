@@ -47,8 +47,9 @@ LinkTarget const* References::link(std::string_view label) const
 
 std::string const* References::note(std::string_view label) const
 {
-    if (notes_.empty())
-        return nullptr;
+    static std::string const unnamed;
+    if (knows_every_note_)
+        return &unnamed;
     auto found = notes_.find(fold_case(label));
     return found == notes_.end() ? nullptr : &found->second;
 }

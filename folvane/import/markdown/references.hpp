@@ -20,12 +20,15 @@ public:
     void define_note(std::string_view label);
 
     LinkTarget const* link(std::string_view label) const; // null without a definition
-    bool has_notes() const { return !notes_.empty(); }
+    void know_every_note() { knows_every_note_ = true; } // for a text without the rest of its chapter
+
+    bool has_notes() const { return knows_every_note_ || !notes_.empty(); }
     std::string const* note(std::string_view label) const; // the label as its first definition spells it
 
 private:
     std::unordered_map<std::string, LinkTarget> links_;
     std::unordered_map<std::string, std::string> notes_;
+    bool knows_every_note_ = false;
 };
 
 // These read at `at` and move it behind what they have read. Where nothing fits, it stays.

@@ -25,7 +25,9 @@ std::optional<Alignment> read_alignment(std::string_view cell)
     cell.remove_suffix(right);
     if (cell.empty() || cell.find_first_not_of('-') != cell.npos)
         return {};
-    return left && right ? Alignment::Center : left ? Alignment::Left : right ? Alignment::Right : Alignment::None;
+    return left && right ? Alignment::Center : left ? Alignment::Left
+        : right                                     ? Alignment::Right
+                                                    : Alignment::None;
 }
 
 }

@@ -1,0 +1,186 @@
+#include "folvane/import/markdown.hpp"
+
+#include "folvane/base/match.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/import/markdown/own_constructs.hpp"
+#include "folvane/import/markdown/parser.hpp"
+#include "folvane/import/markdown/walker.hpp"
+
+#include <algorithm>
+#include <map>
+
+namespace folvane::import::markdown {
+
+namespace {
+
+// Hands everything to the walker, and between two paragraphs the scene break that two empty lines or more are.
+class ChapterWalk {
+public:
+    explicit ChapterWalk(std::string_view text)
+        : text_(text)
+    {
+        parse(text, [this](Event const& event) { handle_event(event); });
+    }
+
+    MarkdownWalker take_walker() { return std::move(walker_); }
+
+private:
+    void handle_event(Event const& event)
+    {
+        if (auto start = std::get_if<Start>(&event)) {
+            auto paragraph = std::get_if<Paragraph>(&start->container);
+            if (paragraph && !paragraph->is_tight && after_paragraph_ && is_blank_break(start->place)) {
+                auto line = start->place.lines.first;
+                walker_.push_block({ { ir::SceneBreak { "blank" } }, { { line, line } } });
+            }
+            after_paragraph_ = false;
+        } else if (auto end = std::get_if<End>(&event)) {
+            auto paragraph = std::get_if<Paragraph>(&end->container);
+            if (paragraph && !paragraph->is_tight) {
+                after_paragraph_ = true;
+                before_ = end->place;
+            }
+        } else if (std::holds_alternative<ThematicBreak>(event))
+            after_paragraph_ = false;
+        walker_.handle_event(event);
+    }
+
+    bool is_blank_break(Place const& paragraph) const
+    {
+        auto gap = text_.substr(before_.end, paragraph.start - before_.end);
+        return paragraph.lines.first >= before_.lines.end + 2 && gap.find_first_not_of("\r\n") == gap.npos;
+    }
+
+    std::string_view text_;
+    MarkdownWalker walker_;
+    bool after_paragraph_ = false;
+    Place before_; // the last paragraph
+};
+
+// Puts the words of the notes where they are referred to. The references were counted in the order of the text, and the
+// empty notes are met in the same order.
+class NoteFiller {
+public:
+    NoteFiller(std::vector<std::string> labels, std::vector<SourcedNote> const& definitions)
+        : labels_(std::move(labels))
+    {
+        for (auto const& definition : definitions)
+            blocks_.insert_or_assign(definition.label, &definition.blocks);
+    }
+
+    // Gives the labels of the notes in the block.
+    std::vector<std::string> fill_notes(ir::Block& block)
+    {
+        auto first = next_;
+        fill_block(block);
+        auto label = [&](std::size_t at) { return labels_.begin() + static_cast<std::ptrdiff_t>(at); };
+        return { label(first), label(next_) };
+    }
+
+private:
+    void fill_block(ir::Block& block)
+    {
+        auto fill = Match {
+            [&](ir::Para& para) { fill_inlines(para.c); },
+            [&](ir::Heading& heading) { fill_inlines(heading.c); },
+            [&](ir::BlockQuote& quote) {
+                fill_blocks(quote.blocks);
+                if (quote.attribution)
+                    fill_inlines(*quote.attribution);
+            },
+            [&](ir::List& list) { std::ranges::for_each(list.items, [&](auto& item) { fill_blocks(item); }); },
+            [&](ir::Table& table) {
+                fill_row(table.header);
+                std::ranges::for_each(table.rows, [&](auto& row) { fill_row(row); });
+            },
+            // These hold no text that runs on, or are found only later.
+            [](ir::SceneBreak&) {},
+            [](ir::Verse&) {},
+            [](ir::Image&) {},
+            [](ir::Plate&) {},
+            [](ir::Code&) {},
+            [](ir::Messages&) {},
+            [](ir::Written&) {},
+            [](ir::Aligned&) {},
+            [](ir::Aside&) {},
+            [](ir::PageBreak&) {},
+        };
+        std::visit(fill, block.kind);
+    }
+
+    void fill_blocks(ir::Blocks& blocks)
+    {
+        for (auto& block : blocks)
+            fill_block(block);
+    }
+
+    void fill_row(ir::Row& row)
+    {
+        for (auto& cell : row)
+            fill_blocks(cell);
+    }
+
+    void fill_inlines(ir::Inlines& inlines)
+    {
+        auto fill = Match {
+            [](ir::Str&) {},
+            [](ir::Break&) {},
+            [](ir::InlineImage&) {},
+            [&](ir::Note& note) {
+                if (next_ < labels_.size())
+                    note.blocks = *blocks_.at(labels_[next_++]);
+            },
+            [&](auto& styled) { fill_inlines(styled.c); },
+        };
+        for (auto& run : inlines)
+            std::visit(fill, run.kind);
+    }
+
+    std::vector<std::string> labels_;
+    std::size_t next_ = 0;
+    std::map<std::string, ir::Blocks const*> blocks_; // of two definitions with one label the later one counts
+};
+
+}
+
+SourcedChapter read_with_sources(std::string_view text)
+{
+    constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF", nul { "\0", 1 };
+    if (text.starts_with(byte_order_mark))
+        text.remove_prefix(byte_order_mark.size());
+    std::string mended;
+    if (text.contains('\0') || !is_utf8(text)) {
+        mended = replace_all(valid_utf8(text), nul, "\uFFFD");
+        text = mended;
+    }
+    auto walker = ChapterWalk(text).take_walker();
+    NoteFiller filler(std::move(walker.note_labels), walker.note_definitions);
+    for (auto& block : walker.blocks)
+        block.notes = filler.fill_notes(block.block);
+    return { find_own_constructs(std::move(walker.blocks)), std::move(walker.note_definitions) };
+}
+
+ir::Blocks read(std::string_view text)
+{
+    auto chapter = read_with_sources(text);
+    ir::Blocks blocks;
+    blocks.reserve(chapter.blocks.size());
+    for (auto& block : chapter.blocks)
+        blocks.push_back(std::move(block.block));
+    return blocks;
+}
+
+ir::Inlines read_inlines(std::string_view text)
+{
+    static Container const line = Heading {};
+    References references;
+    references.know_every_note();
+    MarkdownWalker walker;
+    walker.handle_event(Start { line });
+    parse_inlines(text, references, [&](Event const& event) { walker.handle_event(event); });
+    walker.handle_event(End { line });
+    return std::move(std::get<ir::Heading>(walker.blocks.back().block.kind).c);
+}
+
+}
