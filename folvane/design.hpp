@@ -18,6 +18,10 @@ namespace folvane::ir {
 struct Book;
 }
 
+namespace folvane::project {
+struct Project;
+}
+
 namespace folvane::design {
 
 // ---- The settings ----
@@ -140,6 +144,15 @@ std::string_view theme_category_label(std::string_view id);
 std::size_t theme_category_position(std::string_view id); // 8 for one that no one knows
 
 std::vector<std::string> theme_names(std::filesystem::path const& book_folder); // every style the book can be set in
+
+struct StyleCard {
+    std::string name, display, description, category, category_label;
+    std::string whose; // "book", "built_in" or "mine": a file for all books
+    bool current = false; // the book is set in it
+};
+// A card for each style as it would look in this book. One that doesn't load has none.
+std::vector<StyleCard> theme_summary(project::Project const& project, std::string_view current, std::vector<std::string> const& names);
+
 std::vector<std::string> typst_families(TomlValue const& role); // of a table below [fonts]
 
 // The settings at which a book's copy departs from what the built-in style states itself.

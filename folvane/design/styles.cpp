@@ -2,6 +2,7 @@
 
 #include "folvane/base/files.hpp"
 #include "folvane/base/unicode.hpp"
+#include "folvane/project.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/tomledit.hpp"
 
@@ -43,6 +44,29 @@ std::vector<std::string> theme_names(std::filesystem::path const& book_folder)
     add_theme_files(book_folder / "themes", names);
     std::ranges::sort(names);
     return names;
+}
+
+std::vector<StyleCard> theme_summary(project::Project const& project, std::string_view current, std::vector<std::string> const& names)
+{
+    std::vector<StyleCard> cards;
+    for (auto const& name : names) {
+        auto design = project::load_theme(project, name);
+        if (!design)
+            continue;
+        auto category = theme::string_or(*design, "category", "other");
+        auto in_book = files::exists(project.root / "themes" / (name + ".toml"));
+        cards.push_back({
+            .name = name,
+            .display = std::string(theme::string_or(*design, "name", "Untitled theme")),
+            .description = std::string(theme::string_or(*design, "description", "")),
+            .category = std::string(category),
+            .category_label = std::string(theme_category_label(category)),
+            .whose = in_book ? "book" : theme::builtin_text(name) ? "built_in"
+                                                                  : "mine",
+            .current = name == current,
+        });
+    }
+    return cards;
 }
 
 std::vector<std::string> typst_families(TomlValue const& role)

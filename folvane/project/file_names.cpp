@@ -1,0 +1,66 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/number.hpp"
+
+#include <algorithm>
+#include <limits>
+
+namespace folvane::project {
+
+std::vector<std::uint32_t> file_number_prefix(std::vector<Path> const& files)
+{
+    std::vector<std::uint32_t> numbers;
+    for (auto const& file : files) {
+        auto name = file.filename().string();
+        std::string_view digits = std::string_view(name).substr(0, name.find_first_of("-_"));
+        if (digits.starts_with('+'))
+            digits.remove_prefix(1);
+        if (auto number = read_unsigned(digits); number && *number <= std::numeric_limits<std::uint32_t>::max())
+            numbers.push_back(static_cast<std::uint32_t>(*number));
+    }
+    return numbers;
+}
+
+std::string default_title(std::string_view section_kind)
+{
+    constexpr std::pair<std::string_view, std::string_view> titles[] = {
+        { "map", "Map" },
+        { "part", "Part" },
+        { "cast", "Cast" },
+        { "notes", "Notes" },
+        { "blurbs", "Praise" },
+        { "chapter", "Chapter" },
+        { "also-by", "Also by" },
+        { "preface", "Preface" },
+        { "excerpt", "An Excerpt" },
+        { "prologue", "Prologue" },
+        { "epilogue", "Epilogue" },
+        { "foreword", "Foreword" },
+        { "appendix", "Appendix" },
+        { "glossary", "Glossary" },
+        { "colophon", "Colophon" },
+        { "epigraph", "Epigraph" },
+        { "interlude", "Interlude" },
+        { "afterword", "Afterword" },
+        { "dedication", "Dedication" },
+        { "newsletter", "Newsletter" },
+        { "about-author", "About the Author" },
+        { "introduction", "Introduction" },
+        { "bibliography", "Bibliography" },
+        { "acknowledgments", "Acknowledgments" },
+    };
+    auto const* found = std::ranges::find(titles, section_kind, &std::pair<std::string_view, std::string_view>::first);
+    return std::string(found == std::end(titles) ? section_kind : found->second);
+}
+
+std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback)
+{
+    auto const stem = std::string(prefix) + ir::slugify(title, fallback);
+    auto name = stem + ".md";
+    for (int count = 2; files::exists(folder / name); ++count)
+        name = stem + "-" + std::to_string(count) + ".md";
+    return name;
+}
+
+}

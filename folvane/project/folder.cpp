@@ -1,0 +1,51 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/project/book_file.hpp"
+
+namespace folvane::project {
+
+Result<Project> open(Path const& path)
+{
+    auto place = TRY(in_context("no such path: " + path.string(), files::canonicalize(path)));
+    auto book_file = files::is_dir(place) ? find_book_file(place) : place;
+    if (!book_file)
+        return fail(place.string() + " is not a Folvane book: it holds no .folvane file and no book.toml");
+    if (!files::exists(*book_file))
+        return fail("no book found at " + book_file->string());
+
+    auto text = TRY(in_context("reading " + book_file->string(), files::read_to_string(*book_file)));
+    auto config = TRY(in_context(book_file->string() + " is not valid TOML", parse_toml(text)));
+    return Project { .root = book_file->parent_path(), .config = std::move(config) };
+}
+
+std::optional<Path> find_book_file(Path const& folder)
+{
+    for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {}))
+        if (entry.extension() == ".folvane")
+            return entry;
+    auto plain = folder / "book.toml";
+    return files::exists(plain) ? std::optional(plain) : std::nullopt;
+}
+
+std::string theme_name(Project const& project)
+{
+    auto const* name = setting<std::string>(project, "build", "theme");
+    return name ? *name : "athenaeum";
+}
+
+Result<Theme> load_theme(Project const& project, std::optional<std::string_view> name)
+{
+    auto wanted = name ? std::string(*name) : theme_name(project);
+    auto reference = wanted;
+    auto designs = theme::designs_dir();
+    if (auto own = project.root / "themes" / (wanted + ".toml"); files::exists(own))
+        reference = own.string();
+    else if (auto shared = designs.value_or(Path {}) / (wanted + ".toml"); designs && files::exists(shared))
+        reference = shared.string();
+
+    auto overlay = project.config.find("theme");
+    return theme::load(reference, overlay == project.config.end() ? nullptr : &overlay->second, project.root);
+}
+
+}

@@ -1,0 +1,179 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/path_pattern.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/project/book_file.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::project {
+
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// One text, or the texts of an array. None when the book file has neither.
+std::optional<Texts> build_texts(Project const& project, std::string_view key)
+{
+    if (auto const* text = setting<std::string>(project, "build", key))
+        return Texts { *text };
+    auto const* array = setting<TomlArray>(project, "build", key);
+    if (!array)
+        return std::nullopt;
+    Texts texts;
+    for (auto const& item : *array)
+        if (auto const* text = std::get_if<std::string>(&item.kind))
+            texts.push_back(*text);
+    return texts;
+}
+
+// ---- Patterns ----
+
+// Book files travel between systems, so a backslash separates too.
+Texts parts_of(std::string_view pattern)
+{
+    auto const slashes_only = replace_all(pattern, "\\", "/");
+    Texts parts;
+    for (auto part : split(slashes_only, "/"))
+        if (!part.empty() && part != "." && (part != "**" || parts.empty() || parts.back() != "**"))
+            parts.emplace_back(part);
+    return parts;
+}
+
+bool leads_outside(std::string_view pattern)
+{
+    auto parts = parts_of(pattern);
+    auto begins_at_root = pattern.starts_with('/') || pattern.starts_with('\\');
+    auto begins_with_drive = !parts.empty() && parts.front().size() == 2 && parts.front()[1] == ':';
+    return begins_at_root || begins_with_drive || std::ranges::find(parts, "..") != parts.end();
+}
+
+// Word keeps a "~$" file beside an open document, and a Mac leaves a "._" file for each one that it copies to a stick.
+bool is_left_behind(std::string_view name) { return name.starts_with("~$") || name.starts_with("._"); }
+
+class Search {
+public:
+    std::set<Path> found;
+
+    void look(Path const& folder, std::span<std::string const> parts)
+    {
+        if (parts.empty()) {
+            found.insert(folder);
+            return;
+        }
+        auto const& part = parts.front();
+        auto rest = parts.subspan(1);
+        if (part == "**") {
+            look_below(folder, parts);
+        } else if (!has_wildcards(part)) {
+            if (files::exists(folder / part))
+                look(folder / part, rest);
+        } else {
+            for (auto const& entry : entries(folder))
+                if (auto name = entry.filename().string(); !is_left_behind(name) && matches_pattern(name, part))
+                    if (rest.empty() || files::is_dir(entry))
+                        look(entry, rest);
+        }
+    }
+
+private:
+    static std::vector<Path> entries(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
+
+    void look_below(Path const& folder, std::span<std::string const> parts)
+    {
+        // A folder that is on the way already was reached through a link, and would never end.
+        auto real_folder = files::canonicalize(folder).value_or(folder);
+        if (std::ranges::find(way_, real_folder) != way_.end())
+            return;
+        way_.push_back(std::move(real_folder));
+        look(folder, parts.subspan(1));
+        for (auto const& entry : entries(folder))
+            if (files::is_dir(entry))
+                look(entry, parts);
+        way_.pop_back();
+    }
+
+    std::vector<Path> way_;
+};
+
+Result<std::vector<Path>> files_of_pattern(Path const& root, std::string const& pattern)
+{
+    if (leads_outside(pattern))
+        return fail("the manuscript pattern " + pattern + " reaches outside this book. A book's chapters live in its own folder; copy the file in, or gather the two books as a set.");
+    // "notes[1].md" may be the name of a file.
+    if (auto literal = root / join(parts_of(pattern), "/"); files::is_file(literal))
+        return std::vector { literal };
+    return in_context("bad manuscript pattern " + pattern, expand_manuscript_pattern(root, pattern));
+}
+
+// ---- The list ----
+
+Result<void> check_inside(Path const& root, std::vector<Path> const& listed)
+{
+    auto real_root = files::canonicalize(root).value_or(root);
+    for (auto const& file : listed) {
+        auto real_file = TRY(in_context("looking for " + file.string(), files::canonicalize(file)));
+        if (std::ranges::mismatch(real_root, real_file).in1 != real_root.end())
+            return fail(file.string() + " is outside this book, so it is not one of its chapters. Copy the file into " + root.string() + ", or gather the two books as a set.");
+    }
+    return {};
+}
+
+// An entry takes the first file that it names; what no entry names follows.
+std::vector<Path> in_order(Path const& root, std::vector<Path> const& listed, Texts const& order)
+{
+    std::vector<Path> ordered;
+    auto place = [&](Path const& file) {
+        if (std::ranges::find(ordered, file) == ordered.end())
+            ordered.push_back(file);
+    };
+    for (auto const& entry : order) {
+        auto is_named = [&](Path const& file) { return file.lexically_relative(root) == entry || file.filename() == entry; };
+        if (auto found = std::ranges::find_if(listed, is_named); found != listed.end())
+            place(*found);
+    }
+    std::ranges::for_each(listed, place);
+    return ordered;
+}
+
+}
+
+Result<std::vector<Path>> manuscript_files(Project const& project)
+{
+    auto patterns = build_texts(project, "manuscript").value_or(Texts { "manuscript/*.md", "manuscript/*.markdown", "manuscript/*.docx" });
+    std::vector<Path> listed;
+    for (auto const& pattern : patterns) {
+        auto matches = TRY(files_of_pattern(project.root, pattern));
+        for (auto& file : matches)
+            if (std::ranges::find(listed, file) == listed.end())
+                listed.push_back(std::move(file));
+    }
+    TRY(check_inside(project.root, listed));
+
+    if (listed.empty()) {
+        std::ranges::transform(patterns, patterns.begin(), [](auto const& pattern) { return quoted(pattern); });
+        return fail("no manuscript files matched [" + join(patterns, ", ") + "] under " + project.root.string());
+    }
+    return in_order(project.root, listed, build_texts(project, "order").value_or(Texts {}));
+}
+
+bool has_build_order(Project const& project)
+{
+    auto const* text = setting<std::string>(project, "build", "order");
+    auto const* array = setting<TomlArray>(project, "build", "order");
+    return (text && !text->empty()) || (array && !array->empty());
+}
+
+Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern)
+{
+    auto parts = parts_of(pattern);
+    for (auto const& part : parts)
+        TRY(check_pattern(part));
+    Search search;
+    search.look(folder, parts);
+    return std::vector(search.found.begin(), search.found.end());
+}
+
+}

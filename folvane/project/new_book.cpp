@@ -1,0 +1,98 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/carried.hpp"
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/tomledit.hpp"
+#include "folvane/vcs.hpp"
+
+#include <algorithm>
+
+namespace folvane::project {
+
+namespace {
+
+std::string book_file_text(std::string_view title, std::string_view author)
+{
+    auto name = trim(author).empty() ? "Your Name" : trim(author);
+    auto text = replace_all(carried_file("new_book/book.toml").value(), "\"{author}\"", toml_text({ std::string(name) }));
+    return replace_all(text, "\"{title}\"", toml_text({ std::string(title) }));
+}
+
+// A book without a history is still a book, so nothing here is reported.
+void start_history(Path const& folder)
+{
+    if (auto repo = vcs::init_repository(folder))
+        static_cast<void>(vcs::record_version(*repo, "Started the book"));
+}
+
+// Names that Windows keeps for devices, whatever follows them.
+bool is_reserved(std::string_view name)
+{
+    auto upper = upper_case(name);
+    if (upper.size() == 4 && upper[3] >= '1' && upper[3] <= '9')
+        return upper.starts_with("COM") || upper.starts_with("LPT");
+    return upper == "CON" || upper == "PRN" || upper == "AUX" || upper == "NUL";
+}
+
+}
+
+Result<void> create_book(Path const& folder, std::string_view title, std::string_view author)
+{
+    if (auto entries = files::read_dir(folder); entries && !entries->empty())
+        return fail(folder.string() + " already exists and is not empty");
+    auto manuscript = folder / "manuscript";
+    TRY(in_context("creating " + manuscript.string(), files::create_dir_all(manuscript)));
+
+    std::pair<Path, std::string> const texts[] = {
+        { folder / book_file_name(title), book_file_text(title, author) },
+        { manuscript / "01-chapter-one.md", std::string(carried_file("new_book/01-chapter-one.md").value()) },
+        { folder / ".gitignore", "build/\nreview/\n" },
+    };
+    for (auto const& [file, text] : texts)
+        TRY(in_context("writing " + file.string(), files::write(file, text)));
+    start_history(folder);
+    return {};
+}
+
+std::string book_file_name(std::string_view title)
+{
+    constexpr std::size_t longest = 112; // bytes
+    constexpr std::string_view unsafe = "\"*/:<>?\\|";
+
+    std::string name(title);
+    std::ranges::replace_if(
+        name, [&](char c) { return unsafe.find(c) != std::string_view::npos || static_cast<unsigned char>(c) <= ' '; }, ' ');
+    while (name.find("  ") != std::string::npos)
+        name = replace_all(name, "  ", " ");
+    auto kept = trim(name);
+    kept.remove_prefix(std::min(kept.find_first_not_of('.'), kept.size()));
+    kept = trim(kept);
+    while (kept.size() > longest) {
+        auto end = kept.size();
+        previous_character(kept, end);
+        kept = trim_end(kept.substr(0, end));
+    }
+
+    if (kept.empty())
+        kept = "Book";
+    return std::string(kept) + (is_reserved(kept) ? " (book).folvane" : ".folvane");
+}
+
+Result<std::size_t> start_book(Path const& folder, std::string_view title, std::string_view author, std::optional<StartingDocument> document, KeepDocument keep)
+{
+    TRY(create_book(folder, title, author));
+    if (!document)
+        return 0;
+
+    auto& [sections, pictures] = document->content;
+    TRY(store_imported_pictures(folder, sections, pictures));
+    auto chapters = TRY(write_imported_chapters(folder, sections));
+    if (keep == KeepDocument::Yes)
+        TRY(keep_imported_source(folder, document->name, document->bytes));
+    vcs::record_after_import(folder, "First draft");
+    return chapters;
+}
+
+}

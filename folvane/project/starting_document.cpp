@@ -1,0 +1,142 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
+#include "folvane/render/markdown.hpp"
+#include "folvane/tomledit.hpp"
+
+#include <algorithm>
+
+namespace folvane::project {
+
+namespace {
+
+struct Content {
+    ir::Blocks blocks;
+    std::map<std::string, std::string> pictures = {};
+};
+
+Result<Content> read_content(std::string const& name, std::string_view bytes, ImportSettings const& settings)
+{
+    auto extension = lower_case(Path(name).extension().string());
+    if (extension.size() < 2)
+        return fail(name + " has no extension, so Folvane cannot tell what it is.");
+    if (extension == ".md" || extension == ".markdown" || extension == ".txt")
+        return Content { .blocks = import::markdown::read(valid_utf8(bytes)) };
+    if (extension == ".docx") {
+        if (!bytes.starts_with("PK"))
+            return fail(name + " is not a Word document — it is not even a zip archive.");
+        auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, settings)));
+        return Content { .blocks = std::move(document.blocks), .pictures = std::move(document.media) };
+    }
+    if (extension == ".pages")
+        return fail(name + " is a Pages file, which only Pages can read. In Pages, File ▸ Export To ▸ Word, and hand Folvane the .docx — comments and tracked changes come through.");
+    return fail("Folvane cannot read " + extension + ". It reads .docx, .md, .markdown, .txt. Most writing programs will save as one of those.");
+}
+
+Path picture_folder(Path const& book_folder)
+{
+    for (auto const* name : { "figures", "images", "art", "media" })
+        if (files::is_dir(book_folder / name))
+            return name;
+    return "figures";
+}
+
+// A name under which nothing lies yet, or the very same picture.
+Path free_picture_name(Path const& folder, std::string const& name, std::string_view bytes)
+{
+    Path const first = picture_file_name(name);
+    if (!files::exists(folder / first) || files::read(folder / first) == bytes)
+        return first;
+    for (int count = 2;; ++count) {
+        auto numbered = first.stem().string() + "-" + std::to_string(count) + first.extension().string();
+        if (!files::exists(folder / numbered))
+            return numbered;
+    }
+}
+
+// As many digits for each as the last one needs: a manuscript is read in the order of its file names.
+std::string padded(std::size_t number, std::size_t last_number)
+{
+    auto digits = std::to_string(number);
+    auto width = std::max<std::size_t>(2, std::to_string(last_number).size());
+    return std::string(width - digits.size(), '0') + digits;
+}
+
+}
+
+Result<ImportedSource> import_source(std::string_view name, std::string_view bytes, ImportSettings const& settings)
+{
+    auto content = TRY(read_content(std::string(name), bytes, settings));
+    auto sections = import::sections::classify(std::move(content.blocks), 1, {}, {});
+    if (std::ranges::all_of(sections, [](auto const& section) { return section.blocks.empty(); }))
+        return fail("there is nothing Folvane can read in " + std::string(name) + ".");
+    return ImportedSource { .sections = std::move(sections), .pictures = std::move(content.pictures) };
+}
+
+Result<std::vector<ir::Section>> import_source_document(std::string_view name, std::string_view bytes, ImportSettings const& settings)
+{
+    auto source = TRY(import_source(name, bytes, settings));
+    return std::move(source.sections);
+}
+
+Result<void> store_imported_pictures(Path const& book_folder, std::vector<ir::Section>& sections, std::map<std::string, std::string> const& pictures)
+{
+    if (pictures.empty())
+        return {};
+    auto const folder = picture_folder(book_folder);
+    TRY(in_context("making " + folder.string() + "/", files::create_dir_all(book_folder / folder)));
+
+    std::map<std::string, std::string> places;
+    for (auto const& [name, bytes] : pictures) {
+        auto file = folder / free_picture_name(book_folder / folder, name, bytes);
+        TRY(in_context("writing " + (book_folder / file).string(), files::write(book_folder / file, bytes)));
+        places.emplace(name, file.generic_string());
+    }
+    for (auto& section : sections)
+        ir::rewrite_picture_sources(section.blocks, places);
+    return {};
+}
+
+Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections)
+{
+    auto const manuscript = book_folder / "manuscript";
+    TRY(in_context("creating " + manuscript.string(), files::create_dir_all(manuscript)));
+
+    // The old chapters go last, so that a failure on the way leaves the author with all that was there.
+    auto const chapters = imported_chapter_files(sections);
+    for (auto const& [name, text] : chapters)
+        TRY(in_context("writing " + name, files::write(manuscript / name, text)));
+    for (auto const& file : files::read_dir(manuscript).value_or(std::vector<Path> {}))
+        if (!files::is_dir(file) && !chapters.contains(file.filename().string()))
+            static_cast<void>(files::remove_file(file));
+    return chapters.size();
+}
+
+std::map<std::string, std::string> imported_chapter_files(std::vector<ir::Section> const& sections)
+{
+    std::map<std::string, std::string> chapters;
+    for (auto const& section : sections) {
+        auto blocks = section.blocks;
+        if (section.title)
+            blocks.insert(blocks.begin(), { ir::Heading { .level = 1, .c = { { ir::Str { *section.title } } } } });
+        auto name = padded(chapters.size() + 1, sections.size()) + "-" + ir::slugify(section.title.value_or("chapter"), "chapter") + ".md";
+        chapters.emplace(std::move(name), render::markdown::blocks_to_markdown(blocks));
+    }
+    return chapters;
+}
+
+Result<void> keep_imported_source(Path const& book_folder, std::string_view name, std::string_view bytes)
+{
+    auto const folder = book_folder / "imported";
+    auto file_name = valid_utf8(Path(name).filename().string());
+    if (file_name.empty())
+        file_name = "document";
+    TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
+    TRY(in_context("keeping " + file_name, files::write(folder / file_name, bytes)));
+    return edit_toml_file(find_book_file(book_folder).value_or(book_folder / "book.toml"), "import", { { "from", TomlValue { "imported/" + file_name } } });
+}
+
+}

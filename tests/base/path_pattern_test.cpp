@@ -1,0 +1,52 @@
+#include "folvane/base/path_pattern.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane {
+namespace {
+
+TEST(PathPattern, MatchesNames)
+{
+    struct Case {
+        std::string_view pattern, matching, other;
+    };
+    constexpr Case cases[] = {
+        { "*.md", "a.b.md", "A.MD" },
+        { "*.md", ".md", "a.md~" },
+        { "a?c", "aéc", "ac" },
+        { "a*b*c", "aXbbXc", "aXbX" },
+        { "[a-c]x", "bx", "dx" },
+        { "[!a-c]x", "éx", "bx" },
+        { "[]-]", "-", "a" },
+        { "[!]]", "a", "]" },
+        { "[*][?]", "*?", "ab" },
+        { "[a-]", "-", "b" },
+        { "", "", "a" },
+    };
+    for (auto const& [pattern, matching, other] : cases) {
+        EXPECT_TRUE(check_pattern(pattern)) << pattern;
+        EXPECT_TRUE(matches_pattern(matching, pattern)) << pattern << " " << matching;
+        EXPECT_FALSE(matches_pattern(other, pattern)) << pattern << " " << other;
+    }
+    // Only one "*" is ever tried again, so this takes no time.
+    EXPECT_FALSE(matches_pattern(std::string(20000, 'a'), "*a*a*a*a*a*a*a*a*a*a*a*a*b"));
+}
+
+TEST(PathPattern, SaysWhereItIsAtFault)
+{
+    std::pair<std::string_view, std::string_view> const cases[] = {
+        { "ch[", "at \"[\": " },
+        { "ch[]", "at \"[]\": " },
+        { "[a][!]", "at \"[!]\": " },
+        { "a**", "at \"**\": " },
+        { "***", "at \"***\": " },
+    };
+    for (auto const& [pattern, start] : cases) {
+        auto refused = check_pattern(pattern);
+        ASSERT_FALSE(refused) << pattern;
+        EXPECT_TRUE(refused.error().message.starts_with(start)) << refused.error().message;
+    }
+}
+
+}
+}
