@@ -1,6 +1,7 @@
 #include "folvane/base/pdf_pages.hpp"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
@@ -15,12 +16,15 @@ using Box = std::array<double, 4>;
 // A page without any box counts as A4, as it does to viewers.
 constexpr float a4_width = 595.2756F, a4_height = 841.8898F;
 
+double number_of(QPDFObjectHandle value) { return value.isReal() ? pdf_number(value.getRealValue()) : static_cast<double>(value.getIntValue()); }
+
 Box box_of(QPDFObjectHandle value, Box const& otherwise)
 {
     if (!value.isRectangle())
         return otherwise;
-    auto corners = value.getArrayAsRectangle();
-    return { corners.llx, corners.lly, corners.urx, corners.ury };
+    auto [x0, x1] = std::minmax({ number_of(value.getArrayItem(0)), number_of(value.getArrayItem(2)) });
+    auto [y0, y1] = std::minmax({ number_of(value.getArrayItem(1)), number_of(value.getArrayItem(3)) });
+    return { x0, y0, x1, y1 };
 }
 
 int rotation_of(QPDFObjectHandle value)
@@ -55,6 +59,15 @@ PdfPage page_of(QPDFPageObjectHelper page)
     }
 }
 
+}
+
+double pdf_number(std::string_view text)
+{
+    double number = 0;
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
 }
 
 Result<PdfPages> read_pdf_pages(std::string_view file)

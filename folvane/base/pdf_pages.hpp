@@ -24,4 +24,7 @@ struct PdfPages {
 
 Result<PdfPages> read_pdf_pages(std::string_view file);
 
+// A real number as its text in a PDF. qpdf's own numbers follow the locale, which may want a comma.
+double pdf_number(std::string_view text);
+
 }

@@ -49,13 +49,42 @@ constexpr hb_tag_t dropped_tables[] = {
     HB_TAG('s', 'b', 'i', 'x'),
 };
 
+std::uint32_t number_in_table(hb_face_t* face, hb_tag_t tag, std::size_t at, std::size_t size)
+{
+    Blob table(hb_face_reference_table(face, tag));
+    auto bytes = bytes_of(table);
+    if (at + size > bytes.size())
+        return 0;
+    std::uint32_t number = 0;
+    for (auto byte : bytes.substr(at, size))
+        number = number << 8 | static_cast<unsigned char>(byte);
+    return number;
+}
+
+// HarfBuzz takes glyphs that lie beyond the end of a cut-off file for blanks, and a book would lose its words.
+bool is_whole(Font::Face const& face)
+{
+    if (face.outlines != Outlines::TrueType)
+        return true;
+    constexpr std::size_t padding = 3;
+    auto* opened = face.face.get();
+    bool is_long = number_in_table(opened, HB_TAG('h', 'e', 'a', 'd'), 50, 2) != 0;
+    auto end = is_long ? number_in_table(opened, HB_TAG('l', 'o', 'c', 'a'), 4 * face.glyph_count, 4)
+                       : 2 * number_in_table(opened, HB_TAG('l', 'o', 'c', 'a'), 2 * face.glyph_count, 2);
+    Blob outlines(hb_face_reference_table(opened, HB_TAG('g', 'l', 'y', 'f')));
+    return end != 0 && end <= bytes_of(outlines).size() + padding;
+}
+
 // The program for the glyphs, or why there is none.
 Result<std::string> subset(Font::Face const& face, std::vector<std::uint16_t> const& glyphs)
 {
+    constexpr char const* damaged = "its outlines are damaged";
     SubsetInput input(hb_subset_input_create_or_fail());
-    if (!input)
-        return fail("there is not enough memory");
-    hb_subset_input_set_flags(input.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
+    if (!input || !is_whole(face))
+        return fail(damaged);
+    // Text names the glyphs by their index, but for the faces that number them in their own way.
+    unsigned keep_indexes = face.cids.empty() ? HB_SUBSET_FLAGS_RETAIN_GIDS : HB_SUBSET_FLAGS_DEFAULT;
+    hb_subset_input_set_flags(input.get(), keep_indexes | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
     for (auto glyph : glyphs)
         hb_set_add(hb_subset_input_glyph_set(input.get()), glyph);
     for (auto tag : dropped_tables)
@@ -74,23 +103,11 @@ Result<std::string> subset(Font::Face const& face, std::vector<std::uint16_t> co
 
     HarfBuzzFace result(hb_subset_or_fail(face.face.get(), input.get()));
     if (!result)
-        return fail("its outlines are damaged");
+        return fail(damaged);
     Blob program(face.outlines == Outlines::Cff ? hb_face_reference_table(result.get(), HB_TAG('C', 'F', 'F', ' ')) : hb_face_reference_blob(result.get()));
     if (bytes_of(program).empty())
-        return fail("its outlines are damaged");
+        return fail(damaged);
     return std::string(bytes_of(program));
-}
-
-std::uint32_t number_in_table(hb_face_t* face, hb_tag_t tag, std::size_t at, std::size_t size)
-{
-    Blob table(hb_face_reference_table(face, tag));
-    auto bytes = bytes_of(table);
-    if (at + size > bytes.size())
-        return 0;
-    std::uint32_t number = 0;
-    for (auto byte : bytes.substr(at, size))
-        number = number << 8 | static_cast<unsigned char>(byte);
-    return number;
 }
 
 // Everything the descriptor says is in thousandths of the font size.

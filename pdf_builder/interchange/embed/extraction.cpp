@@ -51,7 +51,7 @@ private:
     static bool mixes(std::string const& key, QPDFObjectHandle value)
     {
         if (key == "/ca" || key == "/CA")
-            return value.isNumber() && value.getNumericValue() < 1;
+            return (value.isReal() && pdf_number(value.getRealValue()) < 1) || (value.isInteger() && value.getIntValue() < 1);
         if (key == "/SMask")
             return !value.isNull() && !is_named(value, "/None");
         if (key == "/BM")
@@ -183,7 +183,7 @@ private:
         if (value.isInteger())
             return value.getIntValue();
         if (value.isReal())
-            return value.getNumericValue();
+            return pdf_number(value.getRealValue());
         if (value.isName())
             return Name { without_slash(value.getName()) };
         if (value.isString())

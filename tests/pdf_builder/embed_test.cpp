@@ -1,0 +1,142 @@
+#include "tests/pdf_builder/written_file.hpp"
+
+#include "folvane/base/text.hpp"
+
+namespace {
+
+using namespace folvane;
+using namespace folvane::pdf_builder;
+using configure::PdfVersion;
+using interchange::embed::SourcePdf;
+using surface::Surface;
+
+// A file of one page that leaves out what readers can do without. Its objects count on from 5.
+std::string small_pdf(std::string const& page, std::string const& objects = "", std::string const& version = "1.4", std::string const& above = "")
+{
+    return "%PDF-" + version + "\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]" + above + ">> endobj\n"
+        + "3 0 obj <</Type/Page/Parent 2 0 R/Contents 4 0 R" + page + ">> endobj\n"
+        + "4 0 obj <</Length 20>> stream\n0 0 20 10 re f      \nendstream endobj\n" + objects + "\ntrailer <</Root 1 0 R>>\n%%EOF\n";
+}
+
+SourcePdf source(std::string file) { return SourcePdf::read(std::make_shared<std::string const>(std::move(file))).value(); }
+
+std::string with(SourcePdf const& source, configure::SerializeSettings settings = readable_settings())
+{
+    settings.readable_content = false;
+    return drawn([&](Surface& surface) { surface.draw_pdf_page(source, { 100, 50 }, 0); }, std::move(settings));
+}
+
+TEST(EmbeddedPages, StandUprightInTheirBox)
+{
+    struct Case {
+        char const* why;
+        std::string_view page, form;
+        Size size;
+    };
+    constexpr Case cases[] = {
+        { "a visible part", "/MediaBox[0 0 600 800]/CropBox[10 20 510 720]", "/BBox[10 20 510 720]/Matrix[1 0 0 1 -10 -20]", { 500, 700 } },
+        { "turned", "/MediaBox[0 0 600 800]/CropBox[10 20 510 720]/Rotate 90", "/Matrix[0 -1 1 0 -20 510]", { 700, 500 } },
+        { "turned the other way", "/MediaBox[0 0 60 80]/Rotate -90", "/Matrix[0 1 -1 0 80 0]", { 80, 60 } },
+        { "upside down", "/MediaBox[0 0 60 80]/Rotate 180", "/Matrix[-1 0 0 -1 60 80]", { 60, 80 } },
+        { "more than there is", "/MediaBox[0 0 60 80]/CropBox[-9 -9 90 90]", "/BBox[-9 -9 90 90]/Matrix[1 0 0 1 0 0]", { 60, 80 } },
+        { "nothing visible counts as A4", "/MediaBox[0 0 60 80]/CropBox[90 90 99 99]", "/Matrix[1 0 0 1 -90 -90]", { 595.2756, 841.8898 } },
+        { "a hair", "/MediaBox[0 0 0.5 80]", "/Matrix[1 0 0 1 0 0]", { 1, 80 } },
+    };
+    for (auto const& [why, page, form, size] : cases) {
+        auto pdf = source(small_pdf(std::string(page)));
+        EXPECT_NEAR(pdf.page_size(0).width, size.width, 0.001) << why;
+        EXPECT_NEAR(pdf.page_size(0).height, size.height, 0.001) << why;
+        EXPECT_TRUE(with(pdf).contains(form)) << why << with(pdf);
+    }
+}
+
+TEST(EmbeddedPages, BringTheResourcesThatTheyInherit)
+{
+    auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Resources<</ExtGState<</F2 5 0 R>>>>", "5 0 obj <</LW 5/Loop 5 0 R/Missing 99 0 R/Tree 2 0 R>> endobj", "1.4",
+        "/Resources<</ExtGState<</F2 <</LW 1>>/F10 <</LW 10>>>>>>"));
+    auto file = with(pdf);
+    EXPECT_TRUE(file.contains("/Resources<</ExtGState<</F10<</LW 10>>/F2 ")) << file;
+    EXPECT_TRUE(file.contains("/LW 5/Loop ")) << file;
+    EXPECT_TRUE(file.contains("/Missing null/Tree 1 0 R")) << "the tree is our own";
+    EXPECT_FALSE(file.contains("/Transparency"));
+
+    SKIP_WITHOUT("qpdf");
+    EXPECT_TRUE(output_of("qpdf --check FILE", file).contains("No syntax or stream encoding errors"));
+}
+
+TEST(EmbeddedPages, AreGroupsOnlyWhenTheyMixWithThePage)
+{
+    struct Case {
+        char const* why;
+        std::string_view resources;
+        bool is_group;
+    };
+    constexpr Case cases[] = {
+        { "a group of the page alone", "", false },
+        { "states that hide nothing", "/ExtGState<</a<</ca 1/CA 1/SMask/None/BM/Normal>>>>", false },
+        { "half see-through", "/ExtGState<</a<</ca 0.5>>>>", true },
+        { "a blend mode", "/ExtGState<</a<</BM/Multiply>>>>", true },
+        { "a picture with a soft mask", "/XObject<</a 5 0 R>>", true },
+    };
+    constexpr char const* picture = "5 0 obj <</Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/SMask 6 0 R/Length 1>> stream\nx\nendstream endobj\n"
+                                    "6 0 obj <</Type/XObject/Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 8/Length 1>> stream\nx\nendstream endobj";
+    for (auto const& [why, resources, is_group] : cases) {
+        auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Group<</S/Transparency>>/Resources<<" + std::string(resources) + ">>", picture));
+        EXPECT_EQ(with(pdf).contains("/S/Transparency"), is_group) << why;
+    }
+}
+
+TEST(EmbeddedPages, GetManagedColourWhereItIsAskedFor)
+{
+    auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Resources<</XObject<</a 5 0 R/b 6 0 R>>>>",
+        "5 0 obj <</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8/Length 3>> stream\nxyz\nendstream endobj\n"
+        "6 0 obj <</Subtype/Image/Width 1/Height 1/ColorSpace[/Indexed/DeviceRGB 0 <112233>]/BitsPerComponent 8/Length 1>> stream\nx\nendstream endobj"));
+    EXPECT_EQ(split(with(pdf), "/DeviceRGB").size(), 3U);
+    auto settings = readable_settings();
+    settings.avoid_device_color = true;
+    auto managed = with(pdf, settings);
+    EXPECT_FALSE(managed.contains("/DeviceRGB")) << managed;
+    EXPECT_TRUE(managed.contains("/DefaultRGB "));
+}
+
+TEST(EmbeddedPages, AreCopiedOnce)
+{
+    auto first = small_pdf("/MediaBox[0 0 20 10]"), second = small_pdf("/MediaBox[0 0 30 10]");
+    auto file = drawn([&](Surface& surface) {
+        for (auto const& pdf : { source(first), source(second), source(first) })
+            surface.draw_pdf_page(pdf, { 20, 10 }, 0);
+    });
+    EXPECT_EQ(split(file, "/Subtype /Form").size(), 3U);
+}
+
+TEST(EmbeddedPages, SayWhyTheyCannotBeCopied)
+{
+    using interchange::embed::EmbeddedPageError;
+    auto failure = [](std::string file, std::size_t page_index) {
+        document::Document document;
+        auto page = document.start_page();
+        page.surface().set_location(7);
+        page.surface().draw_pdf_page(source(std::move(file)), { 10, 10 }, page_index);
+        page.finish();
+        auto result = std::move(document).finish();
+        EXPECT_EQ(std::get<document::EmbeddedPdfFailure>(result.error()).location, 7U);
+        return std::get<document::EmbeddedPdfFailure>(result.error()).error;
+    };
+    EXPECT_EQ(std::get<interchange::embed::InvalidPage>(failure(small_pdf(""), 3)).page_index, 3U);
+    EXPECT_EQ(std::get<interchange::embed::VersionTooHigh>(failure(small_pdf("", "", "1.7"), 0)).version, PdfVersion::Pdf17);
+    EXPECT_FALSE(SourcePdf::read(std::make_shared<std::string const>("no PDF")));
+}
+
+TEST(EmbeddedPages, LookAsTheyDid)
+{
+    SKIP_WITHOUT("pdftoppm");
+    auto pdf = source(small_pdf("/MediaBox[0 0 40 20]"));
+    auto picture = output_of("pdftoppm -r 72 -gray FILE", with(pdf));
+    auto pixels = picture.substr(picture.size() - 200 * 100);
+    auto is_black = [&](std::size_t x, std::size_t y) { return pixels[200 * y + x] == 0; };
+    // The lower left quarter of the source is black, and so is that of its box of 100 by 50.
+    EXPECT_TRUE(is_black(2, 47) && is_black(47, 27));
+    EXPECT_FALSE(is_black(2, 22) || is_black(53, 47) || is_black(2, 53));
+}
+
+}
