@@ -36,7 +36,7 @@ double narrowest(Children const& children, Workshop& workshop)
             around -= sides.back();
             sides.pop_back();
         } else if (auto const* text = std::get_if<TextChild>(&child.kind)) {
-            widest = std::max(widest, around + widest_word(*text->paragraph, workshop.world, workshop.caches));
+            widest = std::max(widest, around + widest_word(*text->paragraph, workshop.world));
         } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {
             widest = std::max(widest, around + frame->frame->size.width);
         }
