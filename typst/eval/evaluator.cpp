@@ -189,7 +189,9 @@ Outcome<Content> Evaluator::pieces(syntax::Markup const& markup, Span span)
         } else if (std::holds_alternative<syntax::Set>(piece.kind) || std::holds_alternative<syntax::Show>(piece.kind)) {
             TRY(statement(piece, joined));
         } else {
-            joined.add_piece(display(TRY(run(piece)), piece.span));
+            auto const value = TRY(run(piece));
+            if (auto const* label = value.as<Label>(); !label || !joined.add_label(*label))
+                joined.add_piece(display(value, piece.span));
         }
         if (flow_ != Flow::On)
             break;

@@ -276,7 +276,8 @@ template <typename T> Outcome<T> filled(Arguments const& arguments, Purpose purp
     T element;
     constexpr auto const& table = parameters<T>;
     Dealer dealer(arguments, table.noun);
-    dealer.count(std::apply([](auto const&... row) { return (std::size_t { 0 } + ... + (row.given == Given::Required || row.given == Given::Body)); }, table.rows));
+    auto const is_needed = [&](auto const& row) { return row.given == Given::Required || (row.given == Given::Body && purpose == Purpose::Call); };
+    dealer.count(std::apply([&](auto const&... row) { return (std::size_t { 0 } + ... + is_needed(row)); }, table.rows));
 
     Outcome<void> outcome;
     auto const deal = [&](auto const& row) {
