@@ -73,7 +73,7 @@ private:
             ++open_;
         else if (token.is(")") || token.is("]") || token.is("}"))
             --open_;
-        return token;
+        return last_ = token;
     }
 
     bool take(std::string_view sign)
@@ -107,7 +107,7 @@ private:
         if (take(sign))
             return;
         auto const& token = peek();
-        if (token.kind == Token::Kind::End && !opening.text.empty())
+        if ((token.kind == Token::Kind::End || token.text == "#") && !opening.text.empty())
             get_lost(opening, "This “" + std::string(opening.text) + "” is never closed.");
         else if (sign == ")")
             get_lost(token, "A comma or “)” is missing before “" + std::string(token.text) + "”.");
@@ -124,7 +124,7 @@ private:
     // the next line of markup.
     void find_the_way(int open)
     {
-        if (!std::exchange(lost_, false))
+        if (gave_up_ || !std::exchange(lost_, false))
             return;
         while (true) {
             auto const& token = peek();
@@ -158,6 +158,7 @@ private:
                 return;
             parser_.get_lost(parser_.peek(), "Too much is nested one in another here.");
             parser_.at_ = parser_.source_.size();
+            parser_.gave_up_ = true;
         }
         ~Nesting() { --parser_.depth_; }
 
@@ -380,7 +381,10 @@ private:
             return content();
         if (token.is("{"))
             return block();
-        get_lost(token, "A value is missing " + before(token) + ".");
+        if (token.after_line_end || token.kind == Token::Kind::End)
+            get_lost(last_, "A value is missing after “" + std::string(last_.text) + "”.");
+        else
+            get_lost(token, "A value is missing " + before(token) + ".");
         return {};
     }
 
@@ -434,19 +438,22 @@ private:
         if (inner.find('\\') == std::string_view::npos)
             return std::make_shared<std::string const>(inner);
 
+        // What needs no backslash keeps it, as regex("\\d") expects. The cover sheet writes titles with “#” escaped.
+        constexpr std::string_view escaped = "\"\\#ntr", meant = "\"\\#\n\t\r";
         std::string text;
         for (std::size_t i = 0; i < inner.size(); ++i) {
-            auto const escaped = inner[i] == '\\' && i + 1 < inner.size() ? inner[++i] : '\0';
-            if (escaped == 'u' && inner.substr(i + 1).starts_with('{')) {
+            auto const sign = inner[i] == '\\' && i + 1 < inner.size() ? escaped.find(inner[i + 1]) : std::string_view::npos;
+            if (sign != std::string_view::npos) {
+                text += meant[sign];
+                ++i;
+            } else if (inner.substr(i).starts_with("\\u{")) {
                 auto const end = std::min(inner.find('}', i), inner.size());
                 std::uint32_t character = 0;
-                std::from_chars(inner.data() + i + 2, inner.data() + end, character, 16);
+                std::from_chars(inner.data() + i + 3, inner.data() + end, character, 16);
                 append_character(text, character);
                 i = end;
             } else {
-                text += escaped == 'n' ? '\n' : escaped == 't' ? '\t'
-                    : escaped == 'r'                           ? '\r'
-                                                               : inner[i];
+                text += inner[i];
             }
         }
         return std::make_shared<std::string const>(std::move(text));
@@ -468,12 +475,15 @@ private:
         auto const open = open_;
         auto const outside = std::exchange(within_parentheses_, false);
         Block block;
-        while (!lost_ && !peek().is("}") && peek().kind != Token::Kind::End) {
+        auto const ends = [&] { return peek().is("}") || peek().kind == Token::Kind::End || peek().text == "#"; }; // behind “#” markup goes on
+        while (!ends()) {
             block.statements.push_back(expression());
             auto const& token = peek();
-            if (!lost_ && !take(";") && !token.after_line_end && !token.is("}") && token.kind != Token::Kind::End)
+            if (!take(";") && !token.after_line_end && !ends())
                 get_lost(token, "A new instruction needs a new line or “;” before “" + std::string(token.text) + "”.");
+            auto const was_lost = lost_;
             find_the_way(open);
+            lost_ = was_lost && !peek().is("}") && ends();
         }
         within_parentheses_ = outside;
         expect("}", opening);
@@ -745,12 +755,13 @@ private:
     std::string_view source_;
     Places places_;
     std::size_t at_ = 0; // behind the last token
+    Token last_;
 
     std::optional<Token> token_; // the next one, once somebody has looked at it
     std::size_t token_at_ = 0; // where the search for it began
 
     std::vector<Diagnostic> faults_;
-    bool lost_ = false;
+    bool lost_ = false, gave_up_ = false; // the latter for good
     int open_ = 0; // brackets that wait for their closing
     int depth_ = 0;
     bool within_parentheses_ = false;
