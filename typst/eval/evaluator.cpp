@@ -13,6 +13,7 @@ namespace folvane::typst {
 namespace {
 
 constexpr int deepest_calls = 80;
+constexpr int deepest_expressions = 800; // each takes about a kilobyte of a stack that may have no more than two megabytes
 constexpr int most_rounds = 100'000; // of a loop with `while`
 
 std::unexpected<Diagnostic> fail_at(Span span, std::string message) { return std::unexpected(Diagnostic { span, std::move(message) }); }
@@ -44,7 +45,7 @@ public:
 
     Outcome<Value> call(Arguments arguments, Caller caller) const override
     {
-        if (++caller.depth > deepest_calls)
+        if (++caller.calls > deepest_calls)
             return fail_at(arguments.span, "More than " + std::to_string(deepest_calls) + " calls lie one in another here. Does a function call itself for ever?");
         Scope scope(taken_along_);
         if (code_->name) // so that it can call itself
@@ -130,7 +131,10 @@ Value const* Scope::find(syntax::Name const& name) const
 
 Outcome<Value> Evaluator::run(syntax::Expression const& expression)
 {
+    if (++caller_.expressions > deepest_expressions)
+        return fail_at(expression.span, "Too much is nested one in another here, calls included.");
     auto result = std::visit([&](auto const& kind) { return evaluate(kind, expression.span); }, expression.kind);
+    --caller_.expressions;
     auto const* content = result ? result->as<Content>() : nullptr;
     if (content && (*content)->depth > deepest_content)
         return fail_at(expression.span, "Too much text is nested one in another here.");

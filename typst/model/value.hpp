@@ -163,7 +163,7 @@ struct Caller {
     {
     }
     Surroundings* surroundings = nullptr;
-    int depth = 0; // how many calls lie around this one
+    int calls = 0, expressions = 0; // that lie around this one
 };
 
 // What a call runs: a closure of the source, a built-in function, or an element's own function.

@@ -276,14 +276,15 @@ private:
 
     Expression expression()
     {
-        Nesting const nesting(*this);
         auto const begin = peek().begin;
         auto left = binary(1);
         constexpr std::pair<std::string_view, Operator> assigning[] = { { "=", Operator::Assign }, { "+=", Operator::Add }, { "-=", Operator::Subtract },
             { "*=", Operator::Multiply }, { "/=", Operator::Divide } };
         for (auto const& [sign, operation] : assigning)
-            if (take(sign))
+            if (take(sign)) {
+                Nesting const nesting(*this);
                 return make(Assignment { child(std::move(left)), operation, child(expression()) }, begin);
+            }
         return left;
     }
 
@@ -512,6 +513,7 @@ private:
     // Reads up to the closing parenthesis.
     std::vector<Argument> list(Token const& opening, bool& has_comma)
     {
+        Nesting const nesting(*this);
         auto const outside = std::exchange(within_parentheses_, true);
         std::vector<Argument> items;
         while (!lost_ && !peek().is(")") && peek().kind != Token::Kind::End) {
@@ -540,7 +542,6 @@ private:
 
     Expression group()
     {
-        Nesting const nesting(*this);
         auto const opening = take();
         if (take(":")) {
             expect(")", opening);
