@@ -8,6 +8,7 @@
 #include "folvane/base/number.hpp"
 #include "folvane/base/text.hpp"
 #include "folvane/base/unicode.hpp"
+#include "tests/typst/chapter_source.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/compile.hpp"
 #include "typst/svg.hpp"
@@ -54,106 +55,15 @@ private:
     std::filesystem::path folder_;
 };
 
-std::string string_literal(std::string_view text)
-{
-    std::string result = "\"";
-    for (auto const character : text)
-        result += character == '"' || character == '\\' ? std::string { '\\', character } : std::string { character };
-    return result + "\"";
-}
-
-// *word* is emphasis, all else is text.
-std::string inline_code(std::string_view text)
-{
-    std::string code;
-    for (auto emphasis = false; !text.empty(); emphasis = !emphasis) {
-        auto const end = std::min(text.find('*'), text.size());
-        if (end > 0)
-            code += (code.empty() ? "" : " + ") + (emphasis ? "emph(text(" + string_literal(text.substr(0, end)) + "))" : "text(" + string_literal(text.substr(0, end)) + ")");
-        text.remove_prefix(std::min(end + 1, text.size()));
-    }
-    return "#(" + code + ")";
-}
-
-std::string chapter_opening(std::string const& id, std::string_view title)
-{
-    auto const words = string_literal(title);
-    return "#vn-recto-break()\n#metadata(" + string_literal(id) + ") <vn-starts>\n#vn-folio-mark()\n#metadata(" + string_literal(id) + ") <vn-opener>\n"
-        + "#chapter-head.update(" + words + ")\n#v(10 * vn-line)\n#vn-open[\n#align(center, block(width: 100%)[\n#set par(justify: false)\n"
-        + "#set text(hyphenate: false)\n#text(font: display-font, size: 1.85em, tracking: 0.015em, " + words + ")\n])\n#v(1.6em)\n]\n";
-}
-
-struct Written {
-    std::string contents, text;
-};
-
-void write_chapter(std::string_view markdown, std::size_t number, Written& written)
-{
-    auto const id = "chapter-" + std::to_string(number);
-    auto after_break = false;
-    std::string quotation;
-    auto end_quotation = [&] {
-        if (!quotation.empty())
-            written.text += "#block(width: 100%, above: 1.9200em, below: 1.9200em, inset: (left: 2em, right: 2em))[\n#set text(size: 0.94em, )\n"
-                            "#set par(first-line-indent: 0pt)\n#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)\n"
-                + std::exchange(quotation, {}) + "]\n\n";
-    };
-    for (auto line : lines_of(markdown)) {
-        line = trim(line);
-        if (line.starts_with(">")) {
-            auto const words = trim(line.substr(1));
-            quotation += words.empty() ? "\n" : inline_code(words) + "\n";
-            continue;
-        }
-        if (line.empty())
-            continue;
-        end_quotation();
-        if (line.starts_with("# ")) {
-            written.text += chapter_opening(id, line.substr(2));
-            written.contents += "#block(width: 100%, above: 0.55em, below: 0em)[#text(" + string_literal(line.substr(2)) + ")#h(1fr)#vn-folio(" + string_literal(id) + ")]\n";
-        } else if (line.starts_with("#")) {
-            auto const title = trim(line.substr(line.find_first_not_of('#')));
-            written.text += "#vn-snap([\n#block(above: 0pt, below: 0.4600em, sticky: true)[#text(font: display-font, size: 0.99em, weight: \"medium\", "
-                + string_literal(title) + ")]\n], 1.9200em)\n\n";
-        } else if (line == "* * *") {
-            written.text += "#vn-edge-scene(1 * vn-line, \"· · ·\", 1.25em)\n\n";
-        } else {
-            written.text += after_break ? "#par(first-line-indent: 0pt)[" + inline_code(line) + "]\n\n" : inline_code(line) + "\n\n";
-        }
-        after_break = line == "* * *";
-    }
-    end_quotation();
-}
-
-// The head of the sample source, a page of contents, and the chapters.
-Result<std::string> source_of_chapters(std::vector<std::filesystem::path> const& chapters)
-{
-    auto const sample = TRY(in_context("reading the sample source", files::read("tests/data/typst/plain.typ")));
-    Written written;
-    for (std::size_t i = 0; i < chapters.size(); ++i)
-        write_chapter(TRY(files::read(chapters[i])), i + 1, written);
-    auto const contents = sample.find("#block(above: 1.95em");
-    auto const contents_end = sample.find("#pagebreak(weak: true)", contents);
-    auto const text = sample.find("#vn-recto-break()", contents_end);
-    if (text == std::string::npos)
-        return fail("The sample source has lost its contents page.");
-    return sample.substr(0, contents) + written.contents + "]\n" + sample.substr(contents_end, text - contents_end) + written.text;
-}
-
 Result<std::string> source_of(Wishes const& wishes)
 {
     if (wishes.files.size() == 1 && wishes.files[0].extension() == ".typ")
         return files::read(wishes.files[0]);
-    return source_of_chapters(wishes.files);
-}
-
-// The gaps stand in one line: #let vn-fill = ("7": 12.00, "12": 3.50)
-std::string with_gap(std::string source, int paragraph)
-{
-    auto const begin = source.find("#let vn-fill = (");
-    if (begin == std::string::npos)
-        return source;
-    return source.replace(begin, source.find('\n', begin) - begin, "#let vn-fill = (\"" + std::to_string(paragraph) + "\": 12.00)");
+    auto const sample = TRY(in_context("reading the sample source", files::read("tests/data/typst/plain.typ")));
+    std::vector<std::string> chapters;
+    for (auto const& file : wishes.files)
+        chapters.push_back(TRY(files::read(file)));
+    return typst::source_of_chapters(sample, chapters);
 }
 
 struct SetLine {
@@ -263,7 +173,7 @@ int typeset(Wishes const& wishes)
     typst::carried_faces();
     typst::SharedWork const shared;
     for (auto run = 0; run < wishes.again; ++run) {
-        FolderWorld const world(run == 0 ? *source : with_gap(*source, 10 * run), wishes.files[0].parent_path());
+        FolderWorld const world(run == 0 ? *source : typst::with_gaps(*source, "\"" + std::to_string(10 * run) + "\": 12.00"), wishes.files[0].parent_path());
         auto const begin = std::chrono::steady_clock::now();
         auto const document = typst::compile(world);
         auto const seconds = std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();

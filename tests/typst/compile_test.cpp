@@ -1,6 +1,7 @@
 #include "typst/compile.hpp"
 
 #include "folvane/base/files.hpp"
+#include "tests/typst/page_words.hpp"
 #include "tests/typst/small_world.hpp"
 
 #include <gtest/gtest.h>
@@ -12,34 +13,7 @@ namespace folvane::typst {
 
 namespace {
 
-struct Word {
-    std::string text;
-    double x, y, size, right;
-};
-
-void collect(Frame const& frame, Point at, std::vector<Word>& words)
-{
-    for (auto const& item : frame.items) {
-        auto const place = Point { at.x + item.at.x, at.y + item.at.y };
-        if (auto const* group = std::get_if<Group>(&item.kind)) {
-            collect(*group->frame, place, words);
-        } else if (auto const* text = std::get_if<TextItem>(&item.kind)) {
-            auto right = place.x;
-            for (auto const& glyph : text->glyphs)
-                right += static_cast<double>(glyph.x_advance) * text->size;
-            words.push_back({ text->text, place.x, place.y, text->size, right });
-        }
-    }
-}
-
-std::vector<Word> words_on(Page const& page)
-{
-    std::vector<Word> words;
-    collect(*page.frame, {}, words);
-    return words;
-}
-
-Word find(Page const& page, std::string_view begin)
+WordRun find(Page const& page, std::string_view begin)
 {
     for (auto const& word : words_on(page))
         if (word.text.starts_with(begin))
