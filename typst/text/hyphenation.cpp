@@ -58,6 +58,10 @@ Hyphenation::Hyphenation(std::string_view patterns)
         std::fclose(file);
     if (!patterns_)
         throw InternalFault("The hyphenation patterns can't be read.");
+    // libhyphen puts rules for written hyphens and apostrophes before patterns that know no compounds. Words that consist
+    // of letters don't need them, and are divided in half the time.
+    if (patterns_->nextlevel && patterns.find("\nNEXTLEVEL") == std::string_view::npos)
+        patterns_ = patterns_->nextlevel;
 }
 
 Hyphenation const* Hyphenation::of(std::string_view language, std::string_view region)

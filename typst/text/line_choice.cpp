@@ -22,6 +22,7 @@ constexpr double stack_charge = 100; // for two lines that begin or end with the
 constexpr double runt_charge = 300; // for one word alone on the last line, and once more each …
 constexpr double runt_width = 1.0 / 15; // … for one shorter than this part of the line, or for the end of a divided word
 constexpr double too_full = 1e7;
+constexpr double hopeless = 1e6; // so much dearer than another way to the same place that nothing later makes up for it
 
 // In ragged text, the part of a line that must stay empty before a word is divided.
 constexpr double ragged_hyphen_room = 0.12;
@@ -38,6 +39,8 @@ public:
 
     std::vector<std::size_t> choose()
     {
+        starts_.reserve(places_.size() + 1);
+        nodes_.reserve(3 * places_.size() + 1);
         std::vector<std::size_t> ends;
         for (std::size_t begin = 0; begin < places_.size();) {
             auto const last = std::find_if(places_.begin() + begin, places_.end(), [](BreakPlace const& place) { return is_forced(place.kind); });
@@ -53,100 +56,130 @@ private:
     static constexpr std::size_t width_states = 4;
 
     struct Node { // the best way to a line's end, for each number of hyphens in a row and each look of the last line
-        std::size_t place;
-        std::size_t hyphens;
-        double stretch; // of the line that ends here
-        double cost;
         std::ptrdiff_t previous;
+        std::size_t start; // where its line began
+        std::size_t hyphens;
+        double stretch; // of that line
+        double cost;
     };
 
-    static std::size_t width_state(double stretch) { return stretch < -0.4 ? 0 : stretch < 0.3 ? 1
-            : stretch < 0.9                                                                    ? 2
-                                                                                               : 3; }
+    struct Start { // of a line, behind a place that ended another one
+        std::size_t place;
+        double room; // for a line that would end where the paragraph begins
+        Extent extent; // up to here
+        std::size_t first_node, last_node; // the last is one too far
+    };
+
+    static std::size_t width_state(double stretch)
+    {
+        constexpr double limits[] = { -0.4, 0.3, 0.9 };
+        return static_cast<std::size_t>(std::ranges::count_if(limits, [&](double limit) { return stretch >= limit; }));
+    }
 
     // Between two forced ends: the places `first` to `last`, which is forced.
     void choose_between(std::size_t first, std::size_t last, std::vector<std::size_t>& ends)
     {
         nodes_.clear();
-        nodes_.push_back({ first - 1, 0, 0, 0, -1 }); // the end of the line before; for the first line there is none
-        std::size_t active = 0; // lines from earlier nodes are too full
+        starts_.clear();
+        nodes_.push_back({ -1, 0, 0, 0, 0 });
+        add_start(first == 0 ? nullptr : &places_[first - 1], first - 1, 0);
+        std::size_t active = 0; // lines from earlier starts are too full
         for (auto end = first; end <= last; ++end) {
             std::array<Node, hyphen_states * width_states> best;
-            best.fill({ end, 0, 0, unlimited, -1 });
-            auto const known = nodes_.size();
-            for (auto i = active; i < known; ++i) {
-                auto const stretch = stretch_of(nodes_[i].place, end);
-                if (stretch < -1) {
-                    // Only when nothing shorter is left may a line stand out.
-                    if (nodes_[i].place + 1 != end) {
-                        if (i == active)
-                            ++active;
-                        continue;
-                    }
+            best.fill({ -1, 0, 0, 0, unlimited });
+            auto cheapest = unlimited;
+            for (auto start = active; start < starts_.size(); ++start) {
+                auto const stretch = stretch_of(starts_[start], end);
+                auto const may_stand_out = start + 1 == starts_.size(); // when nothing shorter is left
+                if (stretch < -1 && !may_stand_out) {
+                    if (start == active)
+                        ++active;
+                    continue;
                 }
-                auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[i].hyphens + 1, hyphen_states - 1) : 0;
-                auto const cost = nodes_[i].cost + cost_of(nodes_[i], end, stretch, end == last);
-                auto& known_best = best[hyphens * width_states + width_state(stretch)];
-                if (cost < known_best.cost)
-                    known_best = { end, hyphens, stretch, cost, static_cast<std::ptrdiff_t>(i) };
+                auto const faults = faults_of(starts_[start], end, stretch, end == last);
+                if (faults * faults > cheapest + hopeless)
+                    break; // from here on lines only get looser
+                for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
+                    auto const all_faults = faults + faults_beside(nodes_[node], starts_[start], end, stretch, end == last);
+                    auto const cost = nodes_[node].cost + all_faults * all_faults;
+                    auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[node].hyphens + 1, hyphen_states - 1) : 0;
+                    auto& known = best[hyphens * width_states + width_state(stretch)];
+                    if (cost < known.cost)
+                        known = { static_cast<std::ptrdiff_t>(node), start, hyphens, stretch, cost };
+                    cheapest = std::min(cheapest, cost);
+                }
             }
+            auto const first_node = nodes_.size();
             for (auto const& node : best)
                 if (node.cost < unlimited)
                     nodes_.push_back(node);
+            add_start(&places_[end], end, first_node);
         }
 
-        auto node = static_cast<std::ptrdiff_t>(nodes_.size()) - 1;
-        for (auto i = node; i >= 0 && nodes_[i].place == last; --i)
-            if (nodes_[i].cost < nodes_[node].cost)
-                node = i;
+        auto const final_nodes = std::ranges::subrange(nodes_.begin() + static_cast<std::ptrdiff_t>(starts_.back().first_node), nodes_.end());
+        auto node = std::ranges::min_element(final_nodes, {}, &Node::cost) - nodes_.begin();
         auto const from = ends.size();
-        for (; nodes_[node].previous >= 0; node = nodes_[node].previous)
-            ends.push_back(nodes_[node].place);
-        std::reverse(ends.begin() + from, ends.end());
+        ends.push_back(last);
+        for (; nodes_[nodes_[node].previous].previous >= 0; node = nodes_[node].previous)
+            ends.push_back(starts_[nodes_[node].start].place);
+        std::reverse(ends.begin() + static_cast<std::ptrdiff_t>(from), ends.end());
+    }
+
+    void add_start(BreakPlace const* before, std::size_t place, std::size_t first_node)
+    {
+        auto const measured = before ? measured_[place] : MeasuredPlace {};
+        auto const room = width_ - line_indent(paragraph_, before) + measured.hangs_at_begin + measured.at_begin.width;
+        starts_.push_back({ place, room, measured.at_begin, first_node, nodes_.size() });
     }
 
     // How far a line goes to what its spaces and letters may grow (1) or shrink (-1).
-    double stretch_of(std::size_t previous, std::size_t end) const
+    double stretch_of(Start const& start, std::size_t end) const
     {
-        auto const* const before = previous < places_.size() ? &places_[previous] : nullptr;
-        auto const begin = before ? measured_[previous] : MeasuredPlace {};
         auto const& place = measured_[end];
-        auto const extent = place.at_end - begin.at_begin;
-        auto const room = width_ - line_indent(paragraph_, before) + begin.hangs_at_begin + place.hangs_at_end - place.hyphen - extent.width;
-        auto const letters = letter_stretch * extent.letters;
+        auto const room = start.room + place.hangs_at_end - place.hyphen - place.at_end.width;
+        auto const spaces = place.at_end.spaces - start.extent.spaces;
+        auto const letters = letter_stretch * (place.at_end.letters - start.extent.letters) + 1e-9;
         if (room < 0)
-            return room / (space_shrink * extent.spaces + letters + 1e-9);
-        return places_[end].kind == LineEnd::Forced || extent.shares > 0 ? 0 : room / (space_stretch * extent.spaces + letters + 1e-9);
+            return room / (space_shrink * spaces + letters);
+        if (places_[end].kind == LineEnd::Forced || place.at_end.shares > start.extent.shares)
+            return 0;
+        return room / (space_stretch * spaces + letters);
     }
 
-    double cost_of(Node const& from, std::size_t end, double stretch, bool is_last) const
+    // What is wrong with a line by itself.
+    double faults_of(Start const& start, std::size_t end, double stretch, bool is_last) const
     {
         if (stretch < -1)
-            return too_full * too_full;
-        auto const& place = places_[end];
+            return too_full;
         auto faults = 1 + (stretch < 0 ? tight_charge : loose_charge) * std::abs(stretch * stretch * stretch);
-        if (has_hyphen(place.kind))
-            faults += from.hyphens < 2 ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + from.hyphens) : third_hyphen_charge;
-        else
-            faults += place.strain;
-        if (from.previous < 0)
-            return faults * faults;
+        if (!has_hyphen(places_[end].kind))
+            faults += places_[end].strain;
+        if (!is_last || &start == &starts_.front())
+            return faults;
+        auto const extent = measured_[end].at_end - start.extent;
+        if (extent.spaces == 0)
+            faults += runt_charge * paragraph_.runt_cost * (1 + (extent.width < runt_width * width_) + (places_[start.place].kind == LineEnd::Hyphen));
+        return faults;
+    }
 
-        auto const& above = places_[from.place];
-        auto const above_that = nodes_[from.previous].place;
-        if (nodes_[from.previous].previous >= 0 && places_[above_that].signs_behind == above.signs_behind)
+    // What is wrong with it below the line before.
+    double faults_beside(Node const& before, Start const& start, std::size_t end, double stretch, bool is_last) const
+    {
+        auto const& place = places_[end];
+        double faults = 0;
+        if (has_hyphen(place.kind))
+            faults += before.hyphens < 2 ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + before.hyphens) : third_hyphen_charge;
+        if (before.previous < 0)
+            return faults;
+        auto const& above = places_[start.place];
+        if (before.start > 0 && places_[starts_[before.start].place].signs_behind == above.signs_behind)
             faults += stack_charge;
-        if (is_last) {
-            auto const extent = measured_[end].at_end - measured_[from.place].at_begin;
-            if (extent.spaces == 0)
-                faults += runt_charge * paragraph_.runt_cost * (1 + (extent.width < runt_width * width_) + (above.kind == LineEnd::Hyphen));
-            return faults * faults;
-        }
+        if (is_last)
+            return faults;
         if (place.signs_before == above.signs_before)
             faults += stack_charge;
-        auto const step = stretch - from.stretch;
-        faults += step_charge * step * step;
-        return faults * faults;
+        auto const step = stretch - before.stretch;
+        return faults + step_charge * step * step;
     }
 
     Paragraph const& paragraph_;
@@ -154,6 +187,7 @@ private:
     std::vector<BreakPlace> const& places_;
     std::vector<MeasuredPlace> const& measured_;
     std::vector<Node> nodes_;
+    std::vector<Start> starts_;
 };
 
 // Each line as full as possible. A word is divided only where it would leave the line too short.

@@ -156,9 +156,10 @@ Extent extent_of(ShapedRun const& run, std::string_view characters, double width
     Extent extent { .width = width, .letters = run.spaced ? run.size : 0 };
     if (run.style->raw)
         return extent;
-    if (characters == " " || characters == "\u00A0")
+    auto const first = static_cast<unsigned char>(characters.front());
+    if (first == ' ' || characters == "\u00A0")
         extent.spaces = width;
-    else if (characters >= "\u3000" && characters < "\uA000")
+    else if (first >= 0xE3 && first <= 0xE9) // U+3000 to U+9FFF
         extent.spaces = ideograph_stretch * run.size;
     return extent;
 }
