@@ -441,9 +441,13 @@ private:
         auto const draw = [&](hb_ot_metrics_tag_t offset, hb_ot_metrics_tag_t thickness) {
             auto const thick = metric(*run.font, thickness) * run.size;
             auto const y = -metric(*run.font, offset) * run.size + thick / 2; // the face names the upper edge
-            ShapeItem line { Line { { x_ - start, 0 } } };
-            line.stroke = Stroke { .color = run.style->fill, .thickness = thick };
-            items_.push_back({ { start, y }, std::move(line) });
+            Stroke const stroke { .color = run.style->fill, .thickness = thick };
+            for (auto& drawn : drawn_lines_)
+                if (drawn.to == start && drawn.y == y && drawn.stroke == stroke) {
+                    drawn.to = x_; // one line without a seam
+                    return;
+                }
+            drawn_lines_.push_back({ start, x_, y, stroke });
         };
         if (run.style->underline)
             draw(HB_OT_METRICS_TAG_UNDERLINE_OFFSET, HB_OT_METRICS_TAG_UNDERLINE_SIZE);
@@ -455,6 +459,11 @@ private:
     {
         if (std::isinf(edges_.above))
             edges_ = { 0, 0 };
+        for (auto const& drawn : drawn_lines_) {
+            ShapeItem line { Line { { drawn.to - drawn.from, 0 } } };
+            line.stroke = drawn.stroke;
+            items_.push_back({ { drawn.from, drawn.y }, std::move(line) });
+        }
         for (auto& item : items_)
             item.at.y += edges_.above;
         auto const width = std::isinf(from_.width) ? x_ : from_.width;
@@ -481,6 +490,11 @@ private:
     double per_space_ = 0, per_letter_ = 0; // what each gives, in widths of the space and in font sizes
     double x_ = 0;
     std::vector<Item> items_;
+    struct DrawnLine { // under text or through it
+        double from, to, y;
+        Stroke stroke;
+    };
+    std::vector<DrawnLine> drawn_lines_;
     std::vector<PlacedPiece> anchors_;
     struct Stop { // where the characters from a byte on stand, in their direction
         std::uint32_t byte;

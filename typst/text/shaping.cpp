@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
 namespace folvane::typst {
@@ -145,43 +146,55 @@ private:
         }
 
         // What this face has stays as it was shaped; the rest goes to the next one.
-        struct Part {
-            std::size_t first, last;
-            std::uint32_t begin, end;
-            bool missing;
-        };
-        std::vector<Part> parts;
-        for (std::size_t i = 0; i < infos.size();) {
-            auto end = i + 1;
-            auto absent = missing(infos[i]);
-            for (; end < infos.size() && infos[end].cluster == infos[i].cluster; ++end)
-                absent |= missing(infos[end]);
-            if (parts.empty() || parts.back().missing != absent)
-                parts.push_back({ i, end, infos[i].cluster, stretch.end, absent });
-            parts.back().last = end;
-            if (parts.size() > 1)
-                parts[parts.size() - 2].end = parts.back().begin;
-            i = end;
-        }
-        parts.front().begin = stretch.begin;
-        std::vector<ShapedGlyph> found;
-        for (auto const& part : parts)
-            if (!part.missing)
-                add_glyphs(buffer, part.first, part.last, *font, found);
-        std::size_t used = 0;
-        for (auto const& part : parts) {
+        std::vector<ShapedGlyph> glyphs;
+        add_glyphs(buffer, 0, infos.size(), *font, glyphs);
+        for (auto const& part : parts_of(glyphs, stretch)) {
             Stretch const rest { part.begin, part.end, stretch.style, stretch.script, stretch.level };
             if (part.missing) {
                 // A face that was chosen for the first character has it, unless its list of characters is wrong.
                 add(rest, faces, tried + 1, !faces.is_named(tried) && part.begin == stretch.begin);
                 continue;
             }
-            auto const first = result_.glyphs.size();
-            auto const count = part.last - part.first;
-            result_.glyphs.insert(result_.glyphs.end(), found.begin() + used, found.begin() + used + count);
-            used += count;
-            result_.runs.push_back(run_of(rest, font, own_script_glyphs, first));
+            auto const first_glyph = result_.glyphs.size();
+            result_.glyphs.insert(result_.glyphs.end(), glyphs.begin() + static_cast<std::ptrdiff_t>(part.first), glyphs.begin() + static_cast<std::ptrdiff_t>(part.last));
+            result_.runs.push_back(run_of(rest, font, own_script_glyphs, first_glyph));
         }
+    }
+
+    struct Part { // glyphs and bytes, the last ones one too far
+        std::size_t first, last;
+        std::uint32_t begin, end;
+        bool missing;
+    };
+
+    // Stretches that a face has and hasn't, in turns.
+    std::vector<Part> parts_of(std::vector<ShapedGlyph> const& glyphs, Stretch const& stretch) const
+    {
+        std::vector<Part> parts;
+        for_each_cluster(glyphs, 0, glyphs.size(), stretch.end, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+            auto const missing = std::any_of(glyphs.begin() + static_cast<std::ptrdiff_t>(first), glyphs.begin() + static_cast<std::ptrdiff_t>(last), [](ShapedGlyph const& glyph) { return glyph.id == 0; });
+            // Between two words of another script, spaces and points go with the words.
+            if (missing && parts.size() > 1 && !parts.back().missing && is_neutral(parts.back()))
+                parts.pop_back();
+            if (parts.empty())
+                parts.push_back({ first, last, stretch.begin, end, missing });
+            else if (parts.back().missing != missing)
+                parts.push_back({ first, last, begin, end, missing });
+            parts.back().last = last;
+            parts.back().end = end;
+        });
+        return parts;
+    }
+
+    bool is_neutral(Part const& part) const
+    {
+        for (auto at = static_cast<std::int32_t>(part.begin); at < static_cast<std::int32_t>(part.end);) {
+            UChar32 character;
+            U8_NEXT_OR_FFFD(text_.data(), at, static_cast<std::int32_t>(part.end), character);
+            if (character > 0x2060 || !(u_isUWhiteSpace(character) || u_ispunct(character)))
+                return false;
+        }
+        return true;
     }
 
     void add_run(Stretch const& stretch, std::shared_ptr<Font const> font, bool own_script_glyphs, hb_buffer_t* buffer, std::size_t first, std::size_t last)

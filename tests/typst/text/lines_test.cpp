@@ -18,6 +18,17 @@ std::string text_of(TextLine const& line)
     return text;
 }
 
+// The characters from left to right, as the eye meets them.
+std::string seen(TextLine const& line)
+{
+    std::string text;
+    for (auto const& item : line.frame->items)
+        if (auto const* const words = std::get_if<TextItem>(&item.kind))
+            for (auto const& glyph : words->glyphs)
+                text += words->text.substr(glyph.begin, glyph.end - glyph.begin);
+    return text;
+}
+
 class Lines : public testing::Test {
 protected:
     Paragraph paragraph(std::string text, TextStyle const& style = { .families = { "TeX Gyre Pagella" }, .size = 10 }) { return { .pieces = { piece(std::move(text), style) } }; }
@@ -137,6 +148,28 @@ TEST_F(Lines, FillTheirWidthAndLetPunctuationHang)
     EXPECT_NEAR(right_edge(set[0]), 63 + 0.6 * comma, 1e-4);
     EXPECT_NEAR(right_edge(set[1]), 63, 1e-4);
     EXPECT_LT(right_edge(set.back()), 60) << "the last line keeps its spaces";
+}
+
+TEST_F(Lines, RunFromRightToLeft)
+{
+    auto const hebrew = TextStyle { .families = { "Libertinus Serif" }, .size = 10, .language = "he" };
+    auto text = paragraph("אבג (דה) Ann Lee, 12 וז.\nחט", hebrew);
+    text.right_to_left = true;
+    auto const set = lines(text, 200);
+    ASSERT_EQ(set.size(), 2u);
+    EXPECT_EQ(seen(set[0]), ".זו Ann Lee, 12 )הד( גבא") << "brackets are turned by the face, so their characters stay";
+    EXPECT_EQ(text_of(set[1]), "חט") << "the text itself keeps its order";
+    EXPECT_NEAR(set[1].frame->items[0].at.x, 200 - set[1].width, 1e-4);
+
+    text.alignment = Side::Left;
+    text.first_line_indent = 15;
+    EXPECT_NEAR(lines(text, 200)[1].frame->items[0].at.x, 0, 1e-4) << "left is left";
+    text.alignment = Side::Start;
+    EXPECT_NEAR(lines(text, 200)[0].frame->items[0].at.x, 200 - set[0].width - 15, 1e-4) << "the indent is on the right";
+
+    EXPECT_EQ(seen(lines(paragraph("He said אב גד, twice.", hebrew), 200)[0]), "He said דג בא, twice.");
+    Paragraph const pushed { .pieces = { piece("אב", hebrew), Gap { 0, 1 }, piece("12", hebrew) }, .right_to_left = true };
+    EXPECT_EQ(lines(pushed, 200)[0].frame->items[0].at.x, 0) << "towards the line's end";
 }
 
 TEST_F(Lines, HoldBoxesGapsAndAnchors)

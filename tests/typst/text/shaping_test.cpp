@@ -1,24 +1,47 @@
 #include "tests/typst/small_world.hpp"
 #include "typst/caches.hpp"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 namespace folvane::typst {
 
 namespace {
 
-TextStyle pagella()
-{
-    return { .families = { "TeX Gyre Pagella" }, .size = 1 };
-}
+using Piece = std::pair<std::string, TextStyle>;
 
-TextLine one_line(std::string text, TextStyle const& style)
+TextStyle pagella() { return { .families = { "TeX Gyre Pagella" }, .size = 1 }; }
+
+TextLine one_line(std::vector<Piece> const& pieces)
 {
     Caches caches;
-    Paragraph const paragraph { .pieces = { TextPiece { std::make_shared<std::string const>(std::move(text)), caches.text_styles.shared(style) } } };
+    Paragraph paragraph;
+    for (auto const& [text, style] : pieces)
+        paragraph.pieces.push_back(TextPiece { std::make_shared<std::string const>(text), caches.text_styles.shared(style) });
     auto const lines = break_paragraph(paragraph, std::numeric_limits<double>::infinity(), SmallWorld(), caches);
     EXPECT_EQ(lines->size(), 1u);
     return lines->at(0);
+}
+
+TextLine one_line(std::string_view text, TextStyle const& style) { return one_line({ { std::string(text), style } }); }
+
+// Each text item as "family size “text”", with what raises it; lines as "line".
+std::string printed(TextLine const& line)
+{
+    std::string result;
+    for (auto const& item : line.frame->items) {
+        auto const* const text = std::get_if<TextItem>(&item.kind);
+        result += result.empty() ? "" : " | ";
+        if (!text) {
+            result += "line";
+            continue;
+        }
+        auto const tenths = [](double value) { return std::to_string(std::lround(value * 10)); };
+        result += text->font->info.family + " " + tenths(text->size) + " “" + text->text + "”";
+        if (auto const raise = text->glyphs.at(0).y_offset; raise != 0)
+            result += " " + tenths(raise);
+    }
+    return result;
 }
 
 }
@@ -43,7 +66,7 @@ TEST(Shaping, GivesWordsTheirWidths)
         { "figures that go up and down", "1890", old_style, 1.999 },
     };
     for (auto const& [why, text, style, width] : cases)
-        EXPECT_NEAR(one_line(std::string(text), style).width, width, 0.0005) << why;
+        EXPECT_NEAR(one_line(text, style).width, width, 0.0005) << why;
 
     auto ink = pagella();
     ink.top_edge = Edge::Bounds;
@@ -52,6 +75,57 @@ TEST(Shaping, GivesWordsTheirWidths)
     auto const& item = std::get<TextItem>(frame->items.at(0).kind);
     EXPECT_EQ(item.text, "office");
     EXPECT_EQ(item.glyphs.size(), 4u);
+}
+
+TEST(Shaping, JoinsWhatLooksAlike)
+{
+    auto const plain = pagella();
+    auto const with = [&](auto change) {
+        auto style = plain;
+        change(style);
+        return style;
+    };
+    auto const italic = with([](TextStyle& style) { style.face.italic = true; });
+    auto const small_caps = with([](TextStyle& style) { style.small_caps = true; });
+    auto const underlined = with([](TextStyle& style) { style.underline = true; });
+    auto const super = with([](TextStyle& style) { style.script = Script::Super; });
+    auto const sub = with([](TextStyle& style) { style.script = Script::Sub; });
+    auto const libertinus = with([](TextStyle& style) { style.families = { "No Such Face", "Libertinus Serif" }; });
+    auto libertinus_super = libertinus;
+    libertinus_super.script = Script::Super;
+    struct Case {
+        std::string_view why;
+        std::vector<Piece> pieces;
+        std::string_view items;
+    };
+    Case const cases[] = {
+        { "pieces of one style", { { "One ", plain }, { "two", plain } }, "TeX Gyre Pagella 10 “One two”" },
+        { "small capitals are the same face", { { "One", small_caps }, { " two", plain } }, "TeX Gyre Pagella 10 “One two”" },
+        { "underlines are shapes", { { "a ", plain }, { "b", underlined }, { " c", plain } }, "TeX Gyre Pagella 10 “a b c” | line" },
+        { "italics are another face", { { "a ", plain }, { "b", italic } }, "TeX Gyre Pagella 10 “a ” | TeX Gyre Pagella 10 “b”" },
+        { "raised and lowered where the face has no such glyphs", { { "x", super }, { "a", plain }, { "y", sub } }, "TeX Gyre Pagella 6 “x” 5 | TeX Gyre Pagella 10 “a” | TeX Gyre Pagella 6 “y” -2" },
+        { "a face that has them; unknown families are passed over", { { "a", libertinus }, { "2", libertinus_super } }, "Libertinus Serif 10 “a2”" },
+        { "no known family", { { "a", { .families = { "No Such Face" }, .size = 1 } } }, "Libertinus Serif 10 “a”" },
+        { "another face steps in for whole words", { { "a שלום עולם, b", plain } }, "TeX Gyre Pagella 10 “a ” | Libertinus Serif 10 “שלום עולם” | TeX Gyre Pagella 10 “, b”" },
+        { "nobody has it", { { "\U000F1234", plain } }, "TeX Gyre Pagella 10 “\U000F1234”" },
+    };
+    for (auto const& [why, pieces, items] : cases)
+        EXPECT_EQ(printed(one_line(pieces)), items) << why;
+    EXPECT_EQ(one_line({ { "a", plain }, { "x", super } }).above, one_line("a", plain).above) << "raised text makes no line higher";
+}
+
+TEST(Shaping, TracksBetweenCharacters)
+{
+    auto tracked = pagella();
+    tracked.tracking = { 0, 0.1 };
+    auto const usual = one_line("fin", pagella());
+    EXPECT_EQ(std::get<TextItem>(usual.frame->items[0].kind).glyphs.size(), 2u);
+    auto const wide = one_line("fin", tracked);
+    EXPECT_EQ(std::get<TextItem>(wide.frame->items[0].kind).glyphs.size(), 3u) << "a ligature would stand out";
+    auto const letters = one_line("f", pagella()).width + one_line("i", pagella()).width + one_line("n", pagella()).width;
+    EXPECT_NEAR(wide.width, letters + 0.2, 0.03) << "none after the last one";
+    auto const pieces = one_line({ { "fi", tracked }, { "n", tracked } });
+    EXPECT_NEAR(pieces.width, wide.width, 1e-6);
 }
 
 }
