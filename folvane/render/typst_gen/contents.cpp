@@ -2,6 +2,7 @@
 
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/printed_sections.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 #include <algorithm>
@@ -68,8 +69,7 @@ void contents_page(TypstContext const& context, std::string& out)
     for (auto const& section : context.book.sections) {
         if (!section.in_toc || !section.in_print)
             continue;
-        auto const is_part = section.kind == "part" || section.kind == "book";
-        entries.push_back(is_part ? part_entry(context, section) : chapter_entry(context, section));
+        entries.push_back(is_part(section) ? part_entry(context, section) : chapter_entry(context, section));
     }
 
     auto const& sections = context.book.sections;

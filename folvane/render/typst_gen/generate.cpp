@@ -28,8 +28,9 @@ TypstContext::TypstContext(ir::Book const& book, Theme const& theme, std::filesy
     , drop_capitals(allowed == DropCapitals::AsDesigned && theme::string_or(theme, "chapter.opener", "") == "drop")
     , foot_notes(!notes_at_end(theme) && has_notes(book.sections))
 {
-    reference_texts = typst_gen::reference_texts(book, printed_sections(*this, Extent::Book),
-        [this](std::string_view picture) { return picture_path(*this, picture).has_value(); });
+    auto shown = printed_sections(*this, Extent::Book);
+    std::erase_if(shown, [](auto const* section) { return !prints_its_blocks(*section); });
+    reference_texts = typst_gen::reference_texts(book, shown, [this](std::string_view picture) { return picture_path(*this, picture).has_value(); });
 }
 
 static std::string_view numbering_pattern(std::string_view style)
@@ -133,10 +134,8 @@ static void list_end_notes(TypstContext const& context, std::string& out)
         return;
     auto const list = [&](std::string& out) {
         auto number = 0;
-        for (auto const* note : notes) {
-            auto const label = typst_string(std::to_string(++number));
-            fill(out, "\n    block(above: 0.8em, below: 0.8em)[\n      #super({})#h(0.4em){}\n    ]", label, markup_of(context, note->blocks));
-        }
+        for (auto const* note : notes)
+            fill(out, "\n    block(above: 0.8em, below: 0.8em)[\n      #super(\"{}\")#h(0.4em){}\n    ]", ++number, markup_of(context, note->blocks));
     };
     fill(out, "\n#{{}{}\n}", notes_opening(context), list);
 }

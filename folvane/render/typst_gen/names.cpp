@@ -1,6 +1,7 @@
 #include "folvane/base/text.hpp"
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen.hpp"
+#include "folvane/render/typst_gen/printed_sections.hpp"
 
 namespace folvane::render::typst_gen {
 
@@ -21,7 +22,7 @@ NumberLabel section_number_label(std::string_view language, Theme const& theme, 
 {
     if (!section.numbered)
         return {};
-    std::string const kind = section.kind == "part" || section.kind == "book" ? section.kind : "chapter";
+    std::string const kind = is_part(section) ? section.kind : "chapter";
     auto const format = theme::string_or(theme, kind + ".number_format", "{n}");
     auto const style = number_style_for(theme::string_or(theme, kind + ".number_style", "numeral"), language);
     auto const label = format_number(section.number, style, format);
@@ -47,8 +48,7 @@ std::string contents_label(std::string_view language, Theme const& theme, ir::Se
     auto const [label, title] = number_and_title(language, theme, section);
     if (label.empty() || title.empty())
         return label + title;
-    auto const opens_chapters = section.kind == "part" || section.kind == "book";
-    return opens_chapters ? label + ": " + title : title;
+    return is_part(section) ? label + ": " + title : title;
 }
 
 }

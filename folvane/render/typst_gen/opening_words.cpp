@@ -33,6 +33,13 @@ struct Openings {
     std::uint64_t lead_words_after_break = 0;
 };
 
+// What a paragraph follows, as far as it matters to its first line.
+enum class Before {
+    Opening,
+    SceneBreak,
+    Other
+};
+
 }
 
 // What stands first, then the lead words in their case, then the rest. Each of them may be missing.
@@ -91,10 +98,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::
     Openings const design(context.theme);
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
-    enum class Before { Other,
-        SceneBreak,
-        Opening } before
-        = Before::Other;
+    auto before = Before::Other;
     Pieces joined(out, "\n\n");
     for (auto const& block : blocks) {
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
@@ -109,11 +113,11 @@ void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::
             else
                 emit_block(context, block, out);
         });
-        if (opens)
+        before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : Before::Other;
+        if (opens) {
+            before = Before::Opening;
             opening.reset();
-        auto const is_scene_break = std::holds_alternative<ir::SceneBreak>(block.kind);
-        before = opens ? Before::Opening : is_scene_break ? Before::SceneBreak
-                                                          : Before::Other;
+        }
     }
 }
 

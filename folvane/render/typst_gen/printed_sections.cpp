@@ -16,6 +16,8 @@ SectionList printed_sections(TypstContext const& context, Extent extent)
     return printed;
 }
 
+bool is_part(ir::Section const& section) { return section.kind == "part" || section.kind == "book"; }
+
 bool prints_its_blocks(ir::Section const& section)
 {
     constexpr std::string_view generated[] = { "toc", "halftitle", "titlepage", "copyright" };

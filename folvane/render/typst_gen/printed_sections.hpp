@@ -1,4 +1,4 @@
-// Which sections of a book are printed, and in which order.
+// Which sections of a book are printed, in which order, and what they are.
 #pragma once
 
 #include "folvane/render/typst_gen.hpp"
@@ -11,6 +11,7 @@ enum class Extent { Book,
 // The front matter comes first. A context without a piece sets the whole book.
 SectionList printed_sections(TypstContext const& context, Extent extent);
 
+bool is_part(ir::Section const& section); // or the opening of a member book: chapters follow it
 bool prints_its_blocks(ir::Section const& section); // the title page, for one, shows other words
 
 }

@@ -1,6 +1,5 @@
 #include "folvane/render/typst_gen/sections.hpp"
 
-#include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen/contents.hpp"
 #include "folvane/render/typst_gen/front_pages.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
@@ -8,6 +7,7 @@
 #include "folvane/render/typst_gen/opening_words.hpp"
 #include "folvane/render/typst_gen/ornaments.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/typst_gen/printed_sections.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 namespace folvane::render::typst_gen {
@@ -150,7 +150,7 @@ void section_typst(TypstContext const& context, ir::Section const& section, std:
 {
     if (section.kind == "toc")
         contents_page(context, out);
-    else if (section.kind == "part" || section.kind == "book")
+    else if (is_part(section))
         part_opener(context, section, out);
     else if (section.kind == "halftitle")
         half_title_page(context, out);
