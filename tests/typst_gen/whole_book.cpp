@@ -35,11 +35,16 @@ static ir::Blocks storm()
         runs({ str("The sheet was a map ("), link("#fig-coast"), str("). She turned it until the cross stood where the lighthouse had to be.") }),
         { ir::Image { .src = "figs/map.png", .alt = "A coast with a cross", .label = "fig-coast", .caption = { { str("The coast, drawn from "), emph("memory") } } } },
         heading(2, "What the almanac said"),
-        { ir::BlockQuote { { para("Whoever sails north after the first frost does so at his own risk."), para("The harbour master keeps no list of those who did.") }, { { str("The Almanac, p. 12") } } } },
+        { ir::BlockQuote {
+            { para("Whoever sails north after the first frost does so at his own risk."),
+                para("The harbour master keeps no list of those who did.") },
+            { { str("The Almanac, p. 12") } },
+        } },
         para("They read it aloud, twice, and then her brother fetched the tide table and his pencil and made room on the table between the cups."),
         { ir::Table {
             .header = { { para("Day") }, { para("High water") }, { para("Low water") } },
-            .rows = { { { para("Monday") }, { para("6.10") }, { para("12.25") } }, { { para("Tuesday") }, { para("7.02") } }, { { para("Wednesday") }, { para("7.51") }, { para("14.08"), para("and a spring tide") } } },
+            .rows = { { { para("Monday") }, { para("6.10") }, { para("12.25") } }, { { para("Tuesday") }, { para("7.02") } },
+                { { para("Wednesday") }, { para("7.51") }, { para("14.08"), para("and a spring tide") } } },
             .align = { { "left", "right", "right" } },
             .caption = { { str("The tides of that week") } },
             .id = "tides",
@@ -53,9 +58,16 @@ static ir::Blocks north()
 {
     return {
         para("I have often been asked why we went. There was no reason that would have stood up in daylight, and we did not wait for daylight to look at it.", "first"),
-        { ir::List { .ordered = true, .start = 3, .items = { { para("Bread, and the good knife.") }, { para("Two blankets."), para("A third, if there was one."), { ir::List { .items = { { para("wool") }, { para("not cotton") } } } } } } } },
-        { ir::Messages { { { "Anna", { str("Are you awake?") } }, { "Tom", { str("No.") } }, { "", { str("Is it time?") } }, { "Anna", { str("It is four. The wind has turned.") } } } } },
-        { ir::Verse { { { str("The north has neither house nor tree,") }, { str("  the north has neither shore nor sea,") }, { str("and he who asks the gulls the way will hear the same from all of them until the end of day.") } } } },
+        { ir::List {
+            .ordered = true,
+            .start = 3,
+            .items = { { para("Bread, and the good knife.") },
+                { para("Two blankets."), para("A third, if there was one."), { ir::List { .items = { { para("wool") }, { para("not cotton") } } } } } },
+        } },
+        { ir::Messages { { { "Anna", { str("Are you awake?") } }, { "Tom", { str("No.") } }, { "", { str("Is it time?") } },
+            { "Anna", { str("It is four. The wind has turned.") } } } } },
+        { ir::Verse { { { str("The north has neither house nor tree,") }, { str("  the north has neither shore nor sea,") },
+            { str("and he who asks the gulls the way will hear the same from all of them until the end of day.") } } } },
         { ir::Aligned { "center", { para("NO LANDING"), para("by order of the harbour master") } } },
         runs({ str("The sign had been painted on a door. Behind it somebody had scratched a line of figures, "), { ir::Mono { { str("7-1-4-4") } } }, str(", and a small fish "),
             { ir::InlineImage { "figs/plan.png", "a fish" } }, str(" that looked like a house. H"), { ir::Sub { { str("2") } } }, str("O, said Tom, and laughed."), { ir::Break {} }, str("I did not.") }),

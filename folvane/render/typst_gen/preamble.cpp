@@ -70,11 +70,14 @@ static std::string running_head(TypstContext const& context)
     auto const style = theme::string_or(context.theme, "page.running_head", "author-title");
     if (style == "none")
         return "none";
-    std::string const chapter = "chapter-head.get()";
     auto const title = typst_string(context.book.meta.title);
-    auto const even = style == "chapter" ? chapter : style == "title-chapter" ? title
-                                                                              : typst_string(author_line(context.book.meta));
-    auto const odd = style == "chapter" || style == "title-chapter" ? chapter : title;
+    std::string even = "chapter-head.get()", odd = even;
+    if (style == "title-chapter") {
+        even = title;
+    } else if (style != "chapter") {
+        even = typst_string(author_line(context.book.meta));
+        odd = title;
+    }
     return filled(R"typst(
     let p = here().page()
     if vn-blank-page(p) { return none }
