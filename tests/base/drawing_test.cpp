@@ -1,5 +1,7 @@
 #include "folvane/base/drawing.hpp"
 
+#include "folvane/base/files.hpp"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -40,9 +42,88 @@ TEST(Drawing, TellsItsSizeInPoints)
 
 TEST(Drawing, SaysWhyItCannotBeRead)
 {
-    EXPECT_TRUE(read("Not a drawing").error().message.contains("XML")) << read("Not a drawing").error().message;
+    EXPECT_EQ(read("Not a drawing").error().message, "XML parse error: on line 1 column 1 of data: Start tag expected, '<' not found");
     EXPECT_FALSE(read(""));
     EXPECT_FALSE(read("%PDF-1.4 and nothing more"));
+}
+
+// The colour of a pixel as red, green, blue and perhaps alpha.
+std::vector<int> pixel(Pixels const& pixels, std::size_t x, std::size_t y)
+{
+    auto channels = static_cast<std::size_t>(pixels.channels);
+    auto start = pixels.samples.begin() + static_cast<std::ptrdiff_t>((y * pixels.size.width + x) * channels);
+    return { start, start + pixels.channels };
+}
+
+using Parts = std::vector<int>;
+
+TEST(Drawing, BecomesPixels)
+{
+    auto drawing = read(svg("width='4' height='2'", "<rect width='2' height='2' fill='#f00'/><rect x='2' width='1' height='2' fill='#00f' opacity='.5'/>")).value();
+    auto see_through = drawing::to_pixels(*drawing, { 8, 8 }, std::nullopt).value();
+    EXPECT_EQ(see_through.samples.size(), 8U * 8 * 4);
+    EXPECT_EQ(pixel(see_through, 1, 7), (Parts { 255, 0, 0, 255 })) << "the whole drawing fills the picture";
+    EXPECT_EQ(pixel(see_through, 5, 7), (Parts { 0, 0, 255, 128 }));
+    EXPECT_EQ(pixel(see_through, 7, 0), (Parts { 0, 0, 0, 0 }));
+    auto on_page = drawing::to_pixels(*drawing, { 8, 8 }, drawing::Rgb { 200, 210, 220 }).value();
+    EXPECT_EQ(pixel(on_page, 7, 0), (Parts { 200, 210, 220 }));
+    EXPECT_FALSE(drawing::to_pixels(*drawing, { 0, 8 }, std::nullopt));
+    EXPECT_FALSE(drawing::to_pixels(*drawing, { 100'000, 8 }, std::nullopt));
+}
+
+TEST(Drawing, BecomesAPageOfItsSize)
+{
+    auto drawing = read(svg("width='96' height='96'", "<text y='50' font-family='EB Garamond'>Legend</text>")).value();
+    auto pdf = drawing::to_pdf(*drawing, { 30, 60.5 }).value();
+    EXPECT_TRUE(pdf.starts_with("%PDF-1.4"));
+    EXPECT_TRUE(pdf.contains("EBGaramond-Regular")) << "text stays text, in our own face";
+    EXPECT_EQ(drawing::to_pdf(*drawing, { 30, 60.5 }).value(), pdf);
+
+    auto page = read(pdf).value();
+    EXPECT_NEAR(drawing::size(*page).width, 30, 0.001);
+    EXPECT_NEAR(drawing::size(*page).height, 60.5, 0.001);
+    EXPECT_EQ(drawing::to_pdf(*page, { 1, 1 }).value(), pdf) << "a PDF stays what it is";
+    EXPECT_EQ(drawing::to_pixels(*page, { 1, 1 }, std::nullopt).error().message, "Folvane cannot show PDF pictures on the screen yet.");
+}
+
+TEST(Drawing, TakesFacesOfItsOwnBookAlone)
+{
+    constexpr char const* installed = "/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf";
+    if (!files::exists(installed))
+        GTEST_SKIP() << "This needs the file " << installed << ".";
+    auto face = std::make_shared<std::string const>(files::read(installed).value());
+    auto text = std::make_shared<std::string const>(svg("width='96' height='96'", "<text y='50' font-family='DejaVu Sans'>Legend</text>"));
+    auto has_face = [&](std::shared_ptr<drawing::Faces const> faces) {
+        auto drawing = drawing::read(text, std::move(faces)).value();
+        return drawing::to_pdf(*drawing, { 96, 96 }).value().contains("+DejaVuSans\n");
+    };
+    EXPECT_TRUE(has_face(drawing::faces({ face }, drawing::Installed::LeftOut)));
+    EXPECT_FALSE(has_face(drawing::faces({}, drawing::Installed::LeftOut)));
+    EXPECT_TRUE(has_face(drawing::faces({}, drawing::Installed::Too)));
+}
+
+TEST(Drawing, OpensNothingElse)
+{
+    auto picture = std::string(FOLVANE_SOURCE "/tests/data/pictures/small_depth.png");
+    ASSERT_TRUE(files::exists(picture));
+    auto drawing = read(svg("width='8' height='8'", "<image width='8' height='8' xlink:href='" + picture + "'/><image width='8' height='8' xlink:href='file://" + picture + "'/>")).value();
+    EXPECT_EQ(drawing::to_pixels(*drawing, { 8, 8 }, std::nullopt).value().samples, std::vector<std::uint8_t>(8 * 8 * 4));
+    EXPECT_FALSE(read("<!DOCTYPE svg [<!ENTITY x SYSTEM 'file:///etc/passwd'>]>" + svg("width='8' height='8'", "<text>&x;</text>")));
+}
+
+TEST(Drawing, SurvivesTraps)
+{
+    std::string nested, entities = "<!DOCTYPE svg [<!ENTITY a 'aaaaaaaaaa'>";
+    for (int depth = 0; depth < 100'000; ++depth)
+        nested += "<g>";
+    for (char name = 'b'; name < 'l'; ++name) {
+        std::string before { '&', static_cast<char>(name - 1), ';' };
+        entities += std::string("<!ENTITY ") + name + " '" + before + before + before + before + before + before + before + before + "'>";
+    }
+    EXPECT_FALSE(read(svg("", nested)));
+    EXPECT_FALSE(read(entities + "]>" + svg("width='8' height='8'", "<text>&k;</text>")));
+    auto itself = read(svg("width='8' height='8'", "<g id='a'><use xlink:href='#a'/></g>"));
+    EXPECT_TRUE(itself && drawing::to_pixels(**itself, { 8, 8 }, std::nullopt));
 }
 
 }

@@ -1,5 +1,6 @@
 #include "tests/pdf_builder/written_file.hpp"
 
+#include "folvane/base/drawing.hpp"
 #include "folvane/base/text.hpp"
 
 namespace {
@@ -83,6 +84,31 @@ TEST(EmbeddedPages, AreGroupsOnlyWhenTheyMixWithThePage)
     for (auto const& [why, resources, is_group] : cases) {
         auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Group<</S/Transparency>>/Resources<<" + std::string(resources) + ">>", picture));
         EXPECT_EQ(with(pdf).contains("/S/Transparency"), is_group) << why;
+    }
+}
+
+// Ornaments and maps arrive as pages that cairo has written. Only real opacity may cost the print file.
+TEST(EmbeddedPages, KeepDrawingsPrintable)
+{
+    struct Case {
+        std::string_view svg;
+        bool is_group;
+    };
+    constexpr Case cases[] = {
+        { "<path d='M0 0L90 40' stroke='#000' stroke-width='.3'/><rect width='9' height='9' fill='#f60'/>", false },
+        { "<text y='30' font-family='EB Garamond'>Old Harbour</text>", false },
+        { "<clipPath id='c'><circle r='40'/></clipPath><rect width='90' height='40' clip-path='url(#c)'/>", false },
+        { "<linearGradient id='g'><stop stop-color='#f00'/><stop offset='1' stop-color='#00f'/></linearGradient><rect width='90' height='40' fill='url(#g)'/>", false },
+        { "<marker id='m' markerWidth='8' markerHeight='8'><path d='M0 0L8 4L0 8z'/></marker><path d='M9 9h40' stroke='#000' marker-end='url(#m)'/>", false },
+        { "<style>.a{fill:#060}</style><g transform='rotate(20)'><rect class='a' width='9' height='9'/></g>", false },
+        { "<rect width='90' height='40' fill-opacity='.5'/>", true },
+        { "<mask id='m'><rect width='40' height='40' fill='#888'/></mask><rect width='90' height='40' mask='url(#m)'/>", true },
+    };
+    for (auto const& [content, is_group] : cases) {
+        auto svg = "<svg xmlns='http://www.w3.org/2000/svg' width='90' height='40'>" + std::string(content) + "</svg>";
+        auto drawing = drawing::read(std::make_shared<std::string const>(svg)).value();
+        auto file = with(source(drawing::to_pdf(*drawing, { 100, 50 }).value()));
+        EXPECT_EQ(file.contains("/S/Transparency"), is_group) << content;
     }
 }
 

@@ -1,0 +1,37 @@
+// Faces that live in memory, as the libraries below librsvg can find them.
+#pragma once
+
+#include "folvane/base/drawing.hpp"
+
+#include <fontconfig/fontconfig.h>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <vector>
+
+namespace folvane::drawing {
+
+class Faces {
+public:
+    Faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed);
+    ~Faces();
+
+    FcConfig* config() const; // made when it is first asked for
+
+private:
+    std::vector<std::shared_ptr<std::string const>> own_;
+    Installed installed_;
+    mutable std::once_flag made_;
+    mutable FcConfig* config_ = nullptr;
+    mutable std::vector<int> files_; // of `own_`, open as long as their names are in use
+};
+
+// While it lives, text that this thread draws uses these faces and no others.
+class FacesInUse {
+public:
+    explicit FacesInUse(Faces const& faces);
+    ~FacesInUse();
+    FacesInUse(FacesInUse const&) = delete;
+};
+
+}
