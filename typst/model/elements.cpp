@@ -21,7 +21,8 @@ enum class Given { Named,
     Required,
     Optional,
     Body,
-    Rest };
+    Rest,
+    Never }; // only code of ours sets it
 
 template <typename Member> struct Row {
     std::string_view name;
@@ -47,7 +48,7 @@ struct TextCall : TextSettings {
 struct PageCall : PageSettings { };
 struct DocumentCall : DocumentSettings { };
 
-constexpr Given required = Given::Required, optional = Given::Optional, body = Given::Body, rest = Given::Rest;
+constexpr Given required = Given::Required, optional = Given::Optional, body = Given::Body, rest = Given::Rest, never = Given::Never;
 
 template <typename T> constexpr auto parameters = nullptr;
 
@@ -58,7 +59,7 @@ template <> constexpr auto parameters<TextCall> = Parameters("text", "the text",
     Row { "font", &TextCall::font }, Row { "size", &TextCall::size }, Row { "weight", &TextCall::weight }, Row { "style", &TextCall::style },
     Row { "fill", &TextCall::fill }, Row { "tracking", &TextCall::tracking }, Row { "top-edge", &TextCall::top_edge },
     Row { "bottom-edge", &TextCall::bottom_edge }, Row { "lang", &TextCall::language }, Row { "hyphenate", &TextCall::hyphenate },
-    Row { "number-type", &TextCall::number_type }, Row { "number-width", &TextCall::number_width }, Row { "costs", &TextCall::costs },
+    Row { "number-type", &TextCall::number_type }, Row { "number-width", &TextCall::number_width }, Row { "costs", &TextCall::costs }, Row { "capitals", &TextCall::capitals, never },
     Row { "body", &TextCall::body, body });
 template <> constexpr auto parameters<Space> = Parameters("space", "a space");
 template <> constexpr auto parameters<LineBreak> = Parameters("linebreak", "a line break", Row { "justify", &LineBreak::justify });
@@ -281,7 +282,7 @@ template <typename T> Outcome<T> filled(Arguments const& arguments, Purpose purp
 
     Outcome<void> outcome;
     auto const deal = [&](auto const& row) {
-        if (purpose == Purpose::Set && row.given == Given::Body)
+        if (row.given == Given::Never || (purpose == Purpose::Set && row.given == Given::Body))
             return true;
         outcome = dealer.deal(row.name, row.given, element.*row.member);
         return outcome.has_value();
