@@ -16,6 +16,7 @@ void Composer::set(element::Figure const& figure)
 
     auto const centered = aligned({ Horizontal::Center, {} });
     Composer inner(stage_, region_);
+    inner.styles_ = centered;
     inner.add_container({}, children_of(figure.body, centered, region_));
     if (figure.caption) {
         stage_.record.read.insert(key);
