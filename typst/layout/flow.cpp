@@ -184,7 +184,7 @@ private:
             frame->items.push_back({ { column_.containers[column_.strips[filled.end].container].x, filled.height }, Group { upper } });
         filled.foot.set(room, area_.size.width, *frame);
 
-        auto page = DealtPage { frame, begins_after_, {}, set.inked || upper };
+        auto page = DealtPage { frame, begins_after_, {}, set.inked || upper || !filled.foot.empty() };
         for (auto const& rider : set.riders)
             if (auto const* number = std::get_if<PageNumber>(&rider.rider))
                 page.number = number->number;

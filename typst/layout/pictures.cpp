@@ -1,5 +1,6 @@
 #include "typst/layout/pictures.hpp"
 
+#include "folvane/base/drawing.hpp"
 #include "folvane/base/pictures.hpp"
 #include "typst/layout/composer.hpp"
 
@@ -14,8 +15,11 @@ namespace {
 Result<Picture> read_picture(World const& world, std::string const& path)
 {
     auto const file = TRY(world.file(path));
-    if (!picture_format(*file))
-        return fail("Folvane can't set drawings yet, and “" + path + "” is no PNG, JPEG, GIF or WebP.");
+    if (!picture_format(*file)) {
+        auto drawing = TRY(in_context("The picture “" + path + "” can't be read.", drawing::read(file)));
+        auto const size = drawing::size(*drawing);
+        return Picture { std::make_shared<Image const>(Image { file, std::move(drawing) }), size };
+    }
     auto const info = TRY(in_context("The picture “" + path + "” can't be read.", picture_info(*file)));
     auto const points = 72 / info.dots_per_inch.value_or(72);
     auto size = Size { info.size.width * points, info.size.height * points };
