@@ -41,10 +41,8 @@ public:
     }
     Result<std::shared_ptr<std::string const>> file(std::string_view path) const override
     {
-        constexpr std::string_view package = "/_folvane/";
-        if (path.starts_with(package))
-            if (auto const carried = carried_file(path.substr(package.size())))
-                return std::make_shared<std::string const>(*carried);
+        if (path.starts_with("/_folvane/"))
+            return SmallWorld::file(path);
         auto bytes = files::read(folder_ / path.substr(1));
         if (!bytes)
             return fail("The file “" + std::string(path) + "” is missing.");

@@ -1,6 +1,7 @@
 #include "typst/compile.hpp"
 
 #include "folvane/base/files.hpp"
+#include "folvane/base/number.hpp"
 #include "tests/typst/page_words.hpp"
 #include "tests/typst/small_world.hpp"
 
@@ -34,55 +35,76 @@ Document compiled(std::string source)
     return {};
 }
 
+// “3 54 vn-starts the-storm”: page, height, name and value.
+std::string marks_of(Document const& document)
+{
+    std::string marks;
+    for (auto const& found : find_marks(document.pages)) {
+        constexpr std::string_view kinds[] = { "", "paragraph", "next" };
+        auto const name = found.mark->label.starts_with("vn-") ? found.mark->label : std::string(kinds[static_cast<std::size_t>(found.mark->kind)]);
+        if (!name.empty())
+            marks += std::to_string(found.page) + " " + shortest_decimal(std::round(found.at.y * 100) / 100) + " " + name
+                + (found.mark->value.empty() ? "" : " " + found.mark->value) + "\n";
+    }
+    return marks;
 }
 
+}
+
+// The same book with a dropped capital and without.
 TEST(Compile, SetsTheSampleBook)
 {
-    auto const document = compiled(sample("plain.typ"));
-    ASSERT_EQ(document.pages.size(), 3u);
-    EXPECT_TRUE(words_on(document.pages[1]).empty());
-    EXPECT_EQ(document.info.title, "The Long Road");
-
+    auto const dropped = compiled(sample("sample.typ")), plain = compiled(sample("plain.typ"));
     struct Case {
         std::size_t page;
         std::string_view words;
-        double y, size;
+        double size, y, plain_y; // 0: not there
     };
     constexpr Case cases[] = {
-        { 1, "Contents", 126.63, 16.2 },
-        { 1, "Part I", 165.35, 10.8 },
-        { 1, "The Return", 181.12, 10.8 },
-        { 1, "The Storm", 197.86, 10.8 },
-        { 1, "1", 197.86, 10.8 },
-        { 1, "i", 581.09, 9.18 },
-        { 3, "One", 220.19, 11.34 },
-        { 3, "The Storm", 247.83, 19.98 },
-        { 3, "“W", 314.39, 10.8 },
-        { 3, "Nobody answered.", 345.92, 10.8 },
-        { 3, "See ", 361.69, 10.8 },
-        { 3, "Notes", 392.93, 11.988 },
-        { 3, "Hi", 424.76, 10.152 },
-        { 3, "— A", 440.53, 10.152 },
-        { 3, "Morning came.", 487.84, 10.8 },
-        { 3, "1", 581.09, 9.18 },
+        { 1, "Contents", 16.2, 126.63, 126.63 },
+        { 1, "Part I", 10.8, 165.35, 165.35 },
+        { 1, "The Return", 10.8, 181.12, 181.12 },
+        { 1, "The Storm", 10.8, 197.86, 197.86 },
+        { 1, "1", 10.8, 197.86, 197.86 },
+        { 1, "i", 9.18, 581.09, 581.09 },
+        { 3, "One", 11.34, 220.19, 220.19 },
+        { 3, "The Storm", 19.98, 247.83, 247.83 },
+        { 3, "ell,” she said", 10.8, 314.39, 0 },
+        { 3, "“Well", 10.8, 0, 314.39 },
+        { 3, "stopped since", 10.8, 330.16, 0 },
+        { 3, "Nobody answered.", 10.8, 361.69, 345.92 },
+        { 3, "See ", 10.8, 377.46, 361.69 },
+        { 3, "Notes", 11.988, 408.70, 392.93 },
+        { 3, "Hi", 10.152, 440.53, 424.76 },
+        { 3, "— A", 10.152, 456.30, 440.53 },
+        { 3, "Morning came.", 10.8, 503.60, 487.84 },
+        { 3, "Nobody ever did.", 9.18, 555.71, 0 },
     };
-    for (auto const& [page, words, y, size] : cases) {
-        auto const found = find(document.pages[page - 1], words);
-        EXPECT_NEAR(found.y, y, 0.01) << words;
-        EXPECT_NEAR(found.size, size, 0.001) << words;
+    for (auto const* document : { &dropped, &plain }) {
+        ASSERT_EQ(document->pages.size(), 3u);
+        EXPECT_TRUE(words_on(document->pages[1]).empty());
+        EXPECT_EQ(words_on(document->pages[2]).back().text, "1");
+        EXPECT_NEAR(words_on(document->pages[2]).back().y, 581.09, 0.01);
+        EXPECT_EQ(document->info.title, "The Long Road");
+        for (auto const& [page, words, size, y, plain_y] : cases) {
+            auto const expected = document == &plain ? plain_y : y;
+            if (expected == 0)
+                continue;
+            auto const found = find(document->pages[page - 1], words);
+            EXPECT_NEAR(found.y, expected, 0.01) << words;
+            EXPECT_NEAR(found.size, size, 0.001) << words;
+        }
     }
 
-    std::string marks;
-    for (auto const& found : find_marks(document.pages))
-        if (found.mark->kind != MarkKind::Element || found.mark->label.starts_with("vn-"))
-            marks += std::to_string(found.page) + " " + std::to_string(std::lround(found.at.y * 100)) + " "
-                + (found.mark->kind == MarkKind::Element ? found.mark->label + " " + found.mark->value : found.mark->kind == MarkKind::Paragraph ? "paragraph"
-                                                                                                                                                 : "next")
-                + "\n";
-    EXPECT_EQ(marks,
-        "1 5400 vn-starts contents\n1 5400 vn-folio-at i\n1 5400 vn-opener contents\n1 5400 vn-ink \n"
-        "3 5400 vn-starts the-storm\n3 5400 vn-folio-at 1\n3 5400 vn-opener the-storm\n"
-        "3 30629 paragraph\n3 33782 next\n3 35359 next\n3 47974 paragraph\n");
+    auto const capital = find(dropped.pages[2], "“W");
+    EXPECT_NEAR(capital.size, 54.33, 0.01);
+    EXPECT_NEAR(capital.y, 345.44, 0.01) << "its ink reaches half a point lower, to the line beside it";
+
+    EXPECT_EQ(marks_of(plain),
+        "1 54 vn-starts contents\n1 54 vn-folio-at i\n1 54 vn-opener contents\n1 54 vn-ink\n"
+        "3 54 vn-starts the-storm\n3 54 vn-folio-at 1\n3 54 vn-opener the-storm\n"
+        "3 306.29 paragraph\n3 337.82 next\n3 353.59 next\n3 479.74 paragraph\n");
+    EXPECT_EQ(marks_of(dropped).substr(marks_of(dropped).find("3 353.59")), "3 353.59 paragraph\n3 369.36 next\n3 495.5 paragraph\n3 548.82 vn-foot\n");
 }
 
 }

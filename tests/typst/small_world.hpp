@@ -1,4 +1,4 @@
-// A world for tests: one source text, a few files in memory, and the faces that the program carries.
+// A world for tests: one source text, a few files in memory, and what the program carries.
 #pragma once
 
 #include "folvane/base/carried.hpp"
@@ -52,6 +52,10 @@ public:
     std::string_view main() const override { return source_; }
     Result<std::shared_ptr<std::string const>> file(std::string_view path) const override
     {
+        constexpr std::string_view package = "/_folvane/";
+        if (path.starts_with(package))
+            if (auto const carried = carried_file(path.substr(package.size())))
+                return std::make_shared<std::string const>(*carried);
         auto const found = files_.find(path);
         if (found == files_.end())
             return fail("The file “" + std::string(path) + "” is missing.");

@@ -32,10 +32,13 @@ void Composer::set(element::Footnote const& footnote)
 
 void Composer::set(element::FootnoteEntry const& entry)
 {
-    auto const number = make_content(element::Super { make_text(std::to_string(entry.number)) });
-    auto const space = [](double em) { return make_content(element::HorizontalSpace { Relative { 0, { 0, em } } }); };
-    auto const link = make_content(element::Link { content_->location, number });
-    enter(make_sequence({ space(1), link, space(0.05), entry.body }), styles_);
+    auto const number = inner_styles(make_content(element::Super {}), styles_, stage_.workshop.styles);
+    text_.add_gap({ .width = text_size() }, styles_);
+    add_rider(LinkStart { content_->location });
+    text_.add_text(std::to_string(entry.number), number);
+    add_rider(LinkEnd {});
+    text_.add_gap({ .width = 0.05 * text_size() }, styles_);
+    enter(entry.body, styles_);
 }
 
 }
