@@ -29,7 +29,7 @@ template <typename T> Outcome<T> placed(Span span, Result<T> result)
 }
 
 // A function of the source, with the values of the names that it mentions.
-class Closure : public Callable {
+class Closure : public Callable, public std::enable_shared_from_this<Closure> {
 public:
     Closure(std::shared_ptr<syntax::Closure const> code, std::vector<Scope::Binding> taken_along, std::vector<Value> usual)
         : code_(std::move(code))
@@ -49,7 +49,7 @@ public:
             return fail_at(arguments.span, "More than " + std::to_string(deepest_calls) + " calls lie one in another here. Does a function call itself for ever?");
         Scope scope(taken_along_);
         if (code_->name) // so that it can call itself
-            scope.define(code_->name, Function { std::make_shared<Closure const>(*this) });
+            scope.define(code_->name, Function { shared_from_this() });
         TRY(bind(std::move(arguments), scope));
         return Evaluator(scope, caller).run_function(*code_->body);
     }

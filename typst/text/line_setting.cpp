@@ -184,8 +184,26 @@ private:
             });
             edges_.include(edges_of(part));
         }
-        if (!parts_.empty() && parts_.back().run)
+        if (!parts_.empty() && parts_.back().run) {
             extent_.letters -= last_extent_.letters;
+            if (parts_.back().run->style->top_edge == TextEdge(Edge::Bounds))
+                ink_behind_ = ink_behind(parts_.back());
+        }
+    }
+
+    // How far the ink reaches beyond the letters' own widths. Where a text counts by its ink, so does the tail of a large Q:
+    // else the words beside it would stand on it.
+    static double ink_behind(Part const& part)
+    {
+        double x = 0, furthest = 0;
+        for (auto i = part.first; i < part.last; ++i) {
+            auto const& glyph = (*part.glyphs)[i];
+            hb_glyph_extents_t extents;
+            if (hb_font_get_glyph_extents(part.run->font->shaper.get(), glyph.id, &extents))
+                furthest = std::max(furthest, x + glyph.x_offset + (extents.x_bearing + extents.width) / part.run->font->units_per_em);
+            x += glyph.x_advance;
+        }
+        return std::max(0.0, furthest - x) * part.run->size;
     }
 
     void measure_piece(Part const& part)
@@ -466,12 +484,12 @@ private:
         }
         for (auto& item : items_)
             item.at.y += edges_.above;
-        auto const width = std::isinf(from_.width) ? x_ : from_.width;
+        auto const width = std::isinf(from_.width) ? x_ + ink_behind_ : from_.width;
         return {
             .frame = std::make_shared<Frame const>(Frame { { width, edges_.above + edges_.below }, std::move(items_) }),
             .above = edges_.above,
             .below = edges_.below,
-            .width = line_indent(paragraph(), previous_) + extent_.width,
+            .width = line_indent(paragraph(), previous_) + extent_.width + ink_behind_,
             .anchors = anchor_places(),
         };
     }
@@ -485,6 +503,7 @@ private:
     std::list<ShapedAnew> anew_; // parts point into it
     Extent extent_, last_extent_;
     Edges edges_;
+    double ink_behind_ = 0;
     double room_ = 0, share_ = 0; // what is left, and what each share of it comes to
     double hangs_at_begin_ = 0, hangs_at_end_ = 0;
     double per_space_ = 0, per_letter_ = 0; // what each gives, in widths of the space and in font sizes
