@@ -1,4 +1,5 @@
 // Writes one page that shows what the PDF builder can do. Look at it after each change, in more than one viewer.
+#include "folvane/base/drawing.hpp"
 #include "folvane/base/files.hpp"
 #include "pdf_builder/document.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
@@ -77,6 +78,7 @@ public:
         text();
         pictures();
         groups();
+        drawing();
     }
 
 private:
@@ -143,7 +145,7 @@ private:
         surface_.draw_path(rectangle(330, 290, 80, 80));
         surface_.set_fill(Fill { .paint = Rgb { 0, 0, 200 } });
         surface_.draw_path(rectangle(370, 320, 80, 80));
-        write({ 335, 385 }, 20, "in a group", garamond_);
+        write({ 335, 312 }, 15, "One group", garamond_);
         surface_.pop();
 
         // Seen through letters.
@@ -165,6 +167,21 @@ private:
         surface_.draw_path(rectangle(380, 440, 90, 60));
         surface_.pop();
         surface_.set_fill({});
+    }
+
+    // An SVG arrives as a page of PDF: its lines stay lines and its text stays text.
+    void drawing()
+    {
+        auto svg = std::make_shared<std::string const>(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 200 80">
+            <path d="M5 70C40 10 60 90 100 40S160 0 195 60" fill="none" stroke="#357" stroke-width="3"/>
+            <g fill="#c43"><circle cx="5" cy="70" r="4"/><circle cx="100" cy="40" r="4"/><circle cx="195" cy="60" r="4"/></g>
+            <text x="4" y="18" font-family="Vollkorn" font-size="13">Old Harbour</text></svg>)");
+        auto drawing = drawing::read(svg).value();
+        Size size { 300, 120 };
+        auto pdf = std::make_shared<std::string const>(drawing::to_pdf(*drawing, size).value());
+        surface_.push_transform(geom::translation(50, 520));
+        surface_.draw_pdf_page(interchange::embed::SourcePdf::read(pdf).value(), size, 0);
+        surface_.pop();
     }
 
     Surface& surface_;

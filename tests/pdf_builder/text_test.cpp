@@ -87,7 +87,8 @@ TEST(Text, IsCarriedWithItsFaces)
         write(surface, { 90, 80 }, 12, Typeface::carried("jost/Jost-Regular.ttf"), jost.shape("the same Jost"));
     };
     auto file = drawn(draw, {});
-    auto fonts = lines_of(output_of("pdffonts FILE", file));
+    auto list = output_of("pdffonts FILE", file);
+    auto fonts = lines_of(list);
     ASSERT_EQ(fonts.size(), 6U) << "two lines above four fonts";
     for (auto const& font : std::span(fonts).subspan(2)) {
         EXPECT_TRUE(font.contains("yes yes yes")) << font; // embedded, a subset, with a Unicode map
@@ -247,6 +248,14 @@ TEST(Text, LeavesDrawnGlyphsToTheCaller)
     };
     auto file = drawn([&](Surface& surface) { write(surface, { 10, 50 }, 20, face, face.shape("O")); }, settings);
     EXPECT_TRUE(file.contains("q\n0.02 0 0 -0.02 10 50 cm\n0 g\n0 -1000 m")) << file.substr(0, 1500);
+}
+
+TEST(Text, BecomesShapesWhereNoPdfCanHoldTheFace)
+{
+    auto shapes = installed(FOLVANE_SOURCE "/tests/data/fonts/shapes-cff2.otf"); // A is a triangle
+    auto file = drawn([&](Surface& surface) { write(surface, { 10, 50 }, 10, shapes, shapes.shape("A A")); });
+    EXPECT_TRUE(file.contains("0 g\n10.5 50 m\n13 43 l\n15.5 50 l\n10.5 50 l\nh\n19.5 50 m\n")) << file.substr(0, 1000);
+    EXPECT_FALSE(file.contains("/Type /Font"));
 }
 
 TEST(Text, SaysWhichFontIsDamaged)

@@ -31,14 +31,14 @@ int add_face(FcConfig* config, std::string_view bytes)
 // What fontconfig found out about the carried faces. That takes a while, so it is asked once.
 FcFontSet const& carried_faces()
 {
-    static auto const* const faces = [] {
-        auto* config = FcConfigCreate(); // stays, and so do its files
+    static auto const config = [] {
+        std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> made(FcConfigCreate(), FcConfigDestroy);
         for (auto const& [name, bytes] : carried_folder("fonts/"))
             if (name.ends_with(".ttf") || name.ends_with(".otf"))
-                add_face(config, bytes);
-        return FcConfigGetFonts(config, FcSetApplication);
+                add_face(made.get(), bytes); // its file stays open, for that is its name
+        return made;
     }();
-    return *faces;
+    return *FcConfigGetFonts(config.get(), FcSetApplication);
 }
 
 // Names that every drawing program writes, whatever is installed.
@@ -97,14 +97,18 @@ FcConfig* Faces::config() const
 }
 
 FacesInUse::FacesInUse(Faces const& faces)
+    : map_(pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT))
 {
-    auto* map = pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT);
-    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), faces.config());
-    pango_cairo_font_map_set_default(PANGO_CAIRO_FONT_MAP(map)); // of this thread
-    g_object_unref(map);
+    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map_), faces.config());
+    pango_cairo_font_map_set_default(PANGO_CAIRO_FONT_MAP(map_)); // of this thread
 }
 
-FacesInUse::~FacesInUse() { pango_cairo_font_map_set_default(nullptr); }
+FacesInUse::~FacesInUse()
+{
+    pango_cairo_font_map_set_default(nullptr);
+    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map_), nullptr); // Pango forgets to let go of it
+    g_object_unref(map_);
+}
 
 std::shared_ptr<Faces const> faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed)
 {

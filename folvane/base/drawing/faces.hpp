@@ -6,6 +6,7 @@
 #include <fontconfig/fontconfig.h>
 #include <memory>
 #include <mutex>
+#include <pango/pango.h>
 #include <string>
 #include <vector>
 
@@ -32,6 +33,9 @@ public:
     explicit FacesInUse(Faces const& faces);
     ~FacesInUse();
     FacesInUse(FacesInUse const&) = delete;
+
+private:
+    PangoFontMap* map_;
 };
 
 }
