@@ -1,6 +1,9 @@
 #include <clocale>
 #include <gtest/gtest.h>
 
+// The sanitizer build asks for these. Both libraries keep a few hundred bytes of their own.
+extern "C" char const* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libxml2\n"; }
+
 int main(int argument_count, char** arguments)
 {
     // The window's toolkit takes over the author's locale. With this one every careless printf shows itself.
