@@ -88,7 +88,8 @@ bool usual(Value const& value)
 {
     auto const* truth = value.as<bool>();
     auto const* dictionary = value.as<Dictionary>();
-    return (truth && !*truth) || (dictionary && dictionary->size() == 0);
+    auto const* content = value.as<Content>();
+    return (truth && !*truth) || (dictionary && dictionary->size() == 0) || (content && (*content)->empty());
 }
 
 std::string call(std::string_view name, Dictionary const& fields, std::string last = {})
