@@ -1,58 +1,149 @@
-// Takes a book folder to what is made of it:
-//   render_book BOOK_FOLDER [--style NAME] [--source FILE]
-// --style takes another design than the book's own, --source writes the book as one typeset source.
+// Takes a book folder to its source, its balanced pages and its PDF, and says how good the pages are.
+//   render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]
 #include "folvane/base/files.hpp"
+#include "folvane/base/number.hpp"
 #include "folvane/project.hpp"
+#include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
+#include "pdf_export/convert.hpp"
+#include "typst/svg.hpp"
 
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
 #include <iostream>
+#include <map>
+#include <sys/resource.h>
 
 using namespace folvane;
+using namespace folvane::render;
 
 namespace {
 
-struct Order {
-    std::string book_folder;
-    std::optional<std::string> style = {}, source = {};
+using Path = std::filesystem::path;
+
+struct Orders {
+    Path book;
+    std::map<std::string, std::string, std::less<>> options; // "--svg": its folder
+    bool timing = false;
+
+    std::optional<std::string> option(std::string_view name) const
+    {
+        auto const found = options.find(name);
+        return found == options.end() ? std::nullopt : std::optional(found->second);
+    }
 };
 
-std::optional<Order> read_order(std::vector<std::string> const& arguments)
+std::optional<Orders> read_orders(std::vector<std::string> const& words)
 {
-    Order order;
-    for (std::size_t at = 0; at < arguments.size(); ++at) {
-        auto const& argument = arguments[at];
-        auto* value = argument == "--style" ? &order.style : argument == "--source" ? &order.source : nullptr;
-        if (value && at + 1 < arguments.size())
-            *value = arguments[++at];
-        else if (!value && order.book_folder.empty() && !argument.starts_with("--"))
-            order.book_folder = argument;
+    Orders orders;
+    for (std::size_t i = 0; i < words.size(); ++i) {
+        auto const takes_value = words[i] == "--style" || words[i] == "--pdf" || words[i] == "--svg" || words[i] == "--source";
+        if (words[i] == "--timing")
+            orders.timing = true;
+        else if (takes_value && i + 1 < words.size())
+            orders.options[words[i]] = words[i + 1], ++i;
+        else if (!words[i].starts_with("--") && orders.book.empty())
+            orders.book = words[i];
         else
-            return {};
+            return std::nullopt;
     }
-    return order.book_folder.empty() ? std::nullopt : std::optional(order);
+    return orders.book.empty() ? std::nullopt : std::optional(orders);
 }
 
-Result<void> write_files(Order const& order)
+// A line for each setting, so that what balancing has won can be read off.
+void report(std::string_view name, pdf::Setting const& setting, Theme const& theme, std::chrono::steady_clock::time_point since)
 {
-    auto const project = TRY(project::open(order.book_folder));
+    auto const& counts = setting.measures.counts;
+    auto const minimum = pdf::whole_number_setting(theme, "type.last_page_lines", 5);
+    std::chrono::duration<double> const taken = std::chrono::steady_clock::now() - since;
+    std::cout << name << ": " << counts.pages << " pages, " << counts.widows << " widows, " << counts.orphans << " orphans, " << counts.uneven << " uneven of "
+              << setting.measures.spreads.compared << " spreads, " << pdf::still_short_chapters(setting.measures.openers, minimum).size() << " short last pages, score "
+              << shortest_decimal(pdf::score(counts, pdf::balance_weights(theme))) << ", " << fixed_decimals(taken.count(), 2) << " s\n";
+}
+
+Result<void> write_svg(typst::Document const& document, Path const& folder)
+{
+    TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
+    for (std::size_t i = 0; i < document.pages.size(); ++i) {
+        auto number = std::to_string(i + 1);
+        number.insert(0, number.size() < 3 ? 3 - number.size() : 0, '0');
+        TRY(files::write(folder / ("page-" + number + ".svg"), typst::draw_svg(document.pages[i])));
+    }
+    return {};
+}
+
+Result<void> write_pdf(typst::Document const& document, std::string_view source, Path const& file)
+{
+    auto const bytes = pdf_export::convert::export_document(document, {});
+    if (!bytes)
+        return fail(pdf::diagnostics_text("writing the PDF failed:", bytes.error(), source));
+    return in_context("writing " + file.string(), files::write(file, *bytes));
+}
+
+Result<void> carry_out(Orders const& orders)
+{
+    auto const project = TRY(project::open(orders.book));
     auto const book = TRY(project::load_book(project));
-    auto const theme = TRY(project::load_theme(project, order.style));
-    if (order.source)
-        TRY(in_context("writing " + *order.source, files::write(*order.source, render::typst_gen::generate({ book, theme, project.root, project.root }))));
+    auto theme = TRY(project::load_theme(project, orders.option("--style")));
+    theme::set_at_path(theme, "page.bleed", { "0in" });
+
+    std::atomic<int> compiles = 0;
+    pdf::Typesetter const typesetter {
+        .generate = pdf::generate_with_fixes,
+        .compile = [&](pdf::SettingInputs const& inputs, std::string const& source, std::string_view label) {
+            ++compiles;
+            return pdf::compile_book(source, inputs.root_folder, inputs.book_folder, label);
+        },
+    };
+    pdf::ChapterMeasureCache measured;
+    pdf::SettingInputs const inputs {
+        .book = &book,
+        .measure_cache = &measured,
+        .theme = &theme,
+        .book_folder = project.root,
+        .root_folder = pdf::common_root(project.root, project.root),
+        .typesetter = &typesetter,
+    };
+    if (auto const file = orders.option("--source"))
+        TRY(in_context("writing " + *file, files::write(*file, pdf::generate_with_fixes(inputs, {}))));
+    if (orders.option("--source") && !orders.option("--svg") && !orders.option("--pdf") && !orders.timing)
+        return {};
+
+    typst::SharedWork const shared_work;
+    auto const start = std::chrono::steady_clock::now();
+    auto setting = TRY(pdf::set_book(inputs, {}, "first"));
+    report("first", setting, theme, start);
+    TRY(pdf::balance(setting, inputs, {}));
+    report("balanced", setting, theme, start);
+    for (auto const& [id, lines] : pdf::still_short_chapters(setting.measures.openers, pdf::whole_number_setting(theme, "type.last_page_lines", 5)))
+        std::cout << "  " << id << " closes on " << lines << (lines == 1 ? " line\n" : " lines\n");
+    if (orders.timing) {
+        rusage usage {};
+        getrusage(RUSAGE_SELF, &usage);
+        std::cout << compiles << " compiles, most memory " << usage.ru_maxrss / 1024 << " MB\n";
+    }
+
+    if (auto const folder = orders.option("--svg"))
+        TRY(write_svg(setting.document, *folder));
+    if (auto const file = orders.option("--pdf"))
+        TRY(write_pdf(setting.document, setting.source, *file));
     return {};
 }
 
 }
 
-int main(int count, char** values)
+int main(int count, char** arguments)
 {
-    auto const order = read_order({ values + 1, values + count });
-    if (!order) {
-        std::cerr << "render_book BOOK_FOLDER [--style NAME] [--source FILE]\n";
+    auto const orders = read_orders({ arguments + 1, arguments + count });
+    if (!orders) {
+        std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n";
         return 2;
     }
-    auto const done = write_files(*order);
-    if (!done)
-        std::cerr << full_text(done.error()) << "\n";
-    return done ? 0 : 1;
+    if (orders->timing)
+        setenv("FOLVANE_TIMING", "1", 1);
+    if (auto const done = carry_out(*orders); !done) {
+        std::cerr << full_text(done.error()) << '\n';
+        return 1;
+    }
 }
