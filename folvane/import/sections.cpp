@@ -1,0 +1,307 @@
+#include "folvane/import/sections.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+namespace folvane::import::sections {
+
+namespace {
+
+enum class Fits { Whole,
+    Start };
+
+// What a heading's words say the section is. The first row that fits counts.
+constexpr struct {
+    std::string_view words;
+    Fits fits;
+    std::string_view kind;
+} kinds_by_heading[] = {
+    { "dedication", Fits::Whole, "dedication" },
+    { "copyright", Fits::Start, "copyright" },
+    { "imprint", Fits::Start, "copyright" },
+    { "epigraph", Fits::Whole, "epigraph" },
+    { "contents", Fits::Whole, "toc" },
+    { "table of contents", Fits::Whole, "toc" },
+    { "foreword", Fits::Whole, "foreword" },
+    { "prologue", Fits::Whole, "prologue" },
+    { "epilogue", Fits::Whole, "epilogue" },
+    { "preface", Fits::Whole, "preface" },
+    { "afterword", Fits::Whole, "afterword" },
+    { "introduction", Fits::Whole, "introduction" },
+    { "acknowledgments", Fits::Whole, "acknowledgments" },
+    { "acknowledgements", Fits::Whole, "acknowledgments" },
+    { "about the author", Fits::Whole, "about-author" },
+    { "about the authors", Fits::Whole, "about-author" },
+    { "also by", Fits::Start, "also-by" },
+    { "other books by", Fits::Start, "also-by" },
+    { "more by", Fits::Start, "also-by" },
+    { "appendix", Fits::Start, "appendix" },
+    { "glossary", Fits::Whole, "glossary" },
+    { "praise", Fits::Start, "blurbs" },
+    { "advance praise", Fits::Start, "blurbs" },
+    { "early praise", Fits::Start, "blurbs" },
+    { "acclaim", Fits::Start, "blurbs" },
+    { "what people are saying", Fits::Whole, "blurbs" },
+    { "blurbs", Fits::Whole, "blurbs" },
+    { "bibliography", Fits::Whole, "bibliography" },
+    { "works cited", Fits::Whole, "bibliography" },
+    { "references", Fits::Whole, "bibliography" },
+    { "sources", Fits::Whole, "bibliography" },
+    { "further reading", Fits::Whole, "bibliography" },
+    { "selected bibliography", Fits::Whole, "bibliography" },
+    { "notes", Fits::Whole, "notes" },
+    { "endnotes", Fits::Whole, "notes" },
+    { "colophon", Fits::Whole, "colophon" },
+};
+
+constexpr std::array<std::string_view, 12> number_words { "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten", "eleven", "twelve" };
+constexpr std::array<std::string_view, 6> kinds_with_opener { "chapter", "prologue", "epilogue", "untitled", "interlude", "introduction" };
+
+template <typename List, typename Value> bool holds(List const& list, Value const& value) { return std::ranges::find(list, value) != std::ranges::end(list); }
+
+std::optional<std::string> filled(std::string_view text) { return text.empty() ? std::nullopt : std::optional<std::string>(text); }
+
+ir::Section section_from_heading(ir::Heading const& heading, std::optional<std::string> const& source)
+{
+    auto const words = ir::plain_text(heading.c);
+    auto const title = trim(words);
+    std::vector<std::string> classes;
+    for (auto const& name : heading.classes)
+        classes.push_back(lower_case(name));
+    auto const has_class = [&](std::string_view name) { return holds(classes, name); };
+
+    auto kind = canonical_kind(title);
+    auto const kinds = ir::section_kinds();
+    auto const named = std::ranges::find_if(classes, [&](std::string const& name) { return holds(kinds, name); });
+    if (named != classes.end())
+        kind = *named;
+    if (auto const attribute = heading.attrs.find("kind"); attribute != heading.attrs.end())
+        kind = attribute->second;
+
+    auto section = ir::new_chapter_section(heading.id.empty() ? ir::slugify(title, "section") : heading.id);
+    section.title = filled(title);
+    section.numbered = has_class("numbered") || ((kind == "part" || kind == "chapter") && !has_class("nonumber") && !has_class("unnumbered"));
+    section.kind = std::move(kind);
+    section.in_toc = !has_class("unlisted") && !has_class("notoc");
+    section.show_title = !has_class("untitled");
+    section.source = source;
+    if (auto const image = heading.attrs.find("image"); image != heading.attrs.end())
+        section.image = image->second == "none" ? "" : image->second;
+    return section;
+}
+
+ir::Section opening_section(std::optional<std::string> const& source, std::optional<std::string> const& file_title)
+{
+    auto section = ir::new_chapter_section(ir::slugify(file_title.value_or("opening"), "opening"));
+    section.kind = canonical_kind(file_title);
+    section.title = file_title;
+    section.show_title = file_title.has_value();
+    section.source = source;
+    return section;
+}
+
+// "By Anna Lee" under a heading. A sentence that happens to begin so ends with a full stop, or is longer.
+std::optional<std::string> author_line(ir::Para const& para)
+{
+    constexpr std::size_t most_characters = 60, most_words = 6;
+    auto const text = ir::plain_text(para.c);
+    auto const line = trim(text);
+    if (!line.starts_with("by ") && !line.starts_with("By "))
+        return std::nullopt;
+    auto const name = trim(line.substr(3));
+    if (name.empty() || character_count(name) > most_characters || words_of(name).size() > most_words || std::string_view(":;!,.?").find(name.back()) != std::string_view::npos)
+        return std::nullopt;
+    return std::string(name);
+}
+
+class Cutter {
+public:
+    Cutter(std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title)
+        : split_level_(split_level)
+        , source_(source)
+        , file_title_(file_title)
+    {
+    }
+
+    void add(ir::Block block)
+    {
+        auto* heading = std::get_if<ir::Heading>(&block.kind);
+        if (heading && heading->level <= split_level_) {
+            close();
+            current_ = section_from_heading(*heading, source_);
+            return;
+        }
+        if (!current_)
+            current_ = opening_section(source_, file_title_);
+        if (!belongs_to_title(block))
+            current_->blocks.push_back(std::move(block));
+    }
+
+    std::vector<ir::Section> finish()
+    {
+        close();
+        return std::move(finished_);
+    }
+
+private:
+    // Subtitle and author stand right under the heading, before any other block.
+    bool belongs_to_title(ir::Block const& block)
+    {
+        if (!current_->blocks.empty())
+            return false;
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        if (heading && heading->level == split_level_ + 1 && !current_->subtitle) {
+            current_->subtitle = ir::plain_text(heading->c);
+            return true;
+        }
+        auto const* para = std::get_if<ir::Para>(&block.kind);
+        if (!para || current_->author)
+            return false;
+        current_->author = author_line(*para);
+        return current_->author.has_value();
+    }
+
+    void close()
+    {
+        if (current_ && (!current_->blocks.empty() || current_->title)) {
+            mark_first_paragraph(*current_);
+            finished_.push_back(*std::move(current_));
+        }
+        current_.reset();
+    }
+
+    int split_level_;
+    std::optional<std::string> const& source_;
+    std::optional<std::string> const& file_title_;
+    std::optional<ir::Section> current_;
+    std::vector<ir::Section> finished_;
+};
+
+// Where the text begins in what calls itself the contents: at a paragraph long enough, or a run of them.
+std::size_t text_begins_at(ir::Blocks const& blocks)
+{
+    constexpr std::size_t long_paragraph = 21, long_run = 101;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        if (paragraph_words(blocks[i]).value_or(0) >= long_paragraph)
+            return i;
+    }
+    // A run that is long enough from its first paragraph on; a later start within it is never longer.
+    for (std::size_t start = 0; start < blocks.size(); ++start) {
+        std::size_t words = 0, end = start;
+        for (auto more = paragraph_words(blocks[start]); more && words < long_run; more = ++end < blocks.size() ? paragraph_words(blocks[end]) : std::nullopt)
+            words += *more;
+        if (words >= long_run)
+            return start;
+        start = std::max(start, end);
+    }
+    return 0;
+}
+
+// Some manuscripts have no heading after their contents, so a whole book can stand in that section.
+void split_contents(std::vector<ir::Section>& sections)
+{
+    constexpr std::uint64_t most_words = 2000;
+    for (std::size_t i = 0; i < sections.size(); ++i) {
+        auto& contents = sections[i];
+        if (contents.kind != "toc" || ir::count_words(contents.blocks) <= most_words)
+            continue;
+        auto text = ir::new_chapter_section(contents.id + "-text");
+        text.source = contents.source;
+        auto const begin = contents.blocks.begin() + static_cast<std::ptrdiff_t>(text_begins_at(contents.blocks));
+        text.blocks.assign(std::make_move_iterator(begin), std::make_move_iterator(contents.blocks.end()));
+        contents.blocks.erase(begin, contents.blocks.end());
+        sections.insert(sections.begin() + static_cast<std::ptrdiff_t>(++i), std::move(text));
+    }
+}
+
+}
+
+std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title)
+{
+    Cutter cutter(split_level, source, file_title);
+    for (auto& block : blocks)
+        cutter.add(std::move(block));
+    auto sections = cutter.finish();
+    split_contents(sections);
+    ir::make_section_ids_unique(sections);
+    return sections;
+}
+
+std::string canonical_kind(std::optional<std::string_view> heading)
+{
+    if (!heading)
+        return "untitled";
+    auto const text = lower_case(trim(*heading));
+    for (auto const& [words, fits, kind] : kinds_by_heading) {
+        if (fits == Fits::Whole ? text == words : text.starts_with(words))
+            return std::string(kind);
+    }
+    return is_part_heading(text) ? "part" : "chapter";
+}
+
+bool is_part_heading(std::string_view heading)
+{
+    auto const words = words_of(heading);
+    if (!heading.starts_with("part ") || words.size() < 2)
+        return false;
+    std::string number;
+    for (std::size_t at = 0; at < words[1].size();) {
+        if (auto const character = next_character(words[1], at); is_letter_or_digit(character))
+            append_character(number, character);
+    }
+    auto const consists_of = [&](std::string_view characters) { return number.find_first_not_of(characters) == number.npos; };
+    return !number.empty() && (consists_of("0123456789") || consists_of("ivxlc") || holds(number_words, number));
+}
+
+std::optional<std::string> title_from_file_name(std::filesystem::path const& path)
+{
+    auto const stem = valid_utf8(path.stem().string());
+    auto name = std::string_view(stem);
+    auto const drop = [&](std::string_view characters) { name.remove_prefix(std::min(name.find_first_not_of(characters), name.size())); };
+    drop("0123456789");
+    drop(" -._");
+    auto const spaced = replace_all(replace_all(name, "-", " "), "_", " ");
+    auto const title = trim(spaced);
+    if (title.empty())
+        return std::nullopt;
+    std::size_t first = 0;
+    next_character(title, first);
+    return upper_case(title.substr(0, first)) + std::string(title.substr(first));
+}
+
+void mark_first_paragraph(ir::Section& section)
+{
+    if (!holds(kinds_with_opener, section.kind))
+        return;
+    auto const first = std::ranges::find_if(section.blocks, [](ir::Block const& block) {
+        return !std::holds_alternative<ir::SceneBreak>(block.kind) && !std::holds_alternative<ir::PageBreak>(block.kind);
+    });
+    if (auto* para = first == section.blocks.end() ? nullptr : std::get_if<ir::Para>(&first->kind))
+        para->role = "first";
+}
+
+std::optional<std::size_t> paragraph_words(ir::Block const& block)
+{
+    auto const* para = std::get_if<ir::Para>(&block.kind);
+    return para ? std::optional(static_cast<std::size_t>(ir::count_words_in_text(para->c))) : std::nullopt;
+}
+
+void resolve_picture_sources(std::vector<ir::Section>& sections, std::filesystem::path const& folder)
+{
+    auto const resolve = [&](std::string& source) {
+        if (source.empty() || source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:") || source.starts_with('/'))
+            return;
+        auto const beside_chapter = folder / source;
+        if (files::exists(beside_chapter))
+            source = files::canonicalize(beside_chapter).value_or(source).string();
+    };
+    for (auto& section : sections)
+        ir::visit_pictures(section.blocks, resolve);
+}
+
+}

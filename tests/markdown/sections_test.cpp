@@ -1,0 +1,107 @@
+#include "folvane/base/text.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane::import::sections {
+
+namespace {
+
+// "chapter one “One” +2": kind, id, title and the number of blocks, then what is unusual.
+std::string outline(std::string_view markdown, std::uint8_t split_level = 1, std::optional<std::string> const& file_title = {})
+{
+    std::string lines;
+    for (auto const& section : classify(markdown::read(markdown), split_level, "01.md", file_title)) {
+        lines += section.kind + " " + section.id + (section.title ? " “" + *section.title + "”" : "") + " +" + std::to_string(section.blocks.size());
+        lines += section.subtitle ? " subtitle “" + *section.subtitle + "”" : "";
+        lines += section.author ? " by “" + *section.author + "”" : "";
+        lines += section.image ? " image “" + *section.image + "”" : "";
+        lines += section.numbered ? "" : " unnumbered";
+        lines += section.in_toc ? "" : " unlisted";
+        lines += section.show_title ? "" : " untitled";
+        auto const* para = section.blocks.empty() ? nullptr : std::get_if<ir::Para>(&section.blocks.front().kind);
+        lines += para && para->role == "first" ? " first\n" : "\n";
+    }
+    return lines;
+}
+
+}
+
+TEST(Sections, AreCutAtHeadings)
+{
+    struct {
+        std::string_view why, markdown, outline;
+        std::uint8_t split_level = 1;
+        std::optional<std::string> file_title = {};
+    } const cases[] = {
+        { "deeper headings stay in their section", "# One\n\nText.\n\n## The Storm\n\nText.\n\n# Two\n", "chapter one “One” +3 first\nchapter two “Two” +0\n" },
+        { "a heading right below is the subtitle", "# One\n\n## The Storm\n\nText.\n", "chapter one “One” +1 subtitle “The Storm” first\n" },
+        { "two levels open sections", "# One\n\n## Two\n\n### Three\n\nText.\n", "chapter one “One” +0\nchapter two “Two” +1 subtitle “Three” first\n", 2 },
+        { "a class names the kind", "# Contents {.part}\n\nText.\n", "part contents “Contents” +1\n" },
+        { "the attribute counts more, as written", "# Notes {.part kind=Chapter}\n\nText.\n", "Chapter notes “Notes” +1 unnumbered\n" },
+        { "numbered wins", "# One {.unnumbered .numbered .notoc}\n\nText.\n", "chapter one “One” +1 unlisted first\n" },
+        { "no picture although the design has one", "# One {image=none}\n\nText.\n", "chapter one “One” +1 image “” first\n" },
+        { "text before the first heading", "Text.\n", "untitled opening +1 untitled first\n" },
+        { "named by its file", "Text.\n", "prologue prologue “Prologue” +1 first\n", 1, "Prologue" },
+        { "two of one name", "# Notes\n\nText.\n\n# Notes\n\nText.\n", "notes notes “Notes” +1 unnumbered\nnotes notes-2 “Notes” +1 unnumbered\n" },
+        { "a heading without words and text", "#\n", "" },
+    };
+    for (auto const& [why, markdown, expected, split_level, file_title] : cases)
+        EXPECT_EQ(outline(markdown, split_level, file_title), expected) << why;
+}
+
+TEST(Sections, TakeTheAuthorFromTheLineBelow)
+{
+    EXPECT_EQ(outline("# One\n\n## Two\n\nBy the Editors\n\nBy Anna\n"), "chapter one “One” +1 subtitle “Two” by “the Editors” first\n");
+    for (auto const* sentence : { "By the time we arrived, it was dark.", "By", "BY ANNA", "By one two three four five six seven" })
+        EXPECT_EQ(outline("# One\n\n" + std::string(sentence) + "\n"), "chapter one “One” +1 first\n") << sentence;
+}
+
+TEST(Sections, AreKnownByTheirHeadings)
+{
+    struct {
+        std::optional<std::string_view> heading;
+        std::string_view kind;
+    } const cases[] = {
+        { "  Table of Contents ", "toc" },
+        { "IMPRINT", "copyright" },
+        { "Praise for The Sea", "blurbs" },
+        { "Part IV", "part" },
+        { "Part one: the sea", "part" },
+        { "part 3.", "part" },
+        { "Part Thirteen", "chapter" },
+        { "Party", "chapter" },
+        { "Notes from the sea", "chapter" },
+        { "", "chapter" },
+        { std::nullopt, "untitled" },
+    };
+    for (auto const& [heading, kind] : cases)
+        EXPECT_EQ(canonical_kind(heading), kind) << heading.value_or("(none)");
+}
+
+TEST(Sections, TakeTitlesFromFileNames)
+{
+    struct {
+        std::string_view file, title;
+    } const cases[] = { { "a/03-the_long_road.md", "The long road" }, { "1. Introduction.md", "Introduction" }, { "chapter-one.markdown", "Chapter one" }, { "01.md", "" }, { "été.md", "Été" } };
+    for (auto const& [file, title] : cases)
+        EXPECT_EQ(title_from_file_name(file).value_or(""), title) << file;
+}
+
+TEST(Sections, FindTheTextInOverlongContents)
+{
+    std::string entries, words;
+    for (int i = 0; i < 30; ++i)
+        words += "word ";
+    for (int i = 0; i < 80; ++i)
+        entries += words + "\n\n";
+    EXPECT_EQ(outline("# Contents\n\nOne 1\n\nTwo 7\n\n" + entries), "toc contents “Contents” +2 unnumbered\nchapter contents-text +80\n");
+
+    std::string list;
+    for (int i = 0; i < 700; ++i)
+        list += "- one two three\n";
+    EXPECT_EQ(outline("# Contents\n\n" + list), "toc contents “Contents” +0 unnumbered\nchapter contents-text +1\n");
+}
+
+}
