@@ -244,12 +244,18 @@ private:
         here.sticky = sticky;
     }
 
+    static double ink_width(Strip const& strip)
+    {
+        auto const* text = std::get_if<TextChild>(&strip.child->kind);
+        return text ? (*text->lines)[strip.line].width : ink_frame(strip)->size.width;
+    }
+
     double natural_width() const
     {
         std::vector<double> widths(column_.containers.size());
         for (auto const& strip : column_.strips)
             if (strip.ink())
-                widths[strip.container] = std::max(widths[strip.container], ink_frame(strip)->size.width);
+                widths[strip.container] = std::max(widths[strip.container], ink_width(strip));
         for (auto i = widths.size(); i-- > 1;) {
             auto const& open = *column_.containers[i].open;
             auto& outer = widths[column_.containers[i].parent];

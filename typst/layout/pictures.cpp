@@ -12,15 +12,22 @@ namespace folvane::typst {
 
 namespace {
 
+template <typename T> Result<T> for_picture(std::string const& path, Result<T> result)
+{
+    if (!result)
+        return fail("The picture “" + path + "” can't be read. " + result.error().message);
+    return result;
+}
+
 Result<Picture> read_picture(World const& world, std::string const& path)
 {
     auto const file = TRY(world.file(path));
     if (!picture_format(*file)) {
-        auto drawing = TRY(in_context("The picture “" + path + "” can't be read.", drawing::read(file)));
+        auto drawing = TRY(for_picture(path, drawing::read(file)));
         auto const size = drawing::size(*drawing);
         return Picture { std::make_shared<Image const>(Image { file, std::move(drawing) }), size };
     }
-    auto const info = TRY(in_context("The picture “" + path + "” can't be read.", picture_info(*file)));
+    auto const info = TRY(for_picture(path, picture_info(*file)));
     auto const points = 72 / info.dots_per_inch.value_or(72);
     auto size = Size { info.size.width * points, info.size.height * points };
     if (info.orientation >= 5) // it lies on its side
@@ -56,7 +63,7 @@ void Composer::set(element::Image const& image)
 {
     auto const picture = stage_.workshop.pictures.read(std::string(image.path.view()));
     if (!picture) {
-        stage_.workshop.mistakes.add({ content_->span, full_text(picture.error()) });
+        stage_.workshop.mistakes.add({ content_->span, picture.error().message });
         return;
     }
     auto const own = picture->size;

@@ -1,0 +1,132 @@
+// Small sources, and what stands where on their pages.
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "tests/typst/page_words.hpp"
+#include "tests/typst/small_world.hpp"
+#include "typst/compile.hpp"
+#include "typst/layout/frames.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane::typst {
+
+namespace {
+
+// Lines are 10 points high and 2 apart, on pages of 180 × 130 with 10 points around.
+constexpr std::string_view head = R"(#set page(width: 200pt, height: 150pt, margin: 10pt)
+#set text(font: "TeX Gyre Pagella", size: 10pt, top-edge: 0.75em, bottom-edge: -0.25em)
+#set par(leading: 2pt, spacing: 2pt)
+)";
+
+std::map<std::string, std::string, std::less<>> pictures()
+{
+    std::map<std::string, std::string, std::less<>> files;
+    for (auto const name : { "photo.jpg", "photo.webp", "moving.gif", "palette.png" })
+        files["/" + std::string(name)] = *files::read(FOLVANE_SOURCE "/tests/data/pictures/" + std::string(name));
+    files["/flag.svg"] = R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 40"><rect width="80" height="40"/></svg>)";
+    files["/broken.png"] = "\x89PNG\r\n\x1a\n and then nothing";
+    return files;
+}
+
+std::string pages_of(std::string_view source)
+{
+    auto const document = compile(SmallWorld(std::string(head) + std::string(source), pictures()));
+    if (!document) {
+        std::string mistakes;
+        for (auto const& mistake : document.error())
+            mistakes += std::to_string(mistake.span.begin - std::min<std::size_t>(mistake.span.begin, head.size())) + ": " + mistake.message + "\n";
+        return mistakes;
+    }
+    std::string text;
+    for (auto const& page : document->pages) {
+        text += text.empty() ? "" : "—\n";
+        auto const items = printed(*page.frame);
+        for (auto const line : lines_of(items))
+            if (!line.ends_with("paragraph"))
+                text.append(line) += "\n";
+    }
+    return text;
+}
+
+}
+
+TEST(Layout, SetsEachKindOfBlock)
+{
+    struct Case {
+        std::string_view why, source, pages;
+    };
+    constexpr Case cases[] = {
+        { "each child of a stack counts its share of the whole width, and stands in the middle of the highest",
+            "#stack(dir: ltr, spacing: 7pt, align(horizon, line(length: 14%)), align(horizon, polygon(fill: luma(0), (0pt, 3pt), (3pt, 0pt), (6pt, 3pt), (3pt, 6pt))))",
+            "10 13 line 25.2 × 0\n42.2 10 curve 6 × 6\n" },
+        { "columns that fit take what they need", "#table(columns: 2, stroke: none, inset: 2pt, [a], [bb], [c], table.hline(y: 1))",
+            "12 19.5 10 “a”\n21 19.5 10 “bb”\n12 33.5 10 “c”\n10 24 line 24.06 × 0\n" },
+        { "or share what is there, down to their longest word",
+            "#table(columns: 2, stroke: none, inset: 2pt, [A short one], [A long text that wants far more than the page has])",
+            "12 19.5 10 “A short”\n12 31.5 10 “one”\n54.79 19.5 10 “A long text that wants far”\n54.79 31.5 10 “more than the page has”\n" },
+        { "shares of a grid fill the room", "#grid(columns: (20pt, 1fr), column-gutter: 5pt, [a], align(right)[b])", "10 17.5 10 “a”\n184.47 17.5 10 “b”\n" },
+        { "a plate keeps its caption at the foot", "#block(width: 100%, height: 100%)[#grid(rows: (1fr, auto), row-gutter: 10pt, align(center + horizon, rect(width: 20pt, height: 10pt)), [below])]",
+            "90 60 rect 20 × 10\n10 137.5 10 “below”\n" },
+        { "lists have their bullets beside them", "#list([one], [two#list([inner])])", "10 17.5 10 “•”\n20.6 17.5 10 “one”\n10 29.5 10 “•”\n20.6 29.5 10 “two”\n20.6 41.5 10 “‣”\n31.62 41.5 10 “inner”\n" },
+        { "numbers end at the same place", "#enum(start: 9, [nine], [ten])", "15 17.5 10 “9.”\n27.5 17.5 10 “nine”\n10 29.5 10 “10.”\n27.5 29.5 10 “ten”\n" },
+        { "a block has its fill and its rule behind it", "#block(width: 50%, inset: (left: 5pt, y: 3pt), fill: luma(90%), stroke: (left: 2pt + luma(0)))[In]",
+            "10 10 rect 90 × 16\n10 10 line 0 × 16\n15 20.5 10 “In”\n" },
+        { "a corner of the page, and the height that the text has reached", "a\n#place(bottom + right)[b]\n#place(center, dy: 3pt)[c]\nd",
+            "10 17.5 10 “a”\n184.47 137.5 10 “b”\n97.78 32.5 10 “c”\n10 29.5 10 “d”\n" },
+        { "what moves leaves its place free", "#move(dx: 5pt, dy: -3pt)[a]\nb", "15 14.5 10 “a”\n10 29.5 10 “b”\n" },
+        { "a box of words stands on the baseline, a picture on the lower edge", "a#box[b]c#box(image(\"/flag.svg\", height: 1em))",
+            "10 17.5 10 “a”\n15 17.5 10 “b”\n20.53 17.5 10 “c”\n24.97 10 image 20 × 10\n" },
+        { "code keeps its lines and spaces", "#raw(\"a  b\\n c\", block: true)", "10 17.5 10 “a  b”\n10 29.5 10 “ c”\n" },
+        { "a figure is centred and numbered among its like", "#figure(rect(width: 20pt, height: 10pt), caption: [A]) <x>\n#figure([#table(columns: 1, stroke: none, [b])], caption: [B], kind: table)",
+            "10 10 mark <x>\n90 10 rect 20 × 10\n75.58 34 10 “Figure 1: A”\n97.23 51 10 “b”\n78.91 72.5 10 “Table 1: B”\n" },
+    };
+    for (auto const& [why, source, pages] : cases)
+        EXPECT_EQ(pages_of(source), pages) << why;
+}
+
+TEST(Layout, GivesPicturesTheirSize)
+{
+    struct Case {
+        std::string_view source, pages;
+    };
+    constexpr Case cases[] = {
+        { "#image(\"/flag.svg\")", "10 10 image 60 × 30\n" },
+        { "#image(\"/flag.svg\", width: 50%)", "10 10 image 90 × 45\n" },
+        { "#image(\"/flag.svg\", height: 20pt)", "10 10 image 40 × 20\n" },
+        { "#image(\"/flag.svg\", width: 20pt, height: 20pt)", "0 10 image 40 × 20\n" }, // covers, and is cut
+        { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"contain\")", "10 15 image 20 × 10\n" },
+        { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"stretch\")", "10 10 image 20 × 20\n" },
+        { "#block(height: 45pt, image(\"/flag.svg\", width: 100%))", "10 10 image 90 × 45\n" }, // as high as its room
+        { "#image(\"/nowhere.png\")\n#image(\"/broken.png\")",
+            "1: The file “/nowhere.png” is missing.\n24: The picture “/broken.png” can't be read. The picture is damaged.\n" },
+    };
+    for (auto const& [source, pages] : cases)
+        EXPECT_EQ(pages_of(source), pages) << source;
+    for (auto const name : { "photo.jpg", "photo.webp", "moving.gif", "palette.png" })
+        EXPECT_TRUE(pages_of("#image(\"/" + std::string(name) + "\", height: 10pt)").ends_with("× 10\n")) << name;
+}
+
+// Rows stay whole, and go on overleaf with all their words.
+TEST(Layout, EndsPagesBetweenRows)
+{
+    std::string cells;
+    for (auto i = 0; i < 100; ++i)
+        cells += "[row " + std::to_string(i) + "], [two lines of words that go with it],";
+    auto const table = "#table(columns: (40pt, 90pt), stroke: none, inset: 2pt, " + cells + ")";
+    for (auto const& source : { table, "#figure([" + table + "], caption: [Long], kind: table)" }) {
+        auto const document = compile(SmallWorld(std::string(head) + source));
+        ASSERT_TRUE(document);
+        auto rows = 0;
+        for (auto const& page : document->pages) {
+            auto const words = words_on(page);
+            for (auto const& word : words) {
+                rows += word.text.starts_with("row ");
+                EXPECT_LT(word.y, 140);
+            }
+            EXPECT_TRUE(words.empty() || words.front().text.starts_with("row ") || words.front().text.starts_with("Table")) << words.front().text;
+        }
+        EXPECT_EQ(rows, 100);
+    }
+}
+
+}
