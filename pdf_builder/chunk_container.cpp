@@ -134,7 +134,6 @@ Dictionary catalog(serialize::SerializeContext& context, Numbering const& number
         catalog.add("Lang", object::TextString { *metadata.language });
     else
         context.register_validation_error({ configure::Problem::NoLanguage });
-    add_root("StructTreeRoot", Slot::StructureTree);
 
     if (auto preferences = viewer_preferences(context, metadata.text_direction); !preferences.entries().empty())
         catalog.add("ViewerPreferences", std::move(preferences));
@@ -145,8 +144,14 @@ Dictionary catalog(serialize::SerializeContext& context, Numbering const& number
             catalog.add("PageLayout", Name { names[static_cast<std::size_t>(*metadata.page_layout)] });
     }
     add_root("Outlines", Slot::Outline);
+
+    Dictionary names;
     if (!context.named_destinations.empty())
-        catalog.add("Names", Dictionary { { "Dests", name_tree(context, numbering) } });
+        names.add("Dests", name_tree(context, numbering));
+    if (context.settings().pdf_a == configure::PdfALevel::A4f) // "f" is for attached files: it wants the list even when it is empty
+        names.add("EmbeddedFiles", Dictionary { { "Names", Array {} } });
+    if (!names.entries().empty())
+        catalog.add("Names", std::move(names));
     return catalog;
 }
 

@@ -20,6 +20,8 @@ Page::Page(serialize::SerializeContext& context, PageSettings settings)
 
 void Page::finish()
 {
+    if (!context_->page_is_open)
+        throw InternalFault("A page of the PDF was finished twice.");
     auto content = std::move(surface_).finish();
     for (auto const& problem : content.problems)
         context_->register_validation_error(problem);

@@ -157,23 +157,31 @@ private:
     Font::Face const& face_;
 };
 
-// [first code [widths …] …]: neighbours share an array, so none gets too long for an old reader.
+// [first code [widths …] …], as a PDF lists them. An old reader takes 8,191 entries in one list. A book in Chinese has
+// more characters, far from each other, so there the gaps between them are filled with widths that nobody asks for.
 Array widths(std::vector<UsedGlyph> const& by_code)
 {
-    constexpr std::size_t longest = 1000;
+    constexpr std::size_t longest_run = 1'000;
+    std::size_t const widest_gap = by_code.size() > 1'000 ? 16 : 1;
     Array runs, run;
-    auto finish_run = [&](std::uint16_t first) {
-        runs.push_back(first);
-        runs.push_back(std::exchange(run, {}));
-    };
     std::size_t first = 0;
-    for (std::size_t i = 0; i < by_code.size(); ++i) {
-        run.push_back(by_code[i].width);
-        if (i + 1 == by_code.size() || by_code[i + 1].code != by_code[i].code + 1 || run.size() == longest) {
-            finish_run(by_code[first].code);
-            first = i + 1;
+    auto finish_run = [&] {
+        if (!run.empty()) {
+            runs.push_back(first);
+            runs.push_back(std::exchange(run, {}));
         }
+    };
+    for (auto const& glyph : by_code) {
+        auto gap = glyph.code - (first + run.size());
+        if (gap > widest_gap || run.size() >= longest_run)
+            finish_run();
+        if (run.empty())
+            first = glyph.code;
+        else
+            run.resize(run.size() + gap, 0);
+        run.push_back(glyph.width);
     }
+    finish_run();
     return runs;
 }
 

@@ -55,6 +55,7 @@ TEST(Metadata, NamesTheArchiveStandard)
     EXPECT_TRUE(f.contains("<pdfaid:rev>2020</pdfaid:rev>\n<pdfaid:conformance>F</pdfaid:conformance>"));
     EXPECT_FALSE(f.contains("/Info"));
     EXPECT_FALSE(f.contains("<pdfaExtension:schemas>"));
+    EXPECT_TRUE(f.contains("/Names<</EmbeddedFiles<</Names[]>>>>"));
 
     SKIP_WITHOUT("xmllint");
     EXPECT_EQ(output_of("pdfinfo -meta FILE | xmllint --noout -", b), "");

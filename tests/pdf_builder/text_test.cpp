@@ -99,6 +99,17 @@ TEST(Text, IsCarriedWithItsFaces)
     EXPECT_LT(file.size(), 40'000U) << "fonts go in without the glyphs that nobody uses";
 }
 
+// Old readers take no list of more than 8,191 entries.
+TEST(Text, MayHaveThousandsOfCharacters)
+{
+    SKIP_WITHOUT_FILE(chinese_font);
+    auto chinese = installed(chinese_font, 2);
+    ShapedLine line;
+    for (std::uint32_t glyph = 1; glyph < 65'000; glyph += 13)
+        line.glyphs.push_back({ .id = glyph, .x_advance = 0.01F });
+    EXPECT_NE(drawn([&](Surface& surface) { write(surface, { 0, 20 }, 1, chinese, line); }, {}), "");
+}
+
 TEST(Text, KeepsItsPlaceInAJustifiedLine)
 {
     SKIP_WITHOUT("pdftotext");
