@@ -11,8 +11,8 @@ namespace {
 using namespace folvane;
 using namespace folvane::pdf_builder;
 
-constexpr std::size_t lines_on_page = 32;
-constexpr float size = 11, leading = 15, measure = 300;
+constexpr std::size_t lines_on_page = 26;
+constexpr float size = 11, leading = 15, measure = 255;
 
 Typeface const& garamond()
 {
@@ -33,7 +33,7 @@ void justify(ShapedLine& line)
 
 std::vector<ShapedLine> novel()
 {
-    constexpr std::size_t longest = 66;
+    constexpr std::size_t longest = 56;
     std::vector<ShapedLine> lines;
     auto const chapters = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript").value();
     for (auto const& chapter : chapters) {
