@@ -2,11 +2,11 @@
 
 #include "pdf_builder/serialize.hpp"
 #include "pdf_builder/text/face.hpp"
+#include "pdf_builder/text/font_program.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <hb-ot.h>
-#include <hb-subset.h>
 #include <ranges>
 #include <set>
 
@@ -18,97 +18,6 @@ using chunk_container::Slot;
 using object::Array;
 using object::Dictionary;
 using object::Name;
-
-using SubsetInput = std::unique_ptr<hb_subset_input_t, Destroy<hb_subset_input_destroy>>;
-
-// Whatever lays text out or names things is of no use to a finished page. GSUB has to go for another reason as well:
-// it would bring every alternate form of every glyph along.
-constexpr hb_tag_t dropped_tables[] = {
-    HB_TAG('G', 'S', 'U', 'B'),
-    HB_TAG('G', 'P', 'O', 'S'),
-    HB_TAG('G', 'D', 'E', 'F'),
-    HB_TAG('B', 'A', 'S', 'E'),
-    HB_TAG('M', 'A', 'T', 'H'),
-    HB_TAG('S', 'T', 'A', 'T'),
-    HB_TAG('O', 'S', '/', '2'),
-    HB_TAG('n', 'a', 'm', 'e'),
-    HB_TAG('p', 'o', 's', 't'),
-    HB_TAG('c', 'm', 'a', 'p'),
-    HB_TAG('k', 'e', 'r', 'n'),
-    HB_TAG('m', 'e', 't', 'a'),
-    HB_TAG('g', 'a', 's', 'p'),
-    HB_TAG('h', 'd', 'm', 'x'),
-    HB_TAG('V', 'D', 'M', 'X'),
-    HB_TAG('v', 'h', 'e', 'a'),
-    HB_TAG('v', 'm', 't', 'x'),
-    HB_TAG('V', 'O', 'R', 'G'),
-    HB_TAG('C', 'O', 'L', 'R'),
-    HB_TAG('C', 'P', 'A', 'L'),
-    HB_TAG('C', 'B', 'D', 'T'),
-    HB_TAG('C', 'B', 'L', 'C'),
-    HB_TAG('s', 'b', 'i', 'x'),
-};
-
-std::uint32_t number_in_table(hb_face_t* face, hb_tag_t tag, std::size_t at, std::size_t size)
-{
-    Blob table(hb_face_reference_table(face, tag));
-    auto bytes = bytes_of(table);
-    if (at + size > bytes.size())
-        return 0;
-    std::uint32_t number = 0;
-    for (auto byte : bytes.substr(at, size))
-        number = number << 8 | static_cast<unsigned char>(byte);
-    return number;
-}
-
-// HarfBuzz takes glyphs that lie beyond the end of a cut-off file for blanks, and a book would lose its words.
-bool is_whole(Font::Face const& face)
-{
-    if (face.outlines != Outlines::TrueType)
-        return true;
-    constexpr std::size_t padding = 3;
-    auto* opened = face.face.get();
-    bool is_long = number_in_table(opened, HB_TAG('h', 'e', 'a', 'd'), 50, 2) != 0;
-    auto end = is_long ? number_in_table(opened, HB_TAG('l', 'o', 'c', 'a'), 4 * face.glyph_count, 4)
-                       : 2 * number_in_table(opened, HB_TAG('l', 'o', 'c', 'a'), 2 * face.glyph_count, 2);
-    Blob outlines(hb_face_reference_table(opened, HB_TAG('g', 'l', 'y', 'f')));
-    return end != 0 && end <= bytes_of(outlines).size() + padding;
-}
-
-// The program for the glyphs, or why there is none.
-Result<std::string> subset(Font::Face const& face, std::vector<std::uint16_t> const& glyphs)
-{
-    constexpr char const* damaged = "its outlines are damaged";
-    SubsetInput input(hb_subset_input_create_or_fail());
-    if (!input || !is_whole(face))
-        return fail(damaged);
-    // Text names the glyphs by their index, but for the faces that number them in their own way.
-    unsigned keep_indexes = face.cids.empty() ? HB_SUBSET_FLAGS_RETAIN_GIDS : HB_SUBSET_FLAGS_DEFAULT;
-    hb_subset_input_set_flags(input.get(), keep_indexes | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
-    for (auto glyph : glyphs)
-        hb_set_add(hb_subset_input_glyph_set(input.get()), glyph);
-    for (auto tag : dropped_tables)
-        hb_set_add(hb_subset_input_set(input.get(), HB_SUBSET_SETS_DROP_TABLE_TAG), tag);
-
-    std::vector<hb_ot_var_axis_info_t> axes(hb_ot_var_get_axis_count(face.face.get()));
-    auto count = static_cast<unsigned>(axes.size());
-    hb_ot_var_get_axis_infos(face.face.get(), 0, &count, axes.data());
-    for (auto const& axis : axes) {
-        auto value = std::ranges::find(face.axes, axis.tag, [](AxisValue const& value) { return hb_tag_from_string(value.tag.data(), static_cast<int>(value.tag.size())); });
-        if (value == face.axes.end())
-            hb_subset_input_pin_axis_to_default(input.get(), face.face.get(), axis.tag);
-        else
-            hb_subset_input_pin_axis_location(input.get(), face.face.get(), axis.tag, std::clamp(value->value, axis.min_value, axis.max_value));
-    }
-
-    HarfBuzzFace result(hb_subset_or_fail(face.face.get(), input.get()));
-    if (!result)
-        return fail(damaged);
-    Blob program(face.outlines == Outlines::Cff ? hb_face_reference_table(result.get(), HB_TAG('C', 'F', 'F', ' ')) : hb_face_reference_blob(result.get()));
-    if (bytes_of(program).empty())
-        return fail(damaged);
-    return std::string(bytes_of(program));
-}
 
 // Everything the descriptor says is in thousandths of the font size.
 class Descriptor {
@@ -122,7 +31,7 @@ public:
     {
         constexpr int symbolic = 4, fixed_pitch = 1, italic = 64;
         auto slant = hb_style_get_value(face_.font.get(), HB_STYLE_TAG_SLANT_ANGLE);
-        bool is_fixed = number_in_table(face_.face.get(), HB_TAG('p', 'o', 's', 't'), 12, 4) != 0;
+        bool is_fixed = face_.number_at(HB_TAG('p', 'o', 's', 't'), 12, 4) != 0;
         bool is_italic = slant != 0 || hb_style_get_value(face_.font.get(), HB_STYLE_TAG_ITALIC) != 0;
 
         auto ascent = metric(HB_OT_METRICS_TAG_HORIZONTAL_ASCENDER, 800);
@@ -145,7 +54,7 @@ private:
 
     double head_number(std::size_t at) const
     {
-        return thousandths(static_cast<std::int16_t>(number_in_table(face_.face.get(), HB_TAG('h', 'e', 'a', 'd'), at, 2)));
+        return thousandths(static_cast<std::int16_t>(face_.number_at(HB_TAG('h', 'e', 'a', 'd'), at, 2)));
     }
 
     double metric(hb_ot_metrics_tag_t tag, double otherwise) const
@@ -250,7 +159,7 @@ void write_program(serialize::SerializeContext& context, Font const& font, std::
 
     auto& piece = context.chunks.add(Slot::FontStreams);
     context.start([&piece, font, glyphs = std::move(glyphs), ref, settings = context.shared_settings()] {
-        auto program = subset(font.face(), glyphs);
+        auto program = subset_program(font.face(), glyphs);
         if (!program) {
             piece.failure = document::FontFailure { font, program.error().message };
             return;

@@ -40,6 +40,7 @@ struct Font::Face {
     bool has_color_glyphs = false;
     std::vector<std::uint16_t> cids = {}; // by glyph; empty when text names the glyphs themselves
 
+    std::uint32_t number_at(hb_tag_t table, std::size_t at, std::size_t size) const; // 0 where there is none
     double advance(std::uint32_t glyph) const; // in font sizes
     std::optional<geom::Rect> box(std::uint32_t glyph) const; // of the outline, in font sizes, y downwards; nothing for a blank
     void add_outline(std::uint32_t glyph, Transform const& transform, geom::PathBuilder& path) const; // in units of the face, y upwards

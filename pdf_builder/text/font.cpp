@@ -182,6 +182,18 @@ std::optional<Font> Font::read(std::shared_ptr<std::string const> file, std::uin
 std::string const& Font::name() const { return face_->name; }
 bool Font::operator==(Font const& other) const { return face_->identity == other.face_->identity; }
 
+std::uint32_t Font::Face::number_at(hb_tag_t tag, std::size_t at, std::size_t size) const
+{
+    Blob table(hb_face_reference_table(face.get(), tag));
+    auto bytes = bytes_of(table);
+    if (at + size > bytes.size())
+        return 0;
+    std::uint32_t number = 0;
+    for (auto byte : bytes.substr(at, size))
+        number = number << 8 | static_cast<unsigned char>(byte);
+    return number;
+}
+
 double Font::Face::advance(std::uint32_t glyph) const { return hb_font_get_glyph_h_advance(font.get(), glyph) / units_per_em; }
 
 std::optional<geom::Rect> Font::Face::box(std::uint32_t glyph) const

@@ -1,3 +1,4 @@
+// The half of the content builder that writes text.
 #include "folvane/base/unicode.hpp"
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/serialize.hpp"

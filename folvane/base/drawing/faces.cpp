@@ -1,7 +1,9 @@
 #include "folvane/base/drawing/faces.hpp"
 
 #include "folvane/base/carried.hpp"
+#include "folvane/base/hash.hpp"
 
+#include <map>
 #include <pango/pangocairo.h>
 #include <pango/pangofc-fontmap.h>
 #include <string_view>
@@ -12,10 +14,8 @@ namespace folvane::drawing {
 
 namespace {
 
-FcChar8 const* as_fontconfig(std::string const& text) { return reinterpret_cast<FcChar8 const*>(text.c_str()); }
-
-// Fontconfig opens faces by their names, so the bytes become a file that lies in memory. Returns its descriptor.
-int add_face(FcConfig* config, std::string_view bytes)
+// Fontconfig opens faces by their names, so the bytes become a file that lies in memory.
+std::string file_in_memory(std::string_view bytes)
 {
     int file = memfd_create("face", MFD_CLOEXEC);
     for (std::size_t written = 0; file >= 0 && written < bytes.size();) {
@@ -24,8 +24,25 @@ int add_face(FcConfig* config, std::string_view bytes)
             break;
         written += static_cast<std::size_t>(count);
     }
-    FcConfigAppFontAddFile(config, as_fontconfig("/proc/self/fd/" + std::to_string(file)));
-    return file;
+    return "/proc/self/fd/" + std::to_string(file);
+}
+
+// These files stay open as long as the program runs. cairo remembers faces by their names, so a name that came to stand
+// for another file would bring one book's letters into the next.
+std::string lasting_file(std::string const& bytes)
+{
+    static std::mutex mutex; // of `names`
+    static std::map<Hash128, std::string> names;
+    std::scoped_lock lock(mutex);
+    auto [name, is_new] = names.try_emplace(siphash_128(bytes));
+    if (is_new)
+        name->second = file_in_memory(bytes);
+    return name->second;
+}
+
+void add_face(FcConfig* config, std::string const& file)
+{
+    FcConfigAppFontAddFile(config, reinterpret_cast<FcChar8 const*>(file.c_str()));
 }
 
 // What fontconfig found out about the carried faces. That takes a while, so it is asked once.
@@ -35,7 +52,7 @@ FcFontSet const& carried_faces()
         std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> made(FcConfigCreate(), FcConfigDestroy);
         for (auto const& [name, bytes] : carried_folder("fonts/"))
             if (name.ends_with(".ttf") || name.ends_with(".otf"))
-                add_face(made.get(), bytes); // its file stays open, for that is its name
+                add_face(made.get(), file_in_memory(bytes));
         return made;
     }();
     return *FcConfigGetFonts(config.get(), FcSetApplication);
@@ -70,8 +87,6 @@ Faces::~Faces()
 {
     if (config_)
         FcConfigDestroy(config_);
-    for (int file : files_)
-        ::close(file);
 }
 
 FcConfig* Faces::config() const
@@ -80,7 +95,7 @@ FcConfig* Faces::config() const
         config_ = FcConfigCreate();
         FcConfigParseAndLoadFromMemory(config_, reinterpret_cast<FcChar8 const*>(usual_names), FcTrue);
         for (auto const& file : own_)
-            files_.push_back(add_face(config_, *file));
+            add_face(config_, lasting_file(*file));
 
         // One face is added by its name, which makes the list for the others.
         auto const& carried = carried_faces();

@@ -24,7 +24,6 @@ private:
     Installed installed_;
     mutable std::once_flag made_;
     mutable FcConfig* config_ = nullptr;
-    mutable std::vector<int> files_; // of `own_`, open as long as their names are in use
 };
 
 // While it lives, text that this thread draws uses these faces and no others.
