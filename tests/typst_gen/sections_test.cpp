@@ -246,6 +246,8 @@ TEST(GeneratedPages, AreWrittenToTheLetter)
 #metadata(none) <vn-blind>
 #v(32%)
 #align(center, block[
+#set par(justify: false)
+#set text(hyphenate: false)
 #text(font: display-font, size: 1.6em, tracking: 0.12em, smallcaps("The Long Road"))
 ])
 #pagebreak(weak: true))");

@@ -107,6 +107,38 @@ ir::Book whole_book()
                               } };
 }
 
+ir::Book whole_book_of(std::string const& text)
+{
+    auto book = whole_book();
+    book.meta.authors.resize(1);
+    book.meta.series_index.reset();
+    auto change = [&](auto&... texts) { ((texts = text), ...); };
+    change(book.meta.title, book.meta.subtitle, book.meta.authors[0], book.meta.series, book.meta.publisher, book.meta.language);
+    for (auto& section : book.sections) {
+        change(section.id, section.title, section.subtitle, section.author);
+        ir::visit_inlines(section.blocks, [&](ir::Inline& run) {
+            if (auto* words = std::get_if<ir::Str>(&run.kind))
+                change(words->v);
+            if (auto* link = std::get_if<ir::Link>(&run.kind))
+                link->href = "#" + text;
+        });
+        ir::visit_blocks(section.blocks, [&](ir::Block& block) {
+            if (auto* paragraph = std::get_if<ir::Para>(&block.kind))
+                paragraph->role = "body";
+            if (auto* code = std::get_if<ir::Code>(&block.kind))
+                change(code->text);
+            if (auto* image = std::get_if<ir::Image>(&block.kind))
+                change(image->label);
+            if (auto* table = std::get_if<ir::Table>(&block.kind))
+                change(table->id);
+            if (auto* messages = std::get_if<ir::Messages>(&block.kind))
+                for (auto& message : messages->items)
+                    change(message.from);
+        });
+    }
+    return book;
+}
+
 ir::Book hebrew_book()
 {
     return { { .title = "הדרך הארוכה", .author = "חנה לוי", .language = "he" }, {

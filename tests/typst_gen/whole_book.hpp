@@ -7,6 +7,7 @@
 namespace folvane::render::typst_gen {
 
 ir::Book whole_book();
+ir::Book whole_book_of(std::string const& text); // in the place of every text that an author can give; no opening parts it
 ir::Book hebrew_book();
 
 }

@@ -8,7 +8,8 @@ namespace folvane::render::typst_gen {
 
 void half_title_page(TypstContext const& context, std::string& out)
 {
-    fill(out, "#vn-recto-break()\n#metadata(none) <vn-blind>\n#v(32%)\n#align(center, block[\n"
+    // A long title takes two lines; justified, the first of them would be pulled apart.
+    fill(out, "#vn-recto-break()\n#metadata(none) <vn-blind>\n#v(32%)\n#align(center, block[\n#set par(justify: false)\n#set text(hyphenate: false)\n"
               "#text(font: display-font, size: 1.6em, tracking: 0.12em, smallcaps({}))\n])\n#pagebreak(weak: true)",
         typst_string(context.book.meta.title));
 }
