@@ -1,30 +1,33 @@
-// Bundles the page into the folder that is named as the argument, and checks its types.
+// Bundles the pages into the folder that is named as the argument, and checks their types.
 import { build } from "esbuild"
 import { execFileSync } from "node:child_process"
-import { copyFileSync, mkdirSync } from "node:fs"
+import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
 
 const out = process.argv[2] ?? "dist"
 mkdirSync(out, { recursive: true })
 execFileSync("node", ["node_modules/typescript/bin/tsc", "--noEmit"], { stdio: "inherit" })
-await build({
-  entryPoints: { page: "src/page.ts" },
-  outdir: out,
-  bundle: true,
-  format: "iife",
-  target: "safari16",
-  charset: "utf8",
-  logLevel: "warning",
-})
-copyFileSync("page.html", `${out}/page.html`)
+
+const bundle = (entryPoints, options = {}) =>
+  build({ entryPoints, outdir: out, bundle: true, format: "iife", target: "safari16", charset: "utf8", logLevel: "warning", ...options })
+
+// What the server writes its own text for. A bundle that held one of these by chance would be torn apart.
+const rewritten = ["<script>", "</script", "{css}", "__FOLVANE_TOKEN__"]
+function check(name, text, expected = {}) {
+  for (const mark of rewritten) {
+    const count = text.split(mark).length - 1
+    if (count !== (expected[mark] ?? 0)) throw new Error(`${name} holds “${mark}” ${count} times, and the server would rewrite it.`)
+  }
+}
+
+// The book page goes out as one document, with its script in it; the editor is loaded from its side.
+await bundle({ page: "src/page.ts" })
+await bundle({ editor: "src/editor/editor.ts" }, { globalName: "FolvaneEditor" })
+await bundle({ page: "src/styles/page.css" })
+const script = readFileSync(`${out}/page.js`, "utf8")
+check("page.js", script, { __FOLVANE_TOKEN__: 1 })
+check("page.css", readFileSync(`${out}/page.css`, "utf8"))
+writeFileSync(`${out}/page.html`, readFileSync("page.html", "utf8").replace("{script}", () => script))
 
 // The pages that the server writes for the preview frames take these in as texts.
-await build({
-  entryPoints: { "pages-preview": "src/previews/pages.ts" },
-  outdir: out,
-  bundle: true,
-  format: "iife",
-  target: "safari16",
-  charset: "utf8",
-  logLevel: "warning",
-})
+await bundle({ "pages-preview": "src/previews/pages.ts" })
 copyFileSync("src/previews/pages.css", `${out}/pages-preview.css`)

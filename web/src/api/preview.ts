@@ -1,0 +1,15 @@
+import { addressOf, get, type Answer } from "./api.js"
+import type { DeviceId } from "./book.js"
+
+export interface PreviewQuestion {
+  theme: string
+  device: DeviceId
+  source: string // a manuscript file's name, or "kind:" and the kind of a page that the program writes
+  at?: string // the passage to open on
+}
+// `tag` tells this load from the others.
+export const previewAddress = ({ at, ...question }: PreviewQuestion, tag: string): string =>
+  addressOf("/api/preview", { ...question, ...(at ? { at } : {}), _: tag })
+
+// Whether the whole book stands ready on printed pages.
+export const previewReady = (theme: string): Promise<Answer<{ ready: boolean }>> => get("/api/preview/ready", { theme })

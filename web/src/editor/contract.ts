@@ -1,0 +1,136 @@
+// What the page expects of the chapter editor, which is a script of its own and sets the global FolvaneEditor. The
+// editor asks the server nothing: the page hands it a chapter as blocks, and takes blocks back to save them.
+import type { Node as DocNode, Schema } from "prosemirror-model"
+import type { Command, EditorState } from "prosemirror-state"
+import type { EditorView } from "prosemirror-view"
+import type { Alignment, Block } from "../api/blocks.js"
+
+export interface MountOptions {
+  onChange?: () => void // after every transaction that changed the document
+  onSelect?: () => void // after every transaction that only moved the selection, and when the focus comes or goes
+  picture?: (path: string) => string // the address at which the page finds a picture of the manuscript
+  spellcheck?: boolean
+  language?: string
+}
+
+export interface SelectedWords {
+  words: string
+  passage: string // the text block in which the selection starts
+  chapter: string
+}
+
+export interface OpenChange {
+  id: string
+  state: "open" | "took" | "left"
+}
+
+// One paragraph of a copy that an editor sent back.
+export interface MarkedItem {
+  kind?: string // "other": `ir` is shown as it is
+  ir?: Block | Block[]
+  heading?: boolean
+  runs?: { text: string; change?: "ins" | "del"; id?: string }[]
+}
+export interface MarkedQuery {
+  id: string
+  passage: string
+}
+
+export interface EditorHandle {
+  view: EditorView
+  blocks(): Block[] // what is saved
+  setBlocks(blocks: Block[]): void // another text: begins a new undo history and calls nobody
+  setMarked(items: MarkedItem[], queries: MarkedQuery[]): void
+  docJSON(): unknown
+  setDocJSON(json: unknown): void
+  mark(ids: string[], chosen: boolean): void
+  point(passage: string, chosen: boolean): boolean // "" takes the light away
+  pointAtWords(words: string): boolean // like a chosen `point`, but finds the paragraph that a printed page opens with
+  checkSpelling(on: boolean, language: string): void
+  selection(): SelectedWords | null
+  here(): string // the paragraph at the cursor
+  place(): number // how many of the blocks that a saved file holds come before the block with the cursor
+  where(passage: string): number
+  holds(passage: string): boolean
+  goToPicture(src: string): boolean
+  decide(id: string, took: boolean): void
+  changes(): OpenChange[]
+  undo(): boolean // false when neither the chapter nor one of its notes has the focus
+  redo(): boolean
+  focus(): void
+  destroy(): void
+}
+
+export type MarkName = "strong" | "em" | "strike" | "smallcaps" | "underline" | "sup" | "sub" | "code" | "link"
+
+export interface SelectedPicture {
+  src: string
+  alt: string
+  block: boolean // not within a line
+}
+
+export interface EditorCommands {
+  bold(): Command
+  italic(): Command
+  strike(): Command
+  smallcaps(): Command
+  underline(): Command
+  sup(): Command
+  sub(): Command
+  code(): Command
+  quote(): Command
+  link(address: string): Command // "" takes the link off
+  paragraph(): Command
+  heading(level: number): Command
+  bulletList(): Command
+  orderedList(): Command
+  sceneBreak(): Command
+  pageBreak(): Command
+  table(): Command
+  verse(): Command
+  messages(): Command
+  written(): Command
+  aside(): Command
+  footnote(): Command
+  picture(src: string, alt?: string): Command
+  repoint(src: string): Command
+  describePicture(words: string): Command
+  addRow(): Command
+  deleteRow(): Command
+  addColumn(): Command
+  deleteColumn(): Command
+  align(how: Alignment): Command
+
+  // These only look.
+  linkAt(state: EditorState): string | null
+  marksHere(state: EditorState): Record<MarkName, boolean>
+  pictureAt(state: EditorState): SelectedPicture | null
+  inTable(state: EditorState): boolean
+  alignedAs(state: EditorState): Alignment | null
+}
+
+export interface Match {
+  at: number // right before the paragraph
+  node: DocNode
+  exact: boolean
+  score: number
+}
+
+export interface Editor {
+  schema: Schema
+  commands: EditorCommands
+  mount(host: HTMLElement, blocks: Block[], options?: MountOptions): EditorHandle
+  irToDoc(blocks: Block[]): DocNode
+  docToIr(doc: DocNode): Block[]
+  markedToDoc(items: MarkedItem[], queries: MarkedQuery[]): DocNode
+  openChanges(doc: DocNode): OpenChange[]
+  findPassage(doc: DocNode, passage: string): Match | null
+  passageAt(doc: DocNode, passage: string): number
+  paragraphAt(doc: DocNode, position: number): string
+  squash(text: string | null | undefined): string
+  survivingRanges(text: string, passage: string): [number, number][]
+}
+
+declare global {
+  const FolvaneEditor: Editor
+}

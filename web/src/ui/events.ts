@@ -1,0 +1,13 @@
+// Three things happen on the page that many parts of it answer. They are told here, so that none of those parts has to
+// know the others.
+
+type PageEvent =
+  | "book changed" // its state was read again
+  | "chapter opened" // or a page that the program writes, or none any more
+  | "screen changed" // one has opened or closed
+
+const listeners = new Map<PageEvent, (() => void)[]>()
+
+export const when = (event: PageEvent, run: () => void): void => void listeners.set(event, [...(listeners.get(event) ?? []), run])
+
+export const tell = (event: PageEvent): void => listeners.get(event)?.forEach(run => run())

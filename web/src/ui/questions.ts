@@ -1,0 +1,63 @@
+// The page's two questions: a line of text, and a choice among a few answers.
+import { h } from "./elements.js"
+import { openVeil } from "./veil.js"
+
+function asked(question: string, ...children: HTMLElement[]): HTMLElement {
+  return h("div", { class: "fv-asked", role: "dialog", "aria-modal": true, "aria-labelledby": "fv-question" }, [
+    h("h2", { id: "fv-question" }, question),
+    ...children,
+  ])
+}
+
+// The text, trimmed; null when the author declines.
+export function askFor(question: string, suggested = ""): Promise<string | null> {
+  return new Promise(resolve => {
+    const answer = (text: string | null): void => {
+      veil.close()
+      resolve(text)
+    }
+    const field = h("input", { id: "ask-for", type: "text", dir: "auto", "aria-labelledby": "fv-question" })
+    field.value = suggested
+    field.addEventListener("keydown", event => {
+      if (event.key !== "Enter" || event.isComposing) return
+      event.preventDefault()
+      answer(field.value.trim())
+    })
+    const feet = h("div", { class: "fv-feet" }, [
+      h("button", { class: "fv-link", onclick: () => answer(null) }, "Never mind"),
+      h("button", { class: "fv-btn fv-primary", onclick: () => answer(field.value.trim()) }, "That one"),
+    ])
+    const veil = openVeil("fv-asking", asked(question, field, feet), () => answer(null))
+    field.focus()
+    field.select()
+  })
+}
+
+export interface Option<Value> {
+  value: Value
+  label: string
+  now?: () => void // runs within the press itself: a file dialog opens only there
+}
+
+// The value of the chosen option; "" when the author declines.
+export function chooseAmong<Value>(question: string, options: (Option<Value> | (Value & string))[]): Promise<Value | ""> {
+  return new Promise(resolve => {
+    const answer = (value: Value | ""): void => {
+      veil.close()
+      resolve(value)
+    }
+    const buttons = options
+      .map(option => (typeof option === "string" ? { value: option as Value, label: option } : (option as Option<Value>)))
+      .map(({ value, label, now }) => {
+        const press = (): void => {
+          now?.()
+          answer(value)
+        }
+        return h("button", { class: "fv-btn fv-answer", dir: "auto", onclick: press }, label)
+      })
+    const answers = h("div", { class: "fv-answers" }, buttons)
+    const feet = h("div", { class: "fv-feet" }, h("button", { class: "fv-link", onclick: () => answer("") }, "Never mind"))
+    const veil = openVeil("fv-asking", asked(question, answers, feet), () => answer(""))
+    buttons[0]?.focus()
+  })
+}

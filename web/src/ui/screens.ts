@@ -1,0 +1,70 @@
+// The screens that cover the workspace under the top bar, one at a time. What is on them is their own business: each
+// folder in screens/ adds a row to the table there.
+import { byId, h } from "./elements.js"
+import { onEscape } from "./escape.js"
+import { tell } from "./events.js"
+
+export type ScreenName =
+  | "meta" | "search" | "words" | "cost" | "design" | "gallery" | "changes"
+  | "history" | "pass" | "reuse" | "check" | "publish" | "built" | "wrap"
+
+export interface Screen {
+  title: string
+  draw?: (panel: HTMLElement) => void // fills the panel, each time the screen opens
+  save?: () => Promise<void> // writes what was typed and isn't written yet; runs before the screen closes
+}
+
+const screens = new Map<ScreenName, Screen>()
+export const addScreens = (table: Record<ScreenName, Screen>): void =>
+  Object.entries(table).forEach(([name, screen]) => screens.set(name as ScreenName, screen))
+
+let showing: ScreenName | null = null
+let forgetEscape = (): void => {}
+let focusBefore: Element | null = null
+
+export const onScreen = (): ScreenName | null => showing
+
+export const panelOf = (which: ScreenName): HTMLElement => byId(`tab-${which}`)
+
+export function openScreen(which: ScreenName, title = screens.get(which)?.title ?? "", after = screens.get(which)?.draw): void {
+  const before = showing ? focusBefore : document.activeElement
+  putAway()
+  measureBar()
+  const panel = panelOf(which)
+  byId("screen-body").append(panel)
+  byId("screen-title").textContent = title
+  byId("screen").hidden = false
+  byId("workspace").inert = true
+  showing = which
+  focusBefore = before
+  forgetEscape = onEscape(closeScreen)
+  if (after) after(panel)
+  else panel.replaceChildren(h("p", { class: "fv-empty" }, "Folvane cannot do this yet."))
+  byId("screen").scrollTop = 0
+  if (!panel.contains(document.activeElement)) byId("screen-title").focus()
+  tell("screen changed")
+}
+
+export function closeScreen(): void {
+  if (!showing) return
+  putAway()
+  if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true })
+  tell("screen changed")
+}
+
+// What a screen still holds; the program asks before its window goes.
+export const saveScreen = async (): Promise<void> => (showing ? screens.get(showing)?.save?.() : undefined)
+
+function putAway(): void {
+  if (!showing) return
+  void saveScreen()
+  forgetEscape()
+  byId("parked").append(panelOf(showing))
+  byId("screen").hidden = true
+  byId("workspace").inert = false
+  showing = null
+}
+
+// The top bar wraps on a narrow window, and a screen begins under it.
+export const measureBar = (): void =>
+  document.documentElement.style.setProperty("--bar-tall", `${byId("bar").getBoundingClientRect().height}px`)

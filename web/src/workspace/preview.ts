@@ -1,0 +1,2 @@
+// The pages beside the text.
+export function refreshPreview(): void {}
