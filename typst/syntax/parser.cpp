@@ -1,12 +1,11 @@
 #include "folvane/base/hash.hpp"
 #include "folvane/base/number.hpp"
 #include "folvane/base/unicode.hpp"
-#include "typst/syntax/lexer.hpp"
+#include "typst/syntax/token_reader.hpp"
 #include "typst/syntax/tree.hpp"
 
 #include <algorithm>
 #include <charconv>
-#include <optional>
 #include <unordered_map>
 #include <utility>
 
@@ -14,7 +13,6 @@ namespace folvane::typst::syntax {
 
 namespace {
 
-constexpr int deepest_nesting = 200; // of brackets and the like, one in another
 constexpr int longest_chain = 30; // of calls and fields on one value: f(a).b.c(d)
 
 struct Rank { // operators of a higher rank bind tighter
@@ -22,22 +20,26 @@ struct Rank { // operators of a higher rank bind tighter
     Operator operation;
     int rank;
 };
-constexpr int comparing = 3, tightest = 6;
+constexpr int comparing = 3;
 constexpr Rank ranks[] = { { "or", Operator::Or, 1 }, { "and", Operator::And, 2 }, { "==", Operator::Equal, comparing }, { "!=", Operator::Unequal, comparing },
     { "<", Operator::Less, comparing }, { "<=", Operator::LessEqual, comparing }, { ">", Operator::Greater, comparing },
     { ">=", Operator::GreaterEqual, comparing }, { "in", Operator::In, comparing }, { "not", Operator::NotIn, comparing }, { "+", Operator::Add, 4 },
     { "-", Operator::Subtract, 4 }, { "*", Operator::Multiply, 5 }, { "/", Operator::Divide, 5 } };
+constexpr std::pair<std::string_view, Operator> assigning[] = { { "=", Operator::Assign }, { "+=", Operator::Add }, { "-=", Operator::Subtract },
+    { "*=", Operator::Multiply }, { "/=", Operator::Divide } };
 
 constexpr std::pair<std::string_view, Unit> units[] = { { "pt", Unit::Points }, { "mm", Unit::Millimetres }, { "cm", Unit::Centimetres }, { "in", Unit::Inches },
     { "em", Unit::Em }, { "%", Unit::Percent }, { "fr", Unit::Fraction }, { "deg", Unit::Degrees }, { "rad", Unit::Radians } };
 
 bool is_blank(char character) { return character == ' ' || character == '\t' || character == '\r' || character == '\n'; }
 
+Child child(Expression expression) { return std::make_unique<Expression>(std::move(expression)); }
+
 class Parser {
 public:
     Parser(std::string_view source, Places places)
         : source_(source)
-        , places_(places)
+        , tokens_(source, places)
         , source_hash_(siphash_64(source))
     {
     }
@@ -45,96 +47,16 @@ public:
     std::expected<Expression, std::vector<Diagnostic>> read()
     {
         auto document = markup();
-        if (!faults_.empty())
-            return std::unexpected(std::move(faults_));
+        auto mistakes = tokens_.take_mistakes();
+        if (!mistakes.empty())
+            return std::unexpected(std::move(mistakes));
         return document;
     }
 
 private:
-    // Tokens. After a mistake the parser is lost: no token follows until it finds its way again.
+    using Nesting = TokenReader::Nesting;
 
-    Token const& peek()
-    {
-        static constexpr Token end;
-        if (lost_)
-            return end;
-        if (!token_ || token_at_ != at_) {
-            token_ = next_token(source_, at_);
-            token_at_ = at_;
-        }
-        return *token_;
-    }
-
-    Token take()
-    {
-        auto const token = peek();
-        at_ = std::max(at_, token.end());
-        if (token.is("(") || token.is("[") || token.is("{"))
-            ++open_;
-        else if (token.is(")") || token.is("]") || token.is("}"))
-            --open_;
-        return last_ = token;
-    }
-
-    bool take(std::string_view sign)
-    {
-        auto const found = peek().is(sign);
-        if (found)
-            take();
-        return found;
-    }
-
-    // Directly behind the last token: `f(x)` is a call, `f (x)` none.
-    bool touches(char sign) const { return !lost_ && at_ < source_.size() && source_[at_] == sign; }
-
-    Span span(std::size_t begin, std::size_t end) const
-    {
-        return places_ == Places::Kept ? Span { static_cast<std::uint32_t>(begin), static_cast<std::uint32_t>(end) } : Span {};
-    }
-    Span span_from(std::size_t begin) const { return span(begin, at_); }
-
-    void complain(Span place, std::string message) { faults_.push_back({ place, std::move(message) }); }
-
-    void get_lost(Token const& at, std::string message)
-    {
-        if (!lost_)
-            complain(span(at.begin, at.end()), std::move(message));
-        lost_ = true;
-    }
-
-    void expect(std::string_view sign, Token const& opening = {})
-    {
-        if (take(sign))
-            return;
-        auto const& token = peek();
-        if ((token.kind == Token::Kind::End || token.text == "#") && !opening.text.empty())
-            get_lost(opening, "This “" + std::string(opening.text) + "” is never closed.");
-        else if (sign == ")")
-            get_lost(token, "A comma or “)” is missing before “" + std::string(token.text) + "”.");
-        else
-            get_lost(token, "“" + std::string(sign) + "” is missing " + before(token) + ".");
-    }
-
-    static std::string before(Token const& token)
-    {
-        return token.kind == Token::Kind::End ? "at the end of the text" : "before “" + std::string(token.text.substr(0, token.text.find('\n'))) + "”";
-    }
-
-    // Goes on behind the statement that holds the mistake: at the end of its line once all its brackets are closed, or at
-    // the next line of markup.
-    void find_the_way(int open)
-    {
-        if (gave_up_ || !std::exchange(lost_, false))
-            return;
-        while (true) {
-            auto const& token = peek();
-            auto const closes = token.is(")") || token.is("]") || token.is("}");
-            if (token.kind == Token::Kind::End || (token.after_line_end && (open_ <= open || token.text == "#")) || (open_ <= open && closes))
-                break;
-            take();
-        }
-        open_ = open;
-    }
+    template <typename T> Expression make(T kind, std::size_t begin) { return { std::move(kind), tokens_.span_from(begin) }; }
 
     Name name(std::string_view text)
     {
@@ -145,129 +67,119 @@ private:
         return names_.emplace(*added, added).first->second;
     }
 
-    template <typename T> Expression make(T kind, std::size_t begin) { return { std::move(kind), span_from(begin) }; }
-    static Child child(Expression expression) { return std::make_unique<Expression>(std::move(expression)); }
-
-    // Whoever reads one thing inside another counts along.
-    class Nesting {
-    public:
-        explicit Nesting(Parser& parser)
-            : parser_(parser)
-        {
-            if (++parser_.depth_ <= deepest_nesting || parser_.lost_)
-                return;
-            parser_.get_lost(parser_.peek(), "Too much is nested one in another here.");
-            parser_.at_ = parser_.source_.size();
-            parser_.gave_up_ = true;
-        }
-        ~Nesting() { --parser_.depth_; }
-
-    private:
-        Parser& parser_;
-    };
-
     // Markup
 
     // Reads up to the end, or to the bracket that closes this content.
     Expression markup()
     {
-        Nesting const nesting(*this);
+        Nesting const nesting(tokens_);
         auto const outside = std::exchange(within_parentheses_, false);
-        auto const begin = at_;
-        auto const inside = open_ > 0;
-        std::vector<Expression> pieces;
-        std::string text;
-        auto text_begin = at_;
+        auto const begin = tokens_.at();
+        auto const inside = tokens_.open_brackets() > 0;
+        Markup markup;
         int brackets = 0; // opened in the text itself
-
-        auto const end_text = [&] {
-            if (!text.empty())
-                pieces.push_back({ PlainText { std::make_shared<std::string const>(std::exchange(text, {})) }, span_from(text_begin) });
-        };
-        auto const add = [&](std::size_t length) {
-            text_begin = text.empty() ? at_ : text_begin;
-            text += source_.substr(at_, length);
-            at_ += length;
-        };
-        while (at_ < source_.size()) {
-            auto const character = source_[at_];
-            auto const rest = source_.substr(at_);
-            if (character == ']' && brackets == 0 && inside)
-                break;
-            if (character == '#') {
-                end_text();
-                pieces.push_back(embedded());
-            } else if (is_blank(character)) {
-                end_text();
-                gap(pieces);
-            } else if (rest.starts_with("//") && !text.ends_with(':')) {
-                end_text();
-                at_ = std::min(source_.find('\n', at_), source_.size());
-            } else if (auto const end = label_end(source_, at_); end > at_) {
-                end_text();
-                auto const label = source_.substr(at_ + 1, end - at_ - 2);
-                at_ = end;
-                pieces.push_back(make(Label { name(label) }, end - label.size() - 2));
-            } else if (character == '\\' && (rest.size() == 1 || is_blank(rest[1]))) {
-                end_text();
-                ++at_;
-                pieces.push_back(make(LineBreak {}, at_ - 1));
-            } else if (character == '\\') {
-                ++at_;
-                auto end = at_;
-                next_character(source_, end);
-                add(end - at_);
-            } else {
-                brackets += character == '[' ? 1 : character == ']' ? -1
-                                                                    : 0;
-                add(1);
-            }
-        }
-        end_text();
+        while (!tokens_.rest().empty() && !(inside && brackets == 0 && tokens_.rest()[0] == ']'))
+            markup.pieces.push_back(piece(brackets));
         within_parentheses_ = outside;
-        return make(Markup { std::move(pieces) }, begin);
+        return make(std::move(markup), begin);
     }
 
-    // White space: a blank line ends the paragraph, anything else is one space.
-    void gap(std::vector<Expression>& pieces)
+    Expression piece(int& brackets)
     {
-        auto const begin = at_;
-        while (at_ < source_.size() && is_blank(source_[at_]))
-            ++at_;
-        if (std::ranges::count(source_.substr(begin, at_ - begin), '\n') > 1)
-            pieces.push_back(make(ParagraphBreak {}, begin));
-        else
-            pieces.push_back(make(Space {}, begin));
+        auto const begin = tokens_.at();
+        auto const rest = tokens_.rest();
+        if (rest[0] == '#')
+            return embedded();
+        if (is_blank(rest[0]) || rest.starts_with("//"))
+            return gap();
+        if (rest[0] == '\\' && (rest.size() == 1 || is_blank(rest[1]))) {
+            tokens_.go_to(begin + 1);
+            return make(LineBreak {}, begin);
+        }
+        if (auto const end = label_end(source_, begin); end > begin) {
+            tokens_.go_to(end);
+            return make(Label { name(source_.substr(begin + 1, end - begin - 2)) }, begin);
+        }
+        return plain_text(brackets);
+    }
+
+    // White space and comments: a blank line ends the paragraph, anything else is one space.
+    Expression gap()
+    {
+        auto const begin = tokens_.at();
+        auto at = begin;
+        int line_ends = 0, most = 0; // without a comment between them
+        for (; at < source_.size(); ++at) {
+            if (source_.substr(at).starts_with("//")) {
+                at = std::min(source_.find('\n', at), source_.size()) - 1;
+                line_ends = 0;
+            } else if (is_blank(source_[at])) {
+                line_ends += source_[at] == '\n';
+                most = std::max(most, line_ends);
+            } else {
+                break;
+            }
+        }
+        tokens_.go_to(at);
+        return most > 1 ? make(ParagraphBreak {}, begin) : make(Space {}, begin);
+    }
+
+    // Up to the next sign that means something. Brackets do when they close the content around the text.
+    Expression plain_text(int& brackets)
+    {
+        auto const begin = tokens_.at();
+        std::string text;
+        auto at = begin;
+        while (at < source_.size()) {
+            auto const rest = source_.substr(at);
+            auto const escapes = rest[0] == '\\' && rest.size() > 1 && !is_blank(rest[1]);
+            auto const is_comment = rest.starts_with("//") && !text.ends_with(':'); // and no address
+            if (!escapes && (is_blank(rest[0]) || rest[0] == '#' || rest[0] == '\\' || is_comment || label_end(source_, at) > at))
+                break;
+            if (!escapes && rest[0] == ']' && brackets == 0 && tokens_.open_brackets() > 0)
+                break;
+            if (!escapes)
+                brackets += rest[0] == '[' ? 1 : rest[0] == ']' ? -1
+                                                                : 0;
+            at += escapes ? 1 : 0;
+            auto const character = at;
+            next_character(source_, at);
+            text += source_.substr(character, at - character);
+        }
+        tokens_.go_to(at);
+        return make(PlainText { std::make_shared<std::string const>(std::move(text)) }, begin);
     }
 
     // What follows a “#”.
     Expression embedded()
     {
-        auto const open = open_;
-        Token const mark { Token::Kind::Sign, source_.substr(at_, 1), at_ };
-        ++at_;
-        auto const first = peek();
+        auto const open = tokens_.open_brackets();
+        Token const mark { Token::Kind::Sign, source_.substr(tokens_.at(), 1), tokens_.at() };
+        tokens_.go_to(mark.end());
+        auto const first = tokens_.peek();
         if (first.after_space || first.kind == Token::Kind::End)
-            get_lost(mark, "After “#” must come a name, an instruction or a bracket.");
+            tokens_.get_lost(mark, "After “#” must come a name, an instruction or a bracket.");
 
-        auto const is_statement = first.kind == Token::Kind::Keyword;
-        auto expression = is_statement ? keyword(Where::Markup) : postfix(primary());
-        if (is_statement)
-            expect_end_of_statement(expression);
-        find_the_way(open);
-        if (touches(';'))
-            ++at_;
+        auto const is_instruction = first.kind == Token::Kind::Keyword;
+        auto expression = is_instruction ? keyword(Where::Markup) : value();
+        if (is_instruction)
+            expect_line_end(expression);
+        tokens_.find_the_way(open);
+        if (tokens_.touches(';'))
+            tokens_.go_to(tokens_.at() + 1);
         return expression;
     }
 
-    void expect_end_of_statement(Expression const& statement)
+    void expect_line_end(Expression const& instruction)
     {
-        auto const ends_by_itself = std::holds_alternative<Let>(statement.kind) || std::holds_alternative<Set>(statement.kind)
-            || std::holds_alternative<Show>(statement.kind) || std::holds_alternative<Import>(statement.kind);
-        auto const& token = peek();
-        if (ends_by_itself && token.kind != Token::Kind::End && !token.after_line_end && !token.is(";") && !token.is("]") && !token.is("}"))
-            get_lost(token, "After this instruction its line must end, but “" + std::string(token.text) + "” follows.");
+        auto const& kind = instruction.kind;
+        auto const has_its_line = std::holds_alternative<Let>(kind) || std::holds_alternative<Set>(kind) || std::holds_alternative<Show>(kind) || std::holds_alternative<Import>(kind);
+        auto const& token = tokens_.peek();
+        if (has_its_line && !ends_line(token))
+            tokens_.get_lost(token, "After this instruction its line must end, but “" + std::string(token.text) + "” follows.");
     }
+
+    static bool ends_line(Token const& token) { return token.kind == Token::Kind::End || token.after_line_end || token.is(";") || token.is("]") || token.is("}"); }
 
     // Code
 
@@ -276,13 +188,11 @@ private:
 
     Expression expression()
     {
-        auto const begin = peek().begin;
+        auto const begin = tokens_.peek().begin;
         auto left = binary(1);
-        constexpr std::pair<std::string_view, Operator> assigning[] = { { "=", Operator::Assign }, { "+=", Operator::Add }, { "-=", Operator::Subtract },
-            { "*=", Operator::Multiply }, { "/=", Operator::Divide } };
         for (auto const& [sign, operation] : assigning)
-            if (take(sign)) {
-                Nesting const nesting(*this);
+            if (tokens_.take(sign)) {
+                Nesting const nesting(tokens_);
                 return make(Assignment { child(std::move(left)), operation, child(expression()) }, begin);
             }
         return left;
@@ -302,15 +212,15 @@ private:
     // An operand, and all that follows it with operators of this rank and above.
     Expression binary(int lowest)
     {
-        auto const begin = peek().begin;
+        auto const begin = tokens_.peek().begin;
         auto left = unary();
-        while (auto const* rank = rank_of(peek())) {
+        while (auto const* rank = rank_of(tokens_.peek())) {
             if (rank->rank < lowest)
                 break;
             Chain chain { child(std::move(left)), {} };
-            for (auto const* next = rank; next && next->rank == rank->rank; next = rank_of(peek())) {
-                if (take().text == "not")
-                    take();
+            for (auto const* next = rank; next && next->rank == rank->rank; next = rank_of(tokens_.peek())) {
+                if (tokens_.take().text == "not")
+                    tokens_.take();
                 chain.links.push_back({ next->operation, child(binary(next->rank + 1)) });
             }
             left = make(std::move(chain), begin);
@@ -320,47 +230,53 @@ private:
 
     Expression unary()
     {
-        auto const begin = peek().begin;
-        if (take("-")) {
-            Nesting const nesting(*this);
+        auto const begin = tokens_.peek().begin;
+        if (tokens_.take("-")) {
+            Nesting const nesting(tokens_);
             return make(Unary { Operator::Subtract, child(unary()) }, begin);
         }
-        if (take("+")) {
-            Nesting const nesting(*this);
+        if (tokens_.take("+")) {
+            Nesting const nesting(tokens_);
             return unary();
         }
-        if (take("not")) {
-            Nesting const nesting(*this);
+        if (tokens_.take("not")) {
+            Nesting const nesting(tokens_);
             return make(Unary { Operator::Not, child(binary(comparing)) }, begin);
         }
-        return postfix(primary());
+        return value();
     }
 
-    // Calls and fields directly behind a value.
-    Expression postfix(Expression value)
+    // A value, with the calls and fields directly behind it.
+    Expression value()
     {
-        auto const begin = value.span.begin;
-        auto const start = places_ == Places::Kept ? begin : at_;
-        for (int length = 0; !lost_; ++length) {
+        auto const begin = tokens_.peek().begin;
+        auto value = primary();
+        for (int length = 0; !tokens_.lost(); ++length) {
             if (length == longest_chain)
-                get_lost(peek(), "Too many calls follow one another here.");
-            if (touches('(') || touches('[')) {
-                value = make(Call { child(std::move(value)), arguments() }, start);
-            } else if (touches('.') && name_end(source_, at_ + 1) > at_ + 1) {
-                ++at_;
-                auto const field = name(source_.substr(at_, name_end(source_, at_) - at_));
-                at_ += field->size();
-                value = make(Field { child(std::move(value)), field }, start);
-            } else {
+                tokens_.get_lost(tokens_.peek(), "Too many calls follow one another here.");
+            if (tokens_.touches('(') || tokens_.touches('['))
+                value = make(Call { child(std::move(value)), arguments() }, begin);
+            else if (auto const field = tokens_.touches('.') ? field_name() : Name())
+                value = make(Field { child(std::move(value)), field }, begin);
+            else
                 break;
-            }
         }
         return value;
     }
 
+    // The name directly behind a dot, or null: then the dot ends a sentence.
+    Name field_name()
+    {
+        auto const begin = tokens_.at() + 1, end = name_end(source_, begin);
+        if (begin == end)
+            return nullptr;
+        tokens_.go_to(end);
+        return name(source_.substr(begin, end - begin));
+    }
+
     Expression primary()
     {
-        auto const token = peek();
+        auto const token = tokens_.peek();
         switch (token.kind) {
         case Token::Kind::Name:
             return variable();
@@ -369,9 +285,9 @@ private:
         case Token::Kind::Number:
             return number();
         case Token::Kind::String:
-            return make(String { string(take()) }, token.begin);
+            return make(String { string(tokens_.take()) }, token.begin);
         case Token::Kind::Label:
-            take();
+            tokens_.take();
             return make(Label { name(token.text.substr(1, token.text.size() - 2)) }, token.begin);
         default:
             break;
@@ -383,18 +299,18 @@ private:
         if (token.is("{"))
             return block();
         if (token.after_line_end || token.kind == Token::Kind::End)
-            get_lost(last_, "A value is missing after “" + std::string(last_.text) + "”.");
+            tokens_.get_lost(tokens_.last(), "A value is missing after “" + std::string(tokens_.last().text) + "”.");
         else
-            get_lost(token, "A value is missing " + before(token) + ".");
+            tokens_.get_lost(token, "A value is missing " + before(token) + ".");
         return {};
     }
 
     Expression variable()
     {
-        auto const token = take();
+        auto const token = tokens_.take();
         auto variable = name(token.text);
-        if (peek().is("=>")) {
-            at_ = token.begin;
+        if (tokens_.peek().is("=>")) {
+            tokens_.go_to(token.begin);
             return closure({}, token.begin);
         }
         use(variable);
@@ -411,7 +327,7 @@ private:
 
     Expression number()
     {
-        auto const token = take();
+        auto const token = tokens_.take();
         auto const unit_begin = std::min(token.text.find_first_not_of("0123456789.eE"), token.text.size());
         auto digits = token.text.substr(0, unit_begin), unit = token.text.substr(unit_begin);
         if (digits.ends_with('e')) // of "em"
@@ -426,7 +342,7 @@ private:
         auto const found = std::ranges::find(units, unit, [](auto const& pair) { return pair.first; });
         if (found != std::end(units))
             return make(Quantity { value, found->second }, token.begin);
-        complain(span(token.begin, token.end()), "“" + std::string(token.text) + "” has an unknown unit. Lengths are written like 5.5in, 10mm, 12pt or 1.5em.");
+        tokens_.complain(token, "“" + std::string(token.text) + "” has an unknown unit. Lengths are written like 5.5in, 10mm, 12pt or 1.5em.");
         return {};
     }
 
@@ -434,7 +350,7 @@ private:
     {
         auto const closed = token.text.size() > 1 && token.text.ends_with('"');
         if (!closed)
-            get_lost({ Token::Kind::String, token.text.substr(0, 1), token.begin }, "This text has no closing quotation mark.");
+            tokens_.get_lost({ Token::Kind::String, token.text.substr(0, 1), token.begin }, "This text has no closing quotation mark.");
         auto const inner = token.text.substr(1, token.text.size() - (closed ? 2 : 1));
         if (inner.find('\\') == std::string_view::npos)
             return std::make_shared<std::string const>(inner);
@@ -462,67 +378,66 @@ private:
 
     Expression content()
     {
-        auto const opening = take();
+        auto const opening = tokens_.take();
         auto body = markup();
-        expect("]", opening);
-        body.span = span_from(opening.begin);
+        tokens_.expect("]", opening);
+        body.span = tokens_.span_from(opening.begin);
         return body;
     }
 
     Expression block()
     {
-        Nesting const nesting(*this);
-        auto const opening = take();
-        auto const open = open_;
+        Nesting const nesting(tokens_);
+        auto const opening = tokens_.take();
+        auto const open = tokens_.open_brackets();
         auto const outside = std::exchange(within_parentheses_, false);
+        auto const ends = [&] { return tokens_.peek().is("}") || tokens_.at_end() || tokens_.peek().text == "#"; }; // behind “#” markup goes on
         Block block;
-        auto const ends = [&] { return peek().is("}") || peek().kind == Token::Kind::End || peek().text == "#"; }; // behind “#” markup goes on
         while (!ends()) {
             block.statements.push_back(expression());
-            auto const& token = peek();
-            if (!take(";") && !token.after_line_end && !ends())
-                get_lost(token, "A new instruction needs a new line or “;” before “" + std::string(token.text) + "”.");
-            auto const was_lost = lost_;
-            find_the_way(open);
-            lost_ = was_lost && !peek().is("}") && ends();
+            auto const& token = tokens_.peek();
+            if (!tokens_.take(";") && !ends_line(token))
+                tokens_.get_lost(token, "A new instruction needs a new line or “;” " + before(token) + ".");
+            if (tokens_.find_the_way(open) && !tokens_.peek().is("}") && ends())
+                tokens_.stay_lost();
         }
         within_parentheses_ = outside;
-        expect("}", opening);
+        tokens_.expect("}", opening);
         return make(std::move(block), opening.begin);
     }
 
     // One argument of a call, or one entry of an array or dictionary.
     Argument argument()
     {
-        if (take(".."))
+        if (tokens_.take(".."))
             return { {}, true, child(expression()) };
         auto value = expression();
-        if (!peek().is(":"))
+        if (!tokens_.peek().is(":"))
             return { {}, false, child(std::move(value)) };
-        auto const colon = take();
+        auto const colon = tokens_.take();
         Name key;
         if (auto const* variable = std::get_if<Variable>(&value.kind))
             key = variable->name;
         else if (auto const* string = std::get_if<String>(&value.kind))
             key = string->text;
         else
-            get_lost(colon, "Before this “:” must stand a name or a text in quotation marks.");
+            tokens_.get_lost(colon, "Before this “:” must stand a name or a text in quotation marks.");
         return { std::move(key), false, child(expression()) };
     }
 
     // Reads up to the closing parenthesis.
     std::vector<Argument> list(Token const& opening, bool& has_comma)
     {
-        Nesting const nesting(*this);
+        Nesting const nesting(tokens_);
         auto const outside = std::exchange(within_parentheses_, true);
         std::vector<Argument> items;
-        while (!lost_ && !peek().is(")") && peek().kind != Token::Kind::End) {
+        while (!tokens_.lost() && !tokens_.peek().is(")") && tokens_.peek().kind != Token::Kind::End) {
             items.push_back(argument());
-            if (!take(","))
+            if (!tokens_.take(","))
                 break;
             has_comma = true;
         }
-        expect(")", opening);
+        tokens_.expect(")", opening);
         within_parentheses_ = outside;
         return items;
     }
@@ -530,21 +445,21 @@ private:
     std::vector<Argument> arguments()
     {
         std::vector<Argument> arguments;
-        if (touches('(')) {
-            auto const opening = take();
+        if (tokens_.touches('(')) {
+            auto const opening = tokens_.take();
             bool has_comma = false;
             arguments = list(opening, has_comma);
         }
-        while (touches('['))
+        while (tokens_.touches('['))
             arguments.push_back({ {}, false, child(content()) });
         return arguments;
     }
 
     Expression group()
     {
-        auto const opening = take();
-        if (take(":")) {
-            expect(")", opening);
+        auto const opening = tokens_.take();
+        if (tokens_.take(":")) {
+            tokens_.expect(")", opening);
             return make(Dictionary {}, opening.begin);
         }
         bool has_comma = false;
@@ -552,7 +467,7 @@ private:
         auto const named = std::ranges::count_if(items, [](Argument const& item) { return item.name != nullptr; });
         auto const spread = std::ranges::count_if(items, &Argument::spread);
         if (named > 0 && named + spread < std::ssize(items))
-            get_lost(opening, "In these parentheses some values have names and some have none.");
+            tokens_.get_lost(opening, "In these parentheses some values have names and some have none.");
         if (named > 0)
             return make(Dictionary { std::move(items) }, opening.begin);
         if (items.size() == 1 && !has_comma && spread == 0)
@@ -563,7 +478,7 @@ private:
     // Whether these parentheses are parameters: “(a, b: 1, ..rest) =>”.
     bool closure_follows()
     {
-        auto const first = next_token(source_, peek().end());
+        auto const first = next_token(source_, tokens_.peek().end());
         auto const second = next_token(source_, first.end());
         auto const looks_so = first.is(")") || first.is("..") || (first.kind == Token::Kind::Name && (second.is(")") || second.is(",") || second.is(":")));
         if (!looks_so)
@@ -580,28 +495,28 @@ private:
 
     Name expect_name(std::string_view what)
     {
-        if (peek().kind == Token::Kind::Name)
-            return name(take().text);
-        get_lost(peek(), std::string(what) + " needs a name " + before(peek()) + ".");
+        if (tokens_.peek().kind == Token::Kind::Name)
+            return name(tokens_.take().text);
+        tokens_.get_lost(tokens_.peek(), std::string(what) + " needs a name " + before(tokens_.peek()) + ".");
         return name("_");
     }
 
     std::vector<Parameter> parameters()
     {
-        auto const opening = take();
+        auto const opening = tokens_.take();
         auto const outside = std::exchange(within_parentheses_, true);
         std::vector<Parameter> parameters;
-        while (!lost_ && !peek().is(")")) {
+        while (!tokens_.lost() && !tokens_.peek().is(")")) {
             Parameter parameter;
-            parameter.sink = take("..");
+            parameter.sink = tokens_.take("..");
             parameter.name = expect_name("A parameter");
-            if (take(":"))
+            if (tokens_.take(":"))
                 parameter.usual = child(expression());
             parameters.push_back(std::move(parameter));
-            if (!take(","))
+            if (!tokens_.take(","))
                 break;
         }
-        expect(")", opening);
+        tokens_.expect(")", opening);
         within_parentheses_ = outside;
         return parameters;
     }
@@ -620,13 +535,13 @@ private:
     // “it => …” or “(a, b) => …”, and “f(a, b) = …” behind `let`.
     Expression closure(Name name, std::size_t begin)
     {
-        Nesting const nesting(*this);
+        Nesting const nesting(tokens_);
         Closure closure { .name = std::move(name) };
-        if (peek().is("("))
+        if (tokens_.peek().is("("))
             closure.parameters = parameters();
         else
             closure.parameters.push_back({ .name = expect_name("A function") });
-        expect(closure.name ? "=" : "=>");
+        tokens_.expect(closure.name ? "=" : "=>");
         return make(Function { closure_of(std::move(closure), [this] { return expression(); }) }, begin);
     }
 
@@ -634,58 +549,50 @@ private:
 
     Expression keyword(Where where)
     {
-        Nesting const nesting(*this);
-        auto const word = take();
-        auto const begin = word.begin;
-        if (word.is("none"))
-            return make(None {}, begin);
-        if (word.is("auto"))
-            return make(Auto {}, begin);
-        if (word.is("true") || word.is("false"))
-            return make(word.is("true"), begin);
+        Nesting const nesting(tokens_);
+        auto const word = tokens_.take();
         if (word.is("context"))
-            return make(Context { closure_of({}, [&] { return where == Where::Code ? expression() : postfix(primary()); }) }, begin);
-        if (word.is("let"))
-            return let(begin);
-        if (word.is("set"))
-            return set(begin);
-        if (word.is("show"))
-            return show(begin);
-        if (word.is("if"))
-            return if_otherwise(begin);
-        if (word.is("for")) {
-            auto names = pattern();
-            expect("in");
-            auto items = child(expression());
-            return make(For { std::move(names), std::move(items), child(body()) }, begin);
-        }
-        if (word.is("while")) {
-            auto condition = child(expression());
-            return make(While { std::move(condition), child(body()) }, begin);
-        }
-        if (word.is("break"))
-            return make(Break {}, begin);
-        if (word.is("continue"))
-            return make(Continue {}, begin);
-        if (word.is("return")) {
-            auto const& next = peek();
-            auto const alone = next.kind == Token::Kind::End || next.after_line_end || next.is("}") || next.is("]") || next.is(";");
-            return make(Return { alone ? Child() : child(expression()) }, begin);
-        }
-        if (word.is("import"))
-            return import(begin);
-        get_lost(word, "“" + std::string(word.text) + "” can't stand here.");
+            return make(Context { closure_of({}, [&] { return where == Where::Code ? expression() : value(); }) }, word.begin);
+
+        using Read = Expression (Parser::*)(std::size_t begin);
+        static constexpr std::pair<std::string_view, Read> instructions[] = { { "let", &Parser::let }, { "set", &Parser::set }, { "show", &Parser::show },
+            { "if", &Parser::if_otherwise }, { "for", &Parser::for_each }, { "while", &Parser::while_true }, { "return", &Parser::return_value },
+            { "import", &Parser::import }, { "none", &Parser::constant<None> }, { "auto", &Parser::constant<Auto> }, { "true", &Parser::truth<true> },
+            { "false", &Parser::truth<false> }, { "break", &Parser::constant<Break> }, { "continue", &Parser::constant<Continue> } };
+        for (auto const& [name, read] : instructions)
+            if (word.is(name))
+                return (this->*read)(word.begin);
+        tokens_.get_lost(word, "“" + std::string(word.text) + "” can't stand here.");
         return {};
     }
+
+    template <typename T> Expression constant(std::size_t begin) { return make(T {}, begin); }
+    template <bool value> Expression truth(std::size_t begin) { return make(value, begin); }
+
+    Expression for_each(std::size_t begin)
+    {
+        auto names = pattern();
+        tokens_.expect("in");
+        auto items = child(expression());
+        return make(For { std::move(names), std::move(items), child(body()) }, begin);
+    }
+
+    Expression while_true(std::size_t begin)
+    {
+        auto condition = child(expression());
+        return make(While { std::move(condition), child(body()) }, begin);
+    }
+
+    Expression return_value(std::size_t begin) { return make(Return { ends_line(tokens_.peek()) ? Child() : child(expression()) }, begin); }
 
     // The code or content that belongs to `if`, `for` and `while`.
     Expression body()
     {
-        if (peek().is("{"))
+        if (tokens_.peek().is("{"))
             return block();
-        if (peek().is("["))
+        if (tokens_.peek().is("["))
             return content();
-        get_lost(peek(), "“{” or “[” is missing " + before(peek()) + ".");
+        tokens_.get_lost(tokens_.peek(), "“{” or “[” is missing " + before(tokens_.peek()) + ".");
         return {};
     }
 
@@ -694,78 +601,66 @@ private:
         auto condition = child(expression());
         auto then = child(body());
         Child otherwise;
-        if (take("else"))
-            otherwise = child(peek().is("if") ? keyword(Where::Code) : body());
+        if (tokens_.take("else"))
+            otherwise = child(tokens_.peek().is("if") ? keyword(Where::Code) : body());
         return make(If { std::move(condition), std::move(then), std::move(otherwise) }, begin);
     }
 
     Pattern pattern()
     {
-        if (!take("("))
+        if (!tokens_.take("("))
             return { { expect_name("This") }, false };
         Pattern pattern { {}, true };
         do
             pattern.names.push_back(expect_name("This"));
-        while (take(",") && !peek().is(")"));
-        expect(")");
+        while (tokens_.take(",") && !tokens_.peek().is(")"));
+        tokens_.expect(")");
         return pattern;
     }
 
     Expression let(std::size_t begin)
     {
         auto names = pattern();
-        if (!names.apart && touches('(')) {
+        if (!names.apart && tokens_.touches('(')) {
             auto function = child(closure(names.names[0], begin));
             return make(Let { std::move(names), std::move(function) }, begin);
         }
-        return make(Let { std::move(names), take("=") ? child(expression()) : Child() }, begin);
+        return make(Let { std::move(names), tokens_.take("=") ? child(expression()) : Child() }, begin);
     }
 
     Expression set(std::size_t begin)
     {
-        auto const start = peek().begin;
+        auto const start = tokens_.peek().begin;
         auto element = make(Variable { expect_name("“set”") }, start);
-        while (touches('.')) {
-            take();
-            element = make(Field { child(std::move(element)), expect_name("“set”") }, start);
-        }
-        if (!touches('('))
-            get_lost(peek(), "“(” is missing " + before(peek()) + ".");
+        while (auto const field = tokens_.touches('.') ? field_name() : Name())
+            element = make(Field { child(std::move(element)), field }, start);
+        if (!tokens_.touches('('))
+            tokens_.get_lost(tokens_.peek(), "“(” is missing " + before(tokens_.peek()) + ".");
         auto settings = arguments();
         return make(Set { child(std::move(element)), std::move(settings) }, begin);
     }
 
     Expression show(std::size_t begin)
     {
-        auto selector = peek().is(":") ? Child() : child(expression());
-        expect(":");
+        auto selector = tokens_.peek().is(":") ? Child() : child(expression());
+        tokens_.expect(":");
         return make(Show { std::move(selector), child(expression()) }, begin);
     }
 
     Expression import(std::size_t begin)
     {
         auto path = child(binary(1));
-        expect(":");
+        tokens_.expect(":");
         std::vector<Name> names;
         do
             names.push_back(expect_name("“import”"));
-        while (take(","));
+        while (tokens_.take(","));
         return make(Import { std::move(path), std::move(names) }, begin);
     }
 
     std::string_view source_;
-    Places places_;
-    std::size_t at_ = 0; // behind the last token
-    Token last_;
-
-    std::optional<Token> token_; // the next one, once somebody has looked at it
-    std::size_t token_at_ = 0; // where the search for it began
-
-    std::vector<Diagnostic> faults_;
-    bool lost_ = false, gave_up_ = false; // the latter for good
-    int open_ = 0; // brackets that wait for their closing
-    int depth_ = 0;
-    bool within_parentheses_ = false;
+    TokenReader tokens_;
+    bool within_parentheses_ = false; // then the end of a line ends nothing
 
     std::unordered_map<std::string_view, Name> names_;
     std::vector<std::vector<Name>*> closures_; // the names that each closure around this place uses
