@@ -131,9 +131,12 @@ private:
         auto const next = text_.substr(begin, 3);
         if (next == "—" || next == "–")
             return dash_charge;
-        auto const space = text_.substr(0, end).rfind(' ');
-        if (space == std::string_view::npos || end - space > 9) // only short words matter, with a quotation mark before them
+        constexpr std::uint32_t longest = 9; // only short words matter, with a quotation mark before them
+        auto const from = end > longest ? end - longest : 0;
+        auto const found = text_.substr(from, end - from).rfind(' ');
+        if (found == std::string_view::npos)
             return 0;
+        auto const space = from + found;
         auto const quoted = text_.substr(space + 1, end - space - 1);
         auto const word = without_quotes(quoted);
         if (std::ranges::count(titles, word))

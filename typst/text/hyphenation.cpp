@@ -53,7 +53,7 @@ constexpr std::size_t longest_word = 90; // longer ones are no words, and would 
 Hyphenation::Hyphenation(std::string_view patterns)
 {
     auto* file = fmemopen(const_cast<char*>(patterns.data()), patterns.size(), "r");
-    patterns_ = file ? hnj_hyphen_load_file(file) : nullptr;
+    file_ = patterns_ = file ? hnj_hyphen_load_file(file) : nullptr;
     if (file)
         std::fclose(file);
     if (!patterns_)

@@ -19,7 +19,8 @@ public:
 
 private:
     explicit Hyphenation(std::string_view patterns);
-    _HyphenDict* patterns_; // never freed: it serves until the program ends
+    _HyphenDict* file_; // never freed: it serves until the program ends
+    _HyphenDict* patterns_; // the part of it that divides words
 };
 
 }

@@ -68,6 +68,7 @@ private:
         double room; // for a line that would end where the paragraph begins
         Extent extent; // up to here
         std::size_t first_node, last_node; // the last is one too far
+        double cost; // of the best way here
     };
 
     static std::size_t width_state(double stretch)
@@ -87,7 +88,9 @@ private:
         for (auto end = first; end <= last; ++end) {
             std::array<Node, hyphen_states * width_states> best;
             best.fill({ -1, 0, 0, 0, unlimited });
-            auto cheapest = unlimited;
+            auto cheapest = unlimited, lowest = unlimited;
+            for (auto start = active; start < starts_.size(); ++start)
+                lowest = std::min(lowest, starts_[start].cost);
             for (auto start = active; start < starts_.size(); ++start) {
                 auto const stretch = stretch_of(starts_[start], end);
                 auto const may_stand_out = start + 1 == starts_.size(); // when nothing shorter is left
@@ -97,7 +100,7 @@ private:
                     continue;
                 }
                 auto const faults = faults_of(starts_[start], end, stretch, end == last);
-                if (faults * faults > cheapest + hopeless)
+                if (lowest + faults * faults > cheapest + hopeless)
                     break; // from here on lines only get looser
                 for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
                     auto const all_faults = faults + faults_beside(nodes_[node], starts_[start], end, stretch, end == last);
@@ -129,7 +132,10 @@ private:
     {
         auto const measured = before ? measured_[place] : MeasuredPlace {};
         auto const room = width_ - line_indent(paragraph_, before) + measured.hangs_at_begin + measured.at_begin.width;
-        starts_.push_back({ place, room, measured.at_begin, first_node, nodes_.size() });
+        auto cost = unlimited;
+        for (auto node = first_node; node < nodes_.size(); ++node)
+            cost = std::min(cost, nodes_[node].cost);
+        starts_.push_back({ place, room, measured.at_begin, first_node, nodes_.size(), cost });
     }
 
     // How far a line goes to what its spaces and letters may grow (1) or shrink (-1).

@@ -17,6 +17,8 @@ constexpr double script_size = 0.6;
 constexpr float raise_of_super = 0.5F, raise_of_sub = -0.2F; // in its own size
 constexpr double loose_tracking = 0.03; // in font sizes; from here on a ligature would stand out among its neighbours
 
+constexpr std::uint32_t longest_stretch = 4000; // bytes. No real paragraph is cut, and heaps of accents take no hours
+
 constexpr hb_script_t joined_scripts[] = { HB_SCRIPT_ARABIC, HB_SCRIPT_BENGALI, HB_SCRIPT_DEVANAGARI, HB_SCRIPT_GURMUKHI, HB_SCRIPT_HANIFI_ROHINGYA,
     HB_SCRIPT_MANDAIC, HB_SCRIPT_MONGOLIAN, HB_SCRIPT_NKO, HB_SCRIPT_PHAGS_PA, HB_SCRIPT_SYRIAC };
 
@@ -115,15 +117,30 @@ public:
         result_.glyphs.reserve(text_.size());
     }
 
-    void add(Stretch const& stretch)
+    void add(Stretch stretch)
     {
         Faces faces(world_, *stretch.style);
+        while (stretch.end - stretch.begin > longest_stretch) {
+            auto const cut = cut_before(stretch.begin + longest_stretch, stretch.begin);
+            add({ stretch.begin, cut, stretch.style, stretch.script, stretch.level }, faces, 0, false);
+            stretch.begin = cut;
+        }
         add(stretch, faces, 0, false);
     }
 
     ShapedText take() { return std::move(result_); }
 
 private:
+    // Behind a space, or else between two characters.
+    std::uint32_t cut_before(std::uint32_t end, std::uint32_t begin) const
+    {
+        if (auto const space = text_.substr(begin, end - begin).rfind(' '); space != std::string_view::npos)
+            return static_cast<std::uint32_t>(begin + space + 1);
+        while ((text_[end] & 0xC0) == 0x80)
+            --end;
+        return end;
+    }
+
     void add(Stretch const& stretch, Faces& faces, std::size_t tried, bool nobody_has_it)
     {
         auto at = static_cast<std::int32_t>(stretch.begin);

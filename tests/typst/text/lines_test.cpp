@@ -1,7 +1,10 @@
 #include "tests/typst/small_world.hpp"
 #include "tests/typst/text/sample_book.hpp"
 
+#include "folvane/base/unicode.hpp"
+
 #include <gtest/gtest.h>
+#include <random>
 
 namespace folvane::typst {
 
@@ -191,6 +194,36 @@ TEST_F(Lines, HoldBoxesGapsAndAnchors)
     EXPECT_NEAR(set[0].anchors[1].x, ab, 1e-6);
     EXPECT_NEAR(set[0].anchors[2].x, 200, 1e-6);
     EXPECT_EQ(set[0].anchors[2].piece, 6u);
+}
+
+TEST_F(Lines, AreSetWhateverTheTextHolds)
+{
+    constexpr std::string_view signs[] = { " ", " ", "a", "fi", "Th", "-", "\u00AD", "\u200B", "\u200D", "\u2060", "\uFEFF", "\u0301", "אב", "لا", "\u202E", "\u202C", "👨\u200D👩", "\uFE0F", "\n", "\r",
+        "\t", "\u2028", "\x01", "\xFF", "\xE2\x80", "漢字", "क्ष", "\uFFFC", "\U0010FFFF", "“", "…", "1" };
+    constexpr double widths[] = { 0, 7, 50, endless };
+    std::minstd_rand random(1); // the same texts every time
+    for (int i = 0; i < 2000; ++i) {
+        Paragraph text;
+        std::size_t anchors = 0;
+        for (auto pieces = random() % 4; pieces > 0; --pieces) {
+            std::string words;
+            for (auto count = random() % 12; count > 0; --count)
+                words += signs[random() % std::size(signs)];
+            text.pieces.push_back(piece(words));
+            if (random() % 4 == 0)
+                text.pieces.push_back(Anchor {}), ++anchors;
+        }
+        text.justify = random() % 2 == 0;
+        text.right_to_left = random() % 3 == 0;
+        auto const set = lines(text, widths[random() % std::size(widths)]);
+        for (auto const& line : set) {
+            anchors -= line.anchors.size();
+            ASSERT_TRUE(std::isfinite(line.width + line.above + line.below + line.frame->size.width)) << i;
+            ASSERT_TRUE(is_utf8(text_of(line))) << i;
+        }
+        ASSERT_TRUE(set.empty() || anchors == 0) << i;
+    }
+    EXPECT_GT(lines(paragraph(std::string(1'000'000, 'a') + " b"), 100).at(0).width, 1'000'000);
 }
 
 }

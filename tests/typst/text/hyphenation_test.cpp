@@ -1,0 +1,48 @@
+#include "typst/text/hyphenation.hpp"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace folvane::typst {
+
+TEST(Hyphenation, DividesWordsOfEachLanguage)
+{
+    struct Case {
+        std::string_view language, region, word, divided;
+    };
+    constexpr Case cases[] = {
+        { "cs", "", "spisovatel", "spi-sova-tel" },
+        { "da", "", "eventyrlig", "even-tyr-lig" },
+        { "de", "", "Haustürschlüssel", "Haus-tür-schlüs-sel" },
+        { "de", "CH", "Geschäftsführer", "Ge-schäfts-füh-rer" },
+        { "en", "", "Photography", "Pho-tog-ra-phy" },
+        { "en", "GB", "photography", "pho-to-graphy" },
+        { "es", "", "corazones", "co-ra-zo-nes" },
+        { "fr", "", "événement", "évé-ne-ment" },
+        { "it", "", "bellissima", "bel-lis-sima" },
+        { "nb", "", "fortellingen", "for-tellin-gen" },
+        { "nl", "", "verzameling", "ver-za-me-ling" },
+        { "pl", "", "opowiadanie", "opo-wia-da-nie" },
+        { "pt", "", "escritores", "es-cri-to-res" },
+        { "pt", "BR", "escritores", "es-cri-to-res" },
+        { "ru", "", "Предложение", "Пред-ложе-ние" },
+        { "sv", "", "författaren", "för-fat-ta-ren" },
+        { "en", "", "over", "over" }, // too short
+        { "en", "", "woman", "woman" }, // at least three letters go to the next line
+    };
+    for (auto const& [language, region, word, divided] : cases) {
+        auto const* const hyphenation = Hyphenation::of(language, region);
+        ASSERT_TRUE(hyphenation) << language;
+        std::vector<std::uint32_t> places;
+        hyphenation->divide(word, 0, places);
+        std::string result(word);
+        for (auto place = places.rbegin(); place != places.rend(); ++place)
+            result.insert(*place, "-");
+        EXPECT_EQ(result, divided) << language << " " << region;
+    }
+    EXPECT_FALSE(Hyphenation::of("he", ""));
+    EXPECT_FALSE(Hyphenation::of("", ""));
+}
+
+}
