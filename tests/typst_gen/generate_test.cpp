@@ -37,6 +37,7 @@ TEST_P(WholeBook, KeepsItsSource)
     auto const name = std::string(GetParam().name) + ".typ";
     auto const expected = files::read(data / name);
     auto const written = std::filesystem::path(FOLVANE_BUILD) / "typst_gen" / name;
+    std::filesystem::remove(written); // an old one must not be copied by mistake
     if (!expected || without_comments(*expected) != without_comments(source)) {
         ASSERT_TRUE(files::create_dir_all(written.parent_path()) && files::write(written, source));
         FAIL() << "Compare " << (data / name) << " with " << written << ".";
