@@ -3,7 +3,7 @@
 #include "folvane/base/unicode.hpp"
 #include "typst/eval/given.hpp"
 #include "typst/eval/library.hpp"
-#include "typst/eval/numbering.hpp"
+#include "typst/numbering.hpp"
 #include "typst/eval/operators.hpp"
 #include "typst/eval/pattern.hpp"
 #include "typst/model/elements.hpp"

@@ -1,4 +1,4 @@
-#include "typst/eval/numbering.hpp"
+#include "typst/numbering.hpp"
 
 #include <algorithm>
 

@@ -1,0 +1,137 @@
+#include "pdf_export/pictures.hpp"
+
+#include "folvane/base/drawing.hpp"
+#include "folvane/base/hash.hpp"
+#include "folvane/base/pictures.hpp"
+
+#include <algorithm>
+#include <optional>
+#include <tbb/parallel_for.h>
+
+namespace folvane::pdf_export {
+
+namespace {
+
+using pdf_builder::graphics::image::ColorKind;
+using pdf_builder::graphics::image::CustomImageSource;
+using pdf_builder::graphics::image::Image;
+using pdf_builder::interchange::embed::SourcePdf;
+
+// A picture that is no JPEG: it is decoded when the builder asks, beside the drawing.
+class RasterSamples : public CustomImageSource {
+public:
+    RasterSamples(std::shared_ptr<std::string const> file, PictureInfo info)
+        : file_(std::move(file))
+        , info_(std::move(info))
+        , hash_(siphash_128(*file_))
+    {
+    }
+
+    PixelSize size() const override { return info_.size; }
+    ColorKind color_kind() const override { return info_.channels <= 2 ? ColorKind::Luma : ColorKind::Rgb; }
+    bool may_have_alpha() const override { return info_.channels % 2 == 0; }
+    std::string color_profile() const override { return info_.bits == 8 ? info_.colour_profile : ""; }
+    Hash128 hash() const override { return hash_; }
+
+    Result<Samples> samples() const override
+    {
+        auto const pixels = TRY(read_pixels(*file_));
+        auto const channels = static_cast<std::size_t>(pixels.channels), bytes = static_cast<std::size_t>(pixels.bits / 8);
+        auto const has_alpha = channels % 2 == 0;
+        auto const colours = color_kind() == ColorKind::Luma ? 1u : 3u;
+        auto const count = std::size_t { pixels.size.width } * pixels.size.height;
+
+        Samples samples;
+        samples.color.reserve(count * colours);
+        samples.alpha.reserve(has_alpha ? count : 0);
+        for (std::size_t pixel = 0; pixel < count; ++pixel) {
+            auto const* sample = &pixels.samples[pixel * channels * bytes]; // of two bytes the first says enough
+            for (std::size_t i = 0; i < colours; ++i)
+                samples.color.push_back(sample[std::min(i, channels - 1) * bytes]);
+            if (has_alpha)
+                samples.alpha.push_back(sample[(channels - 1) * bytes]);
+        }
+        // Screenshots have an alpha channel in which nothing is see-through. It would cost the author the print file.
+        if (std::ranges::all_of(samples.alpha, [](std::uint8_t alpha) { return alpha == 255; }))
+            samples.alpha.clear();
+        return samples;
+    }
+
+private:
+    std::shared_ptr<std::string const> file_;
+    PictureInfo info_;
+    Hash128 hash_;
+};
+
+Result<Pictures::Raster> convert_raster(typst::Image const& picture)
+{
+    auto info = TRY(picture_info(*picture.file));
+    if (info.format == PictureFormat::Jpeg)
+        return Pictures::Raster { TRY(Image::from_jpeg(picture.file)), info.orientation };
+    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info))) };
+}
+
+// An SVG is drawn onto a page of the size it is laid out in, so that its hairlines are right. A PDF stays as it is.
+Result<SourcePdf> convert_drawing(typst::Image const& picture, Size size)
+{
+    if (picture.file->starts_with("%PDF"))
+        return SourcePdf::read(picture.file);
+    return SourcePdf::read(std::make_shared<std::string const>(TRY(drawing::to_pdf(*picture.drawing, size))));
+}
+
+void find_drawings(typst::Frame const& frame, std::vector<typst::ImageItem const*>& found)
+{
+    for (auto const& item : frame.items) {
+        if (auto const* group = std::get_if<typst::Group>(&item.kind))
+            find_drawings(*group->frame, found);
+        else if (auto const* picture = std::get_if<typst::ImageItem>(&item.kind); picture && picture->image->drawing)
+            found.push_back(picture);
+    }
+}
+
+}
+
+void Pictures::prepare_drawings(std::span<typst::Page const> pages)
+{
+    std::vector<typst::ImageItem const*> found;
+    for (auto const& page : pages)
+        find_drawings(*page.frame, found);
+
+    std::map<DrawingKey, typst::ImageItem const*> distinct;
+    for (auto const* item : found) {
+        if (item->size.width > 0 && item->size.height > 0)
+            distinct.try_emplace({ item->image->drawing.get(), item->size.width, item->size.height }, item);
+    }
+    std::vector<std::pair<DrawingKey, typst::ImageItem const*>> const wanted(distinct.begin(), distinct.end());
+    std::vector<std::optional<Result<SourcePdf>>> converted(wanted.size());
+    tbb::parallel_for(std::size_t { 0 }, wanted.size(), [&](std::size_t i) { converted[i] = convert_drawing(*wanted[i].second->image, wanted[i].second->size); });
+    for (std::size_t i = 0; i < wanted.size(); ++i)
+        drawings_.try_emplace(wanted[i].first, *std::move(converted[i]));
+}
+
+Result<Pictures::Raster> Pictures::raster(typst::Image const& picture, typst::Span span)
+{
+    auto known = rasters_.find(picture.file.get());
+    if (known == rasters_.end())
+        known = rasters_.emplace(picture.file.get(), convert_raster(picture)).first;
+    if (known->second)
+        first_spans_.try_emplace(known->second->image.hash(), span);
+    return known->second;
+}
+
+Result<SourcePdf> Pictures::drawing(typst::Image const& picture, Size size)
+{
+    DrawingKey const key { picture.drawing.get(), size.width, size.height };
+    auto known = drawings_.find(key);
+    if (known == drawings_.end())
+        known = drawings_.emplace(key, convert_drawing(picture, size)).first;
+    return known->second;
+}
+
+typst::Span Pictures::first_span(Image const& image) const
+{
+    auto const first = first_spans_.find(image.hash());
+    return first == first_spans_.end() ? typst::Span {} : first->second;
+}
+
+}
