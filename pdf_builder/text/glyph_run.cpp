@@ -4,6 +4,7 @@
 #include "pdf_builder/serialize.hpp"
 #include "pdf_builder/text/face.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace folvane::pdf_builder {
@@ -33,10 +34,11 @@ void for_each_place(std::span<Glyph const> glyphs, auto each)
 // thousandths. It is followed as it really moves, so no rounding adds up along a line.
 class RunWriter {
 public:
-    RunWriter(content::Operators& operators, Point start, double size)
+    RunWriter(content::Operators& operators, Point start, double size, double letter_spacing)
         : operators_(operators)
         , start_(start)
         , size_(size)
+        , letter_spacing_(letter_spacing)
     {
     }
 
@@ -54,7 +56,7 @@ public:
             finish_list();
         open_string();
         object::append_hex(operators_.bytes(), code_bytes(glyph.code));
-        viewer_.x += glyph.width;
+        viewer_.x += glyph.width + letter_spacing_;
     }
 
     // What copying gives back for the glyphs until `end_text`.
@@ -126,10 +128,26 @@ private:
     content::Operators& operators_;
     Point start_;
     double size_;
+    double letter_spacing_; // which the viewer adds by itself
     Place viewer_;
     bool is_placed_ = false, is_in_list_ = false, is_in_string_ = false;
     int glyphs_in_list_ = 0;
 };
+
+// What most glyphs of a run have more, or less, than their width: a justified line stretches its letters a little. Said
+// once, it needn't be said for each of them. In thousandths of the font size.
+double letter_spacing(CidFont& font, std::span<Glyph const> glyphs)
+{
+    constexpr std::size_t enough = 8;
+    if (glyphs.size() < enough)
+        return 0;
+    std::vector<double> more;
+    for (auto const& glyph : glyphs)
+        more.push_back(1000.0 * glyph.x_advance - font.use(glyph.id).width);
+    auto const middle = more.begin() + static_cast<std::ptrdiff_t>(more.size() / 2);
+    std::ranges::nth_element(more, middle);
+    return std::abs(*middle) >= 0.5 ? *middle : 0;
+}
 
 std::string_view text_of(Glyph const& glyph, std::string_view text)
 {
@@ -169,7 +187,10 @@ void content::ContentBuilder::draw_glyph_run(Point start, std::span<Glyph const>
             operators_.write("Tr", fill ? 2 : 1);
         operators_.write("Tf", object::Value(object::Name { resources_.name(resource::Kind::Font, cid_font.ref()) }), size);
 
-        RunWriter run(operators_, start, size);
+        auto const spacing = static_cast<float>(std::round(letter_spacing(cid_font, glyphs) * size) / 1000);
+        if (spacing != 0)
+            operators_.write("Tc", spacing);
+        RunWriter run(operators_, start, size, spacing * 1000 / size);
         std::size_t cluster_end = 0, index = 0;
         bool is_bracketed = false;
         for_each_place(glyphs, [&](Glyph const& glyph, Place place) {
