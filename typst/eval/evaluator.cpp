@@ -123,9 +123,9 @@ Scope::Binding* Scope::find_own(syntax::Name const& name)
     return found == bindings_.rend() ? nullptr : &*found;
 }
 
-Value const* Scope::find(syntax::Name const& name) const
+Value const* Scope::find(syntax::Name const& name)
 {
-    auto const* own = const_cast<Scope*>(this)->find_own(name);
+    auto const* own = find_own(name);
     return own ? &own->value : library_value(*name);
 }
 

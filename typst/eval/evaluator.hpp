@@ -27,8 +27,8 @@ public:
     {
     }
     void define(syntax::Name name, Value value) { bindings_.push_back({ std::move(name), std::move(value) }); }
-    Value const* find(syntax::Name const& name) const; // also in the library; null when nobody knows it
     Binding* find_own(syntax::Name const& name); // null when it isn't defined here
+    Value const* find(syntax::Name const& name); // also in the library; null when nobody knows it
     bool is_fixed(Binding const& binding) const { return &binding < bindings_.data() + fixed_; }
 
     std::size_t size() const { return bindings_.size(); }
