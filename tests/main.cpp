@@ -1,4 +1,5 @@
 #include <clocale>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 // The sanitizer build asks for these. Both libraries keep a few hundred bytes of their own.
@@ -8,6 +9,8 @@ int main(int argument_count, char** arguments)
 {
     // The window's toolkit takes over the author's locale. With this one every careless printf shows itself.
     std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
+    // Tests name their files from here. So their own sources name no folder of this machine, and ccache knows them in another one.
+    std::filesystem::current_path(FOLVANE_SOURCE_FOLDER);
     testing::InitGoogleTest(&argument_count, arguments);
     return RUN_ALL_TESTS();
 }

@@ -104,7 +104,7 @@ TEST(Drawing, TakesFacesOfItsOwnBookAlone)
 
 TEST(Drawing, OpensNothingElse)
 {
-    auto picture = std::string(FOLVANE_SOURCE "/tests/data/pictures/small_depth.png");
+    auto picture = std::filesystem::absolute("tests/data/pictures/small_depth.png").string();
     ASSERT_TRUE(files::exists(picture));
     auto drawing = read(svg("width='8' height='8'", "<image width='8' height='8' xlink:href='" + picture + "'/><image width='8' height='8' xlink:href='file://" + picture + "'/>")).value();
     EXPECT_EQ(drawing::to_pixels(*drawing, { 8, 8 }, std::nullopt).value().samples, std::vector<std::uint8_t>(8 * 8 * 4));
