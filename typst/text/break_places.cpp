@@ -54,6 +54,7 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
 // What a careful printer avoids where he can. Charges are those of the choice of lines: a space that is stretched as far
 // as it should be costs 100.
 constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 200;
+constexpr float lone_quote_charge = 1e6; // rather a line that is far too loose
 constexpr float name_strain = 1.5;
 constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };
 constexpr std::string_view opening_quotes[] = { "“", "‘", "„", "‚", "«", "»", "‹", "›" };
@@ -131,6 +132,10 @@ private:
         auto const next = text_.substr(begin, 3);
         if (next == "—" || next == "–")
             return dash_charge;
+        // French typed with ordinary spaces: « these marks » belong to the words between them.
+        auto const coming = text_.substr(begin, 6), unquoted = without_quotes(coming);
+        if (unquoted != coming && (unquoted.empty() || std::string_view(" ,.;:!?").contains(unquoted.front())))
+            return lone_quote_charge;
         constexpr std::uint32_t longest = 9; // only short words matter, with a quotation mark before them
         auto const from = end > longest ? end - longest : 0;
         auto const found = text_.substr(from, end - from).rfind(' ');
@@ -139,6 +144,8 @@ private:
         auto const space = from + found;
         auto const quoted = text_.substr(space + 1, end - space - 1);
         auto const word = without_quotes(quoted);
+        if (word.empty())
+            return lone_quote_charge;
         if (std::ranges::count(titles, word))
             return title_charge;
         if (word.size() > 2)
