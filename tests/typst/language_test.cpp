@@ -83,6 +83,7 @@ TEST(Language, CalculatesWithValues)
         { "str(5) + str(<a-b>) + upper(\"straße\")", "5a-bSTRASSE" },
         { "{ let pages = (:); for m in (3, 5) { pages.insert(str(m), true) }; pages }", "(3: true, 5: true)" },
         { "{ let (a, b) = (1, 2); let n = 0; while n < 9 { n += a; if n == 4 { break } }; n * b }", "8" },
+        { "{ let long = (:); let n = 0; while n < 40 { long.insert(str(n), n); n += 1 }; long.at(\"33\") + long.remove(\"2\") + long.len() }", "74" },
         { "(3, 4).map(n => n * 2).rev().enumerate()", "((0, 8), (1, 6))" },
         { "(1, 2, 3).slice(1).sum() + (\"a\", \"b\").join(\"-\").len()", "8" },
         { "(a: 1).at(\"b\", default: \"none\") + (4, 5).last(default: \"\")", "Folvane can't add the number 5 to the text “none”." },

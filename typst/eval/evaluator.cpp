@@ -1,7 +1,9 @@
 #include "typst/eval/evaluator.hpp"
 
 #include "folvane/base/match.hpp"
+#include "typst/eval/closure.hpp"
 #include "typst/eval/library.hpp"
+#include "typst/eval/mistakes.hpp"
 #include "typst/eval/operators.hpp"
 #include "typst/model/elements.hpp"
 
@@ -12,121 +14,15 @@ namespace folvane::typst {
 
 namespace {
 
-constexpr int deepest_calls = 80;
 constexpr int deepest_expressions = 800; // each takes about a kilobyte of a stack that may have no more than two megabytes
 constexpr int most_rounds = 100'000; // of a loop with `while`
 
-std::unexpected<Diagnostic> fail_at(Span span, std::string message) { return std::unexpected(Diagnostic { span, std::move(message) }); }
-
-template <typename T> Outcome<T> placed(Span span, Result<T> result)
-{
-    if (!result)
-        return fail_at(span, std::move(result).error().message);
-    if constexpr (std::is_void_v<T>)
-        return {};
-    else
-        return *std::move(result);
 }
 
-// A function of the source, with the values of the names that it mentions.
-class Closure : public Callable, public std::enable_shared_from_this<Closure> {
-public:
-    Closure(std::shared_ptr<syntax::Closure const> code, std::vector<Scope::Binding> taken_along, std::vector<Value> usual)
-        : code_(std::move(code))
-        , taken_along_(std::move(taken_along))
-        , usual_(std::move(usual))
-        , hash_(mixed(code_->identity.first, code_->identity.second))
-    {
-        for (auto const& binding : taken_along_)
-            hash_ = mixed(hash_, binding.value.hash());
-        for (auto const& value : usual_)
-            hash_ = mixed(hash_, value.hash());
-    }
-
-    Outcome<Value> call(Arguments arguments, Caller caller) const override
-    {
-        if (++caller.calls > deepest_calls)
-            return fail_at(arguments.span, "More than " + std::to_string(deepest_calls) + " calls lie one in another here. Does a function call itself for ever?");
-        Scope scope(taken_along_);
-        if (code_->name) // so that it can call itself
-            scope.define(code_->name, Function { shared_from_this() });
-        TRY(bind(std::move(arguments), scope));
-        return Evaluator(scope, caller).run_function(*code_->body);
-    }
-
-    std::string_view name() const override { return code_->name ? std::string_view(*code_->name) : std::string_view(); }
-    std::uint64_t hash() const override { return hash_; }
-
-private:
-    Outcome<void> bind(Arguments arguments, Scope& scope) const;
-
-    std::shared_ptr<syntax::Closure const> code_;
-    std::vector<Scope::Binding> taken_along_;
-    std::vector<Value> usual_; // of each parameter that has one
-    std::uint64_t hash_;
-};
-
-// Gives each parameter its argument. Those that a sink takes are what the others leave.
-Outcome<void> Closure::bind(Arguments arguments, Scope& scope) const
+Value const* Evaluator::known(syntax::Name const& name)
 {
-    auto& items = arguments.items;
-    auto const by_place = [](syntax::Parameter const& parameter) { return !parameter.usual && !parameter.sink; };
-    auto const needed = std::ranges::count_if(code_->parameters, by_place);
-    auto const unnamed = std::ranges::count_if(items, [](Argument const& item) { return item.name.empty(); });
-    auto const shown_name = code_->name ? "“" + *code_->name + "”" : std::string("This function");
-
-    auto const take = [&](auto matches) {
-        auto const found = std::ranges::find_if(items, matches);
-        std::optional<Value> value;
-        if (found != items.end()) {
-            value = std::move(found->value);
-            items.erase(found);
-        }
-        return value;
-    };
-    auto const unnamed_item = [](Argument const& item) { return item.name.empty(); };
-
-    auto usual = usual_.begin();
-    auto extra = std::max<std::ptrdiff_t>(0, unnamed - needed);
-    syntax::Name sink;
-    Arguments rest { {}, arguments.span };
-    for (auto const& parameter : code_->parameters) {
-        if (parameter.sink) {
-            sink = parameter.name;
-            for (; extra > 0; --extra)
-                rest.items.push_back({ {}, *take(unnamed_item), arguments.span });
-        } else if (parameter.usual) {
-            auto const given = take([&](Argument const& item) { return item.name.view() == *parameter.name; });
-            scope.define(parameter.name, given ? *given : *usual);
-            ++usual;
-        } else if (auto value = take(unnamed_item)) {
-            scope.define(parameter.name, *std::move(value));
-        } else {
-            return fail_at(arguments.span, shown_name + " needs a value for “" + *parameter.name + "”.");
-        }
-    }
-    if (sink) {
-        std::ranges::move(items, std::back_inserter(rest.items));
-        scope.define(sink, std::move(rest));
-    } else if (!items.empty()) {
-        auto const what = items[0].name.empty() ? described(items[0].value) : "“" + std::string(items[0].name) + "”";
-        return fail_at(items[0].span, shown_name + " doesn't know what to do with " + what + ".");
-    }
-    return {};
-}
-
-}
-
-Scope::Binding* Scope::find_own(syntax::Name const& name)
-{
-    auto const found = std::find_if(bindings_.rbegin(), bindings_.rend(), [&](Binding const& binding) { return binding.name == name; });
-    return found == bindings_.rend() ? nullptr : &*found;
-}
-
-Value const* Scope::find(syntax::Name const& name)
-{
-    auto const* own = find_own(name);
-    return own ? &own->value : library_value(*name);
+    auto const* binding = scope_.find(name);
+    return binding ? &binding->value : library_value(*name);
 }
 
 Outcome<Value> Evaluator::run(syntax::Expression const& expression)
@@ -224,7 +120,7 @@ Outcome<Value> Evaluator::evaluate(syntax::Dictionary const& dictionary, Span sp
 
 Outcome<Value> Evaluator::evaluate(syntax::Variable const& variable, Span span)
 {
-    if (auto const* value = scope_.find(variable.name))
+    if (auto const* value = known(variable.name))
         return *value;
     return fail_at(span, "The name “" + *variable.name + "” is unknown here.");
 }
@@ -240,7 +136,7 @@ Outcome<Value> Evaluator::evaluate(syntax::Call const& call, Span span)
     auto given = TRY(arguments(call.arguments, span));
     if (auto const* name = std::get_if<syntax::Variable>(&call.function->kind)) {
         // Looked up rather than copied: the library's functions are shared by all threads.
-        if (auto const* function = scope_.find(name->name))
+        if (auto const* function = known(name->name))
             return this->call(*function, std::move(given));
     }
     auto const* field = std::get_if<syntax::Field>(&call.function->kind);
@@ -334,7 +230,7 @@ Outcome<Function> Evaluator::closure(std::shared_ptr<syntax::Closure const> cons
 {
     std::vector<Scope::Binding> taken_along;
     for (auto const& name : code->uses)
-        if (auto const* binding = scope_.find_own(name))
+        if (auto const* binding = scope_.find(name))
             taken_along.push_back(*binding);
     std::vector<Value> usual;
     for (auto const& parameter : code->parameters)
@@ -403,7 +299,7 @@ Outcome<Value*> Evaluator::variable(syntax::Expression const& target)
         return entry ? Outcome<Value*>(entry) : fail_at(target.span, "There is no “" + *field->name + "” here that could be changed.");
     }
     auto const* variable = std::get_if<syntax::Variable>(&target.kind);
-    auto* binding = variable ? scope_.find_own(variable->name) : nullptr;
+    auto* binding = variable ? scope_.find(variable->name) : nullptr;
     if (!binding)
         return fail_at(target.span, "Only what “let” has named can be changed.");
     if (scope_.is_fixed(*binding))

@@ -2,43 +2,16 @@
 #pragma once
 
 #include "typst/eval/joined.hpp"
+#include "typst/eval/scope.hpp"
 #include "typst/model/value.hpp"
 #include "typst/syntax/tree.hpp"
 
-#include <cstddef>
 #include <functional>
 #include <optional>
-#include <string>
-#include <utility>
+#include <string_view>
 #include <vector>
 
 namespace folvane::typst {
-
-// The names that are known at one place. Those that a function has taken along can't be changed in it.
-class Scope {
-public:
-    struct Binding {
-        syntax::Name name; // one object for each name of a source
-        Value value;
-    };
-    explicit Scope(std::vector<Binding> taken_along = {})
-        : bindings_(std::move(taken_along))
-        , fixed_(bindings_.size())
-    {
-    }
-    void define(syntax::Name name, Value value) { bindings_.push_back({ std::move(name), std::move(value) }); }
-    Binding* find_own(syntax::Name const& name); // null when it isn't defined here
-    Value const* find(syntax::Name const& name); // also in the library; null when nobody knows it
-    bool is_fixed(Binding const& binding) const { return &binding < bindings_.data() + fixed_; }
-
-    std::size_t size() const { return bindings_.size(); }
-    void shrink(std::size_t size) { bindings_.resize(size); }
-    std::vector<Binding> const& bindings() const { return bindings_; }
-
-private:
-    std::vector<Binding> bindings_;
-    std::size_t fixed_;
-};
 
 // Gives the value that another file defines under this name.
 using Importer = std::function<Outcome<Value>(std::string_view path, std::string_view name, Span place)>;
@@ -100,6 +73,7 @@ private:
 
     Outcome<Content> pieces(syntax::Markup const& markup, Span span);
     Outcome<bool> condition(syntax::Expression const& expression);
+    Value const* known(syntax::Name const& name); // also in the library; null when nobody knows it
     Outcome<Value*> variable(syntax::Expression const& target); // to be changed
     Outcome<Arguments> arguments(std::vector<syntax::Argument> const& given, Span span);
     Outcome<Value> call(Value const& function, Arguments arguments);

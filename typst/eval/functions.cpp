@@ -3,10 +3,10 @@
 #include "folvane/base/unicode.hpp"
 #include "typst/eval/given.hpp"
 #include "typst/eval/library.hpp"
-#include "typst/numbering.hpp"
 #include "typst/eval/operators.hpp"
 #include "typst/eval/pattern.hpp"
 #include "typst/model/elements.hpp"
+#include "typst/numbering.hpp"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,7 @@
 // What a built-in function or method was given: it takes its arguments one by one, and each wrong one gives a sentence.
 #pragma once
 
+#include "typst/eval/mistakes.hpp"
 #include "typst/model/fields.hpp"
 #include "typst/model/surroundings.hpp"
 #include "typst/model/value.hpp"
@@ -85,23 +86,15 @@ public:
         return caller_.surroundings;
     }
 
-    std::unexpected<Diagnostic> fail(std::string message) const { return std::unexpected(Diagnostic { arguments_.span, std::move(message) }); }
+    std::unexpected<Diagnostic> fail(std::string message) const { return fail_at(arguments_.span, std::move(message)); }
 
-    template <typename T> Outcome<T> placed(Result<T> result) const // an error without a place gets that of the call
-    {
-        if (!result)
-            return fail(std::move(result).error().message);
-        if constexpr (std::is_void_v<T>)
-            return {};
-        else
-            return *std::move(result);
-    }
+    template <typename T> Outcome<T> placed(Result<T>&& result) const { return typst::placed(arguments_.span, std::move(result)); }
 
     Outcome<void> finish() const
     {
         if (arguments_.items.empty())
             return {};
-        return std::unexpected(Diagnostic { arguments_.items[0].span, "“" + std::string(name_) + "” doesn't know what to do with " + described(arguments_.items[0].value) + "." });
+        return fail_at(arguments_.items[0].span, "“" + std::string(name_) + "” doesn't know what to do with " + described(arguments_.items[0].value) + ".");
     }
 
 private:
@@ -116,7 +109,7 @@ private:
         arguments_.items.erase(arguments_.items.begin() + static_cast<std::ptrdiff_t>(place));
         T value = {};
         if (!read_field(argument.value, value))
-            return std::unexpected(Diagnostic { argument.span, "“" + std::string(name_) + "” needs " + std::string(Field<T>::takes) + ", not " + described(argument.value) + "." });
+            return fail_at(argument.span, "“" + std::string(name_) + "” needs " + std::string(Field<T>::takes) + ", not " + described(argument.value) + ".");
         return value;
     }
 

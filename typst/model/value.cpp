@@ -72,6 +72,7 @@ std::vector<Value>& Array::change()
 struct Dictionary::Entries {
     std::vector<Entry> list = {};
     std::unordered_map<std::string_view, std::size_t> index = {}; // into the texts of the keys; empty while the list is short
+    std::atomic<std::uint64_t> hash = 0; // 0: not known yet
 
     static constexpr std::size_t short_length = 16;
 
@@ -122,6 +123,7 @@ Dictionary::Entries& Dictionary::own()
         entries_ = std::make_shared<Entries>();
     else if (!sole_owner(entries_))
         entries_ = std::make_shared<Entries>(*entries_);
+    entries_->hash = 0;
     return *entries_;
 }
 
@@ -140,6 +142,18 @@ Value* Dictionary::change(std::string_view key)
         return nullptr;
     auto const place = entry - entries_->list.data();
     return &own().list[place].value;
+}
+
+std::uint64_t Dictionary::hash() const
+{
+    if (entries_ && entries_->hash != 0)
+        return entries_->hash;
+    auto hash = std::uint64_t { size() };
+    for (auto const& entry : entries())
+        hash = mixed(mixed(hash, hash_of(entry.key.view())), entry.value.hash());
+    if (entries_)
+        entries_->hash = hash;
+    return hash;
 }
 
 bool Selector::matches(Content const& content) const
@@ -182,12 +196,7 @@ std::uint64_t Value::hash() const
                 hash = mixed(hash, item.hash());
             return hash;
         },
-        [](Dictionary const& value) {
-            auto hash = std::uint64_t { value.size() };
-            for (auto const& entry : value.entries())
-                hash = mixed(mixed(hash, hash_of(entry.key.view())), entry.value.hash());
-            return hash;
-        },
+        [](Dictionary const& value) { return value.hash(); },
         [](Function const& value) { return value.code->hash(); },
         [](Arguments const& value) {
             auto hash = std::uint64_t { value.items.size() };

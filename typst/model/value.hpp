@@ -142,6 +142,7 @@ public:
     Value const* find(std::string_view key) const;
     void insert(Text key, Value value); // or puts it in place of the old one
     Value* change(std::string_view key); // null when there is no such key
+    std::uint64_t hash() const; // worked out once: each paragraph's code may take a long dictionary along
 
 private:
     struct Entries;
