@@ -55,6 +55,7 @@ function desk(files: Record<string, string>) {
       },
       stateChanged: () => {},
       saved: () => {},
+      refused: () => {},
       conflict: (file, message) => void said.push(`${file}: ${message}`),
       offer: async () => world.bringBack,
     })

@@ -1,14 +1,108 @@
-// The book page's start.
-import { load } from "./workspace/book.js"
-import { byId } from "./ui/elements.js"
+// The book page's start: first what is fixed on it, then the book.
+import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
+import { goBackTo, thePlaceMarked } from "./chapter/place.js"
+import { watchTheManuscript } from "./chapter/watch.js"
+import { screens } from "./screens/table.js"
+import { inTheApp } from "./shell/bridge.js"
+import { count } from "./text/numbers.js"
+import { byId, h } from "./ui/elements.js"
 import { listenForEscape } from "./ui/escape.js"
+import { when } from "./ui/events.js"
+import { nameWhatIsAdded, sayWhatTheyDo } from "./ui/labels.js"
+import { addScreens, closeScreen, measureBar, openScreen } from "./ui/screens.js"
 import { toast } from "./ui/toast.js"
+import { folvaneMenu } from "./workspace/actions.js"
+import { book, load } from "./workspace/book.js"
+import { startContents } from "./workspace/contents.js"
+import { refreshBuilt, startExport } from "./workspace/export.js"
+import { bookMenu, insertMenu, viewMenu } from "./workspace/menus.js"
+import { drawModes, keepTheDevice } from "./workspace/modes.js"
+import { applyPaneWidths, applySpellcheck, drawPanes, tellTheMenuBar, wireResizing } from "./workspace/panes.js"
+import { watchThePictures } from "./workspace/pictures.js"
+import { chooseDevice, currentDevice, fitPreview, startPreview } from "./workspace/preview.js"
+import { startToolbar } from "./workspace/toolbar.js"
+
+declare global {
+  interface Window {
+    folvaneMenu: (id: string) => Promise<unknown>
+  }
+}
+
+// The Command key on a Mac, Control elsewhere.
+function listenForKeys(): void {
+  const keys: Record<string, () => void> = {
+    s: () => void saveFile(),
+    f: () => openScreen("search"), // the web view would search this chapter only
+    "alt k": () => openScreen("publish"),
+    "alt d": () => openScreen("design"),
+  }
+  document.addEventListener("keydown", event => {
+    if ((!event.ctrlKey && !event.metaKey) || event.shiftKey) return
+    const run = keys[`${event.altKey ? "alt " : ""}${event.key.toLowerCase()}`]
+    if (!run) return
+    event.preventDefault()
+    run()
+  })
+}
+
+function drawTitle(): void {
+  const state = book()
+  if (!state) return
+  const title = state.meta.title ?? ""
+  byId("booktitle").replaceChildren(h("bdi", {}, title), ` · ${count(state.chapters, "chapter")} · ${count(state.words, "word")}`)
+  document.title = `${title} — Folvane`
+}
+
+function wire(): void {
+  addScreens(screens)
+  listenForEscape()
+  listenForKeys()
+  startToolbar()
+  startContents()
+  startPreview()
+  startExport()
+  watchTheWindow()
+  watchThePictures()
+  wireResizing()
+  nameWhatIsAdded()
+
+  byId("book-menu").addEventListener("click", bookMenu)
+  byId("view-menu").addEventListener("click", viewMenu)
+  byId("insert-menu").addEventListener("click", insertMenu)
+  byId("screen-close").addEventListener("click", closeScreen)
+  byId("devices").addEventListener("click", keepTheDevice)
+  window.addEventListener("resize", () => {
+    fitPreview()
+    measureBar()
+  })
+  when("book changed", drawTitle)
+  when("screen changed", drawModes)
+  when("chapter opened", applySpellcheck)
+
+  if (inTheApp()) {
+    document.querySelector<HTMLElement>(".fv-menubar")!.hidden = true
+    window.addEventListener("focus", tellTheMenuBar)
+  }
+  window.folvaneMenu = folvaneMenu
+}
 
 async function start(): Promise<void> {
-  listenForEscape()
+  wire()
+  applyPaneWidths()
+  drawPanes()
+  tellTheMenuBar()
+  measureBar()
+
   const answer = await load()
   if ("error" in answer) return toast(`Could not load project: ${answer.error}`, 9000)
-  byId("booktitle").textContent = answer.value.meta.title ?? ""
+  drawModes()
+  const place = thePlaceMarked()
+  const first = place?.file ?? answer.value.files[0]
+  if (first && (await openFile(first))) goBackTo(place?.at ?? 0)
+  chooseDevice(currentDevice())
+  sayWhatTheyDo()
+  void refreshBuilt()
+  void watchTheManuscript()
 }
 
 void start()

@@ -1,11 +1,167 @@
-// The chapter in the editor.
+// The chapter in the editor: opened, saved by itself, and watched on disk. What may happen when is decided in
+// open-chapter.ts; here that meets the page.
+import { getBlocks, keepMine, saveBlocks, type ChapterBlocks } from "../api/chapters.js"
+import { getState } from "../api/book.js"
+import { load } from "../workspace/book.js"
+import { refreshPreview } from "../workspace/preview.js"
+import { byId, h } from "../ui/elements.js"
+import { tell } from "../ui/events.js"
+import { chooseAmong } from "../ui/questions.js"
+import { toast } from "../ui/toast.js"
+import { current } from "./current.js"
+import { readKept, writeKept } from "./kept.js"
+import { makeOpenChapter, type OpenResult, type SaveResult } from "./open-chapter.js"
+import { pictureOf, watchForMissingPictures } from "./pictures.js"
+import { goBackTo, markThePlace } from "./place.js"
+import { askAboutTheConflict, offerKeptWords } from "./questions.js"
 
-export const currentFile = (): string | null => null
+const chapter = makeOpenChapter({
+  getBlocks,
+  saveBlocks,
+  keepMine,
+  later: (run, milliseconds) => {
+    const timer = setTimeout(run, milliseconds)
+    return () => clearTimeout(timer)
+  },
+  stillListed: async file => {
+    const answer = await getState()
+    return "error" in answer || answer.value.files.includes(file)
+  },
+  blocks: () => current.editor?.blocks() ?? [],
+  show,
+  showInstead: blocks => current.editor?.setBlocks(blocks),
+  showNothing,
+  kept: { read: readKept, write: writeKept },
+  stateChanged: drawSaveState,
+  saved: () => void load().then(refreshPreview),
+  refused: sentence => toast(`Could not save: ${sentence}`, 6000),
+  conflict: (file, message) => void askAboutTheConflict(file, message).then(answer => (answer === "mine" ? keepWhatIWrote(file) : takeWhatIsOnDisk(file))),
+  offer: offerKeptWords,
+})
 
-export async function openFile(_file: string): Promise<void> {}
+export const currentFile = (): string | null => current.file
+
+// What follows the text around: the toolbar, the preview.
+let selectionMoved = (): void => {}
+export const whenSelectionMoves = (run: () => void): void => void (selectionMoved = run)
+
+function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
+  const pane = byId("editor")
+  const isSame = file === current.file
+  const at = isSame ? pane.scrollTop : 0
+  current.file = file
+  byId("filename").textContent = editable ? file : `${file} — ${reason ?? "read only"}`
+  byId("toolbar").hidden = !editable
+  if (!editable) {
+    current.editor?.destroy()
+    current.editor = null
+    pane.replaceChildren(h("p", { class: "fv-readonly-note", dir: "auto" }, reason ?? "This file cannot be edited here."))
+  } else if (current.editor) {
+    current.editor.setBlocks(blocks ?? [])
+  } else {
+    pane.replaceChildren()
+    watchForMissingPictures(pane)
+    current.editor = FolvaneEditor.mount(pane, blocks ?? [], {
+      onChange: chapter.edited,
+      onSelect: () => selectionMoved(),
+      picture: pictureOf,
+    })
+  }
+  pane.scrollTop = at
+  if (isSame) goBackTo(at)
+  else markThePlace(0)
+  tell("chapter opened")
+}
+
+function showNothing(): void {
+  current.editor?.destroy()
+  current.editor = null
+  current.file = null
+  byId("editor").replaceChildren(h("p", { class: "fv-readonly-note" }, "This chapter is no longer in the book. Choose another one."))
+  byId("filename").textContent = "no file open"
+  byId("toolbar").hidden = true
+  tell("chapter opened")
+}
+
+function drawSaveState(): void {
+  const state = chapter.state()
+  const isRefused = state === "refused" || state === "conflict"
+  const words = { closed: "", clean: "saved", dirty: "● saving…", saving: "● saving…", refused: "● not saved", conflict: "● not saved" }[state]
+  const line = byId("savestate")
+  if (line.textContent !== words) line.replaceChildren(h("span", { class: isRefused ? "fv-not-saved" : state === "clean" ? "" : "fv-dot" }, words))
+  line.title = isRefused ? (chapter.refusal() ?? "This chapter changed on disk.") : ""
+}
+
+// Gives whether the chapter is open now.
+export async function openFile(file: string): Promise<boolean> {
+  const result = await chapter.open(file)
+  if ("opened" in result) return true
+  if ("error" in result) toast(result.error, 6000)
+  if ("stayed" in result && result.stayed === "unsaved") return leaveBehind(file)
+  return false
+}
+
+async function leaveBehind(file: string): Promise<boolean> {
+  const answer = await chooseAmong(`What you last wrote could not be saved: ${chapter.refusal() ?? ""}`, [
+    { value: "stay", label: "Stay in this chapter" },
+    { value: "open", label: "Open it without saving" },
+  ])
+  if (answer !== "open") return current.editor?.focus(), false
+  return "opened" in (await chapter.open(file, "leave behind"))
+}
+
+export async function saveFile(quietly = false): Promise<void> {
+  const file = current.file
+  sayHowItWent(await chapter.save(), file, quietly)
+}
+
+export const saveAtOnce = (): Promise<void> => saveFile(true)
+
+function sayHowItWent(result: SaveResult, file: string | null, quietly = false): void {
+  if (result === "refused") toast(`Could not save: ${chapter.refusal() ?? ""}`, 6000)
+  if (result === "saved" && !quietly) toast(`Saved ${file ?? ""}`)
+}
 
 // Saves the open chapter, and answers whether nothing is unsaved now. Whoever reads or rewrites chapters asks first, and
 // stops when the answer is no: the author has been told why.
 export async function saveFirst(): Promise<boolean> {
-  return true
+  if (await chapter.saveAll()) return true
+  if (chapter.state() === "refused") sayHowItWent("refused", current.file)
+  return false
+}
+
+async function keepWhatIWrote(file: string): Promise<void> {
+  const result = await chapter.keepMine()
+  if (result === "saved") toast(`Kept your version of ${file}.`)
+  else sayHowItWent(result, file)
+}
+
+async function takeWhatIsOnDisk(file: string): Promise<void> {
+  const result: OpenResult = await chapter.takeTheirs()
+  if ("opened" in result) toast(`Reopened ${file} as it is on disk.`)
+}
+
+// Somebody changed the file, or we did. Gives whether the chapter shows new words.
+export async function lookAtTheFile(): Promise<boolean> {
+  const file = current.file
+  const result = await chapter.changedOnDisk()
+  if (result === "reopened") toast(`${file ?? ""} changed on disk, and has been reopened.`)
+  if (result === "gone") toast(`${file ?? ""} was taken away or renamed. Its words stay here until you open another chapter.`, 9000)
+  return result !== "ours"
+}
+
+export function watchTheWindow(): void {
+  window.addEventListener("blur", () => void saveAtOnce())
+  window.addEventListener("beforeunload", event => {
+    markThePlace()
+    const { editor } = current
+    if (!editor || chapter.state() === "clean") return
+    chapter.leave()
+    event.preventDefault()
+  })
+  let rest: ReturnType<typeof setTimeout> | undefined
+  byId("editor").addEventListener("scroll", () => {
+    clearTimeout(rest)
+    rest = setTimeout(markThePlace, 300)
+  })
 }

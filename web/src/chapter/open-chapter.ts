@@ -39,6 +39,7 @@ export interface Surroundings {
   kept: { read(file: string): KeptWords | null; write(file: string, words: KeptWords | null): void }
   stateChanged(): void
   saved(): void // the file has new words
+  refused(sentence: string): void // a save that nobody asked for was
   conflict(file: string, message: string): void // asks; answered by keepMine or takeTheirs
   offer(file: string): Promise<boolean> // whether kept words come back
 }
@@ -79,15 +80,18 @@ export function makeOpenChapter(around: Surroundings) {
     return turn
   }
 
-  const saveIn = (milliseconds: number): void => {
+  const saveIn = (milliseconds: number, isNews: boolean): void => {
     stopTimer()
-    stopTimer = around.later(() => void save(), milliseconds)
+    const run = async (): Promise<void> => {
+      if ((await save()) === "refused" && isNews) around.refused(refusal ?? "")
+    }
+    stopTimer = around.later(() => void run(), milliseconds)
   }
 
   const edited = (): void => {
     edits += 1
     around.stateChanged()
-    saveIn(pauseBeforeSave)
+    saveIn(pauseBeforeSave, true)
   }
 
   const becomeClean = (answer: SavedChapter, sentEdits: number): void => {
@@ -95,7 +99,7 @@ export function makeOpenChapter(around: Surroundings) {
     savedEdits = sentEdits
     refusal = null
     if (file) around.kept.write(file, null)
-    if (isDirty()) saveIn(pauseBeforeSave) // written while the save was away
+    if (isDirty()) saveIn(pauseBeforeSave, true) // written while the save was away
   }
 
   const refuse = (sentence: string, blocks: Block[]): void => {
@@ -127,7 +131,7 @@ export function makeOpenChapter(around: Surroundings) {
       const isGone = how === "save" && !(await around.stillListed(file))
       if (isGone) startConflict(`${file} was taken away or renamed while you were writing.`, blocks)
       else refuse(answer.error, blocks)
-      if (how === "save" && !isGone) saveIn(pauseAfterRefusal) // a full disk gets free again without a key being pressed
+      if (how === "save" && !isGone) saveIn(pauseAfterRefusal, false) // a full disk gets free again without a key being pressed
     } else if (answer.value.conflict) {
       startConflict(answer.value.message ?? "It changed while you were writing.", blocks)
     } else {

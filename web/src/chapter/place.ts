@@ -1,0 +1,35 @@
+// Where in the book the author was, so that a reload puts them back there. It belongs to the book, not to the window.
+import { store, stored } from "../ui/stored.js"
+import { book, bookName } from "../workspace/book.js"
+import { byId } from "../ui/elements.js"
+import { current } from "./current.js"
+
+interface Place {
+  file: string
+  at: number // how far the text is scrolled, in pixels
+}
+
+const key = (): string => `folvane.place.${bookName()}`
+
+export function markThePlace(at = Math.round(byId("editor").scrollTop)): void {
+  if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at }))
+}
+
+export function thePlaceMarked(): Place | null {
+  try {
+    const place = JSON.parse(stored(key()) ?? "null") as Place | null
+    return place && book()?.files.includes(place.file) ? place : null
+  } catch {
+    return null
+  }
+}
+
+// A long chapter may still be growing on the first frames.
+export function goBackTo(at: number, tries = 12): void {
+  const pane = byId("editor")
+  if (!at || !tries) return
+  requestAnimationFrame(() => {
+    pane.scrollTop = at
+    if (pane.scrollTop < at - 1) goBackTo(at, tries - 1)
+  })
+}

@@ -1,0 +1,40 @@
+// Hears from the server what changes in the book's folder, whoever did it.
+import { getChanges } from "../api/book.js"
+import { current } from "./current.js"
+import { lookAtTheFile } from "./chapter.js"
+import { fileName, load } from "../workspace/book.js"
+import { refreshBuilt } from "../workspace/export.js"
+import { refreshPreview } from "../workspace/preview.js"
+
+const justWrote = new Set<string>()
+
+// Whoever changes files of the book loads the preview then. The report of that change needn't do it again.
+export const wroteItOurselves = (path: string | undefined): void => void (path && justWrote.add(fileName(path)))
+
+async function theseChanged(names: string[], missedSome: boolean): Promise<void> {
+  const others = names.filter(name => !justWrote.delete(name))
+  await load()
+  void refreshBuilt()
+  const open = fileName(current.file ?? "")
+  const hasNewWords = (missedSome || names.includes(open)) && (await lookAtTheFile())
+  if (hasNewWords || missedSome || others.some(name => name !== open)) refreshPreview()
+}
+
+const pause = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+export async function watchTheManuscript(): Promise<void> {
+  let isOver = false
+  for (const end of ["pagehide", "unload"]) window.addEventListener(end, () => (isOver = true))
+  for (let since = 0; !isOver; ) {
+    const start = Date.now()
+    const answer = await getChanges(since)
+    if ("error" in answer) {
+      await pause(3000)
+      continue
+    }
+    const { generation, changed, behind } = answer.value
+    since = generation
+    if (changed.length || behind) await theseChanged(changed, behind ?? false)
+    await pause(250 - (Date.now() - start)) // an answer that comes at once must not make this a race
+  }
+}

@@ -1,0 +1,20 @@
+// Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
+// here and a `draw`.
+import type { Screen, ScreenName } from "../ui/screens.js"
+
+export const screens: Record<ScreenName, Screen> = {
+  meta: { title: "Book details" },
+  search: { title: "Find in the book" },
+  words: { title: "Word count" },
+  cost: { title: "Print cost" },
+  design: { title: "Style" },
+  gallery: { title: "Every style" },
+  changes: { title: "What this book changed" },
+  history: { title: "Versions" },
+  pass: { title: "Review" },
+  reuse: { title: "Linked sections" },
+  check: { title: "Preflight" },
+  publish: { title: "Publish" },
+  built: { title: "Exports" },
+  wrap: { title: "Print cover" },
+}

@@ -1,0 +1,224 @@
+// The contents beside the text: what the book holds, in its order.
+import type { BookSection, BookState } from "../api/book.js"
+import { currentFile, openFile } from "../chapter/chapter.js"
+import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
+import { count } from "../text/numbers.js"
+import { oneTabStop } from "../ui/arrows.js"
+import { byId, h } from "../ui/elements.js"
+import { when } from "../ui/events.js"
+import { menu, type MenuItem } from "../ui/menu.js"
+import { store, stored } from "../ui/stored.js"
+import { book, borrowedPages, fileName } from "./book.js"
+import * as growing from "./growing/growing.js"
+import { inspecting, openWritten } from "./inspector/inspector.js"
+
+const shutParts = new Set<string>() // how somebody looks at the list is no fact about the book, so it isn't stored
+let showingFiles = stored("folvane.filenames") === "yes"
+
+const labelOf = (section: BookSection): string => section.title || section.opening || "(untitled)"
+
+// A section that names itself by its first words must not read like a title that somebody wrote.
+const labelElement = (section: BookSection): HTMLElement | string =>
+  !section.title && section.opening ? h("span", { class: "fv-opening" }, section.opening) : labelOf(section)
+
+const joined = <Item>(items: Item[], between: string): (Item | string)[] => items.flatMap((item, at) => (at ? [between, item] : [item]))
+
+const grip = (): HTMLElement => h("span", { class: "fv-grip", "aria-hidden": true }, "⠿")
+
+function writtenRow(section: BookSection): HTMLElement {
+  const name = readerName(section.kind)
+  const row = h(
+    "button",
+    {
+      class: "fv-item fv-written",
+      "data-kind": section.kind,
+      "aria-current": inspecting() === section.kind,
+      title: "Folvane writes this page. Drag to move it; press for its settings.",
+      onclick: () => openWritten(section.kind),
+    },
+    [
+      grip(),
+      h("span", { class: "fv-kind" }, name),
+      h("span", { class: "fv-auto" }, "Auto-generated"),
+      h("b", { dir: "auto" }, section.title || name),
+    ],
+  )
+  growing.makeWrittenDraggable(row, section.kind)
+  return h("div", { class: "fv-row" }, row)
+}
+
+interface ManuscriptFile {
+  path: string
+  sections: BookSection[]
+  kind: string | undefined
+  label: string
+}
+
+const manuscriptFile = (state: BookState) => (path: string): ManuscriptFile => {
+  const sections = state.sections.filter(section => section.source === fileName(path))
+  return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || fileName(path) }
+}
+
+function fileRow(file: ManuscriptFile): HTMLElement {
+  const { path, sections, kind, label } = file
+  const borrowed = borrowedPages().pages.find(({ page }) => page.endsWith(fileName(path)))
+  const words = sections.reduce((sum, section) => sum + section.words, 0)
+  const title = sections.length ? joined(sections.map(labelElement), " · ") : [fileName(path)]
+  const row = h(
+    "button",
+    {
+      class: "fv-item",
+      "data-file": path,
+      title: `Open ${label}`,
+      "aria-current": !inspecting() && currentFile() === path,
+      onclick: () => void openFile(path),
+    },
+    [
+      grip(),
+      h("span", { class: "fv-kind" }, kind ? readerName(kind) : "File"),
+      borrowed ? h("span", { class: `fv-linked fv-${borrowed.standing}`, title: borrowed.says }, "linked") : null,
+      h("b", { dir: "auto" }, title),
+      h("span", { class: "fv-sub" }, [
+        count(words, "word", "words"),
+        borrowed ? ` · from ${shortBook(borrowed.from)}` : null,
+        h("span", { class: "fv-file" }, fileName(path)),
+      ]),
+    ],
+  )
+  growing.makeDraggable(row, path)
+  return h("div", { class: kind === "part" ? "fv-row fv-part-row" : "fv-row" }, [kind === "part" && foldButton(file), row, moreButton(file)])
+}
+
+function foldButton({ path, label }: ManuscriptFile): HTMLElement {
+  const isShut = shutParts.has(path)
+  const flip = (): void => {
+    if (!shutParts.delete(path)) shutParts.add(path)
+    renderOutline()
+  }
+  const title = isShut ? `Show what is in ${label}` : `Fold ${label} away`
+  return h("button", { class: "fv-twisty", "data-file": path, title, "aria-label": title, "aria-expanded": !isShut, onclick: flip }, isShut ? "▸" : "▾")
+}
+
+function moreButton(file: ManuscriptFile): HTMLElement {
+  const says = `What else can be done with ${file.label}`
+  const open = (event: MouseEvent): void => void menu(event.currentTarget as HTMLElement, rowMenu(event.currentTarget as HTMLElement, file))
+  return h("button", { class: "fv-row-more", "data-file": file.path, title: says, "aria-label": says, "aria-haspopup": "menu", "aria-expanded": false, onclick: open }, "⋯")
+}
+
+function rowMenu(button: HTMLElement, { path, sections, kind, label }: ManuscriptFile): MenuItem[] {
+  const files = book()?.files ?? []
+  const at = files.indexOf(path)
+  const before = files[at - 1]
+  const after = files[at + 1]
+  const items: MenuItem[] = []
+  if (before) items.push({ label: "Move up", go: () => growing.reorder(path, before, true) })
+  if (after) items.push({ label: "Move down", go: () => growing.reorder(path, after, false) })
+  if (sections.length === 1) items.push({ label: "Change what this is…", go: () => growing.kindMenu(button, path, kind ?? "", label) })
+  items.push("-", { label: "Remove from the book…", go: () => growing.removeChapter(path, label) })
+  return items
+}
+
+// The pages that the program writes come first, then the files, with the chapters of a part below it.
+function rows(state: BookState): HTMLElement[] {
+  const list: HTMLElement[] = []
+  let group: HTMLElement | null = null
+  let part = ""
+  const add = (element: HTMLElement): unknown => (group ? group.append(element) : list.push(element))
+  const head = (name: string): void => {
+    if (name === part) return
+    part = name
+    group = null
+    list.push(h("h3", { class: "fv-part-head" }, name))
+  }
+
+  const written = state.sections.filter(section => !section.source)
+  if (written.length) head("Front matter")
+  written.forEach(section => add(writtenRow(section)))
+
+  for (const file of state.files.map(manuscriptFile(state))) {
+    head(partOfTheBook(file.kind))
+    if (file.kind === "part") group = null
+    add(fileRow(file))
+    if (file.kind !== "part") continue
+    group = h("div", { class: "fv-part-group", "data-file": file.path, hidden: shutParts.has(file.path) })
+    list.push(group)
+  }
+  return list
+}
+
+const addButton = (): HTMLElement =>
+  h(
+    "button",
+    {
+      class: "fv-add-chapter",
+      title: "Add a section to the book",
+      "aria-haspopup": "menu",
+      "aria-expanded": false,
+      onclick: (event: MouseEvent) => growing.addMenu(event.currentTarget as HTMLElement),
+    },
+    "+ Add",
+  )
+
+const orderBar = (): HTMLElement =>
+  h("div", { class: "fv-orderbar" }, ["Custom order", h("button", { class: "fv-link", onclick: growing.resetOrder }, "reset to filename order")])
+
+let settleTabStop = (): void => {}
+let drawn = "" // what the list was drawn from
+
+// The same control has the focus afterwards, and nothing jumps.
+export function renderOutline(): void {
+  const state = book()
+  if (!state || growing.isDragging()) return
+  const { sections, files, ordered } = state
+  const wanted = JSON.stringify([sections, files, ordered, borrowedPages(), currentFile(), inspecting(), showingFiles, [...shutParts]])
+  if (wanted === drawn) return
+  drawn = wanted
+  const list = byId("tab-outline")
+  const keyOf = (element: Element | null): string =>
+    element instanceof HTMLElement ? [element.classList[0], element.dataset["file"], element.dataset["kind"]].join() : ""
+  const focused = list.contains(document.activeElement) ? keyOf(document.activeElement) : null
+  const top = list.scrollTop
+
+  list.classList.toggle("fv-showing-files", showingFiles)
+  list.replaceChildren(...rows(state), addButton(), ...(state.ordered ? [orderBar()] : []))
+  list.scrollTop = top
+  if (focused) [...list.querySelectorAll("button")].find(button => keyOf(button) === focused)?.focus({ preventScroll: true })
+  settleTabStop()
+}
+
+export function outlineHowMenu(button: HTMLElement): void {
+  const parts = (book()?.files ?? []).map(path => ({ path, kind: book()?.sections.find(({ source }) => source === fileName(path))?.kind })).filter(({ kind }) => kind === "part")
+  const anyOpen = parts.some(({ path }) => !shutParts.has(path))
+  const items: MenuItem[] = [
+    {
+      label: showingFiles ? "Hide filenames" : "Show filenames",
+      go: () => {
+        showingFiles = !showingFiles
+        store("folvane.filenames", showingFiles ? "yes" : "no")
+        renderOutline()
+      },
+    },
+  ]
+  const foldAll = (): void => {
+    parts.forEach(({ path }) => (anyOpen ? shutParts.add(path) : shutParts.delete(path)))
+    renderOutline()
+  }
+  if (parts.length) items.push({ label: anyOpen ? "Fold every part away" : "Open every part", go: foldAll })
+  menu(button, items)
+}
+
+export function startContents(): void {
+  const list = byId("tab-outline")
+  settleTabStop = oneTabStop(list, () =>
+    [...list.querySelectorAll<HTMLElement>(".fv-row, .fv-add-chapter, .fv-orderbar")].map(line =>
+      line.matches("button") ? [line] : [...line.querySelectorAll("button")],
+    ),
+  )
+  byId("outline-how").addEventListener("click", event => outlineHowMenu(event.currentTarget as HTMLElement))
+  byId("add-element-head").addEventListener("click", event => growing.addMenu(event.currentTarget as HTMLElement))
+  when("book changed", renderOutline)
+  when("chapter opened", () => {
+    renderOutline()
+    byId("tab-outline").querySelector("[aria-current=true]")?.scrollIntoView({ block: "nearest" })
+  })
+}
