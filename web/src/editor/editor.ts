@@ -13,10 +13,14 @@ function draw(block: Block): HTMLElement {
 }
 
 export const mount = (host: HTMLElement, blocks: Block[]): Partial<ReturnType<Editor["mount"]>> => {
+  const page = document.createElement("div")
+  page.className = "ProseMirror"
+  host.append(page)
   let shown = blocks
-  const show = (): void => host.replaceChildren(...shown.map(draw))
+  const show = (): void => page.replaceChildren(...shown.map(draw))
   show()
   return {
+    view: {} as ReturnType<Editor["mount"]>["view"],
     blocks: () => shown,
     setBlocks: next => {
       shown = next
@@ -29,6 +33,8 @@ export const mount = (host: HTMLElement, blocks: Block[]): Partial<ReturnType<Ed
     focus: () => {},
     undo: () => false,
     redo: () => false,
-    destroy: () => host.replaceChildren(),
+    destroy: () => page.remove(),
   }
 }
+
+export const commands = { marksHere: () => ({}), inTable: () => false, pictureAt: () => null }
