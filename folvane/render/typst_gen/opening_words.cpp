@@ -61,15 +61,17 @@ static void emit_opening(TypstContext const& context, opener::Opening const& ope
         return [&, first](std::string& out) { emit_words(context, first, opening.lead, opening.rest, lead_case, out); };
     };
     auto const capital = typst_string(opening.capital);
+    auto const stands_alone = opening.lead.empty() && opening.rest.empty();
     if (opening.capital.empty()) {
-        auto const nothing = opening.lead.empty() && opening.rest.empty();
-        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(nothing ? "none" : ""));
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(stands_alone ? "none" : ""));
     } else if (style == "drop" && context.drop_capitals) {
         fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]",
             theme::count_or(context.theme, "chapter.drop_lines", 3), words_after(filled("text({})", capital)));
     } else if (style == "raised") {
+        // A raised capital adds no height to its line. Alone it would leave none, and the chapter would run beside the grid.
         auto const lines = std::round(theme::number_or(context.theme, "chapter.drop_lines", 2) * 100) / 100;
-        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("vn-raise({}, {})", shortest_decimal(lines), capital)));
+        auto const strut = stands_alone ? " + text(\"\u00a0\")" : "";
+        fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("vn-raise({}, {}){}", shortest_decimal(lines), capital, strut)));
     } else {
         fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("text({})", capital)));
     }
