@@ -133,8 +133,7 @@ private:
         if (next == "—" || next == "–")
             return dash_charge;
         // French typed with ordinary spaces: « these marks » belong to the words between them.
-        auto const coming = text_.substr(begin, 6), unquoted = without_quotes(coming);
-        if (unquoted != coming && (unquoted.empty() || std::string_view(" ,.;:!?").contains(unquoted.front())))
+        if (next.starts_with("»") && (next.size() == 2 || std::string_view(" ,.").contains(next[2])))
             return lone_quote_charge;
         constexpr std::uint32_t longest = 9; // only short words matter, with a quotation mark before them
         auto const from = end > longest ? end - longest : 0;
@@ -144,7 +143,7 @@ private:
         auto const space = from + found;
         auto const quoted = text_.substr(space + 1, end - space - 1);
         auto const word = without_quotes(quoted);
-        if (word.empty())
+        if (quoted == "«")
             return lone_quote_charge;
         if (std::ranges::count(titles, word))
             return title_charge;

@@ -37,7 +37,7 @@ protected:
     Paragraph paragraph(std::string text, TextStyle const& style = { .families = { "TeX Gyre Pagella" }, .size = 10 }) { return { .pieces = { piece(std::move(text), style) } }; }
     Paragraph justified(std::string text)
     {
-        auto result = paragraph(std::move(text));
+        auto result = paragraph(std::move(text), { .families = { "TeX Gyre Pagella" }, .size = 10, .hyphenate = false });
         result.justify = true;
         return result;
     }
@@ -112,7 +112,7 @@ TEST_F(Lines, EndWhereTheyMay)
         { "German patterns", paragraph("Haustürschlüssel", german), 50, "Haustür-|schlüssel" },
         { "British ones", paragraph("photography", british), 36, "photo-|graphy" },
         { "a language without patterns", paragraph("photography", unknown), 36, "photography" },
-        { "marks stay with their words in French, typed with ordinary spaces", justified("Il dit : « Bonjour » et partit."), 60, "Il dit :|« Bonjour »|et partit." },
+        { "marks stay with their words in French, typed with ordinary spaces", justified("Il dit : « Bonjour » et partit."), 60, "Il dit :|« Bonjour » et|partit." },
         { "forced ends; none at the end of the text", paragraph("one\u2028\ntwo\r\nthree\n"), endless, "one||two|three" },
         { "control characters are left out", paragraph("o\x01ne\x7F two\tthree"), endless, "one two three" },
         { "code keeps its spaces and lines, and is never divided", paragraph("if a\n\tb  += implementation", code), 60, "if a|  b  +=|implementation" },
