@@ -1,12 +1,11 @@
 // What a source gives when it is read and run, as the short text of its content.
 #include "tests/typst/small_world.hpp"
+#include "typst/compile.hpp"
 #include "typst/eval/evaluate.hpp"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <fstream>
-#include <sstream>
 
 namespace folvane::typst {
 
@@ -187,6 +186,22 @@ TEST(Language, SurvivesWhatIsNestedTooDeeplyOrVeryLong)
     EXPECT_EQ(std::ranges::count(sum, '+'), 100'000) << "one flat sequence";
 
     EXPECT_TRUE(run("#{ let x = []; while true { x = emph(x) } }").ends_with("Too much text is nested one in another here."));
+}
+
+TEST(Language, StopsWhatWouldGoOnForEverOnThePage)
+{
+    constexpr std::pair<std::string_view, std::string_view> cases[] = {
+        { "#{ let x = [a]; let n = 0; while n < 900 { x = block(x); n += 1 }; x }", "More than 60 containers lie one in another here." },
+        { "#let f() = layout(size => f())\n#f()", "More than 60 containers lie one in another here." },
+        { "#let f() = context f()\n#f()", "Too much is nested one in another here. Does this code give itself again?" },
+        { "#let f() = context str(measure(f()).width / 1pt)\n#f()", "This measures itself over and over: what it measures asks for its own size." },
+        { "#show emph: it => emph(it)\n#emph[a]", "Too much text is nested one in another here." },
+    };
+    for (auto const& [source, message] : cases) {
+        auto const document = compile(SmallWorld(std::string(source)));
+        ASSERT_FALSE(document) << source;
+        EXPECT_EQ(document.error()[0].message, message) << source;
+    }
 }
 
 }

@@ -7,10 +7,24 @@
 
 namespace folvane::typst {
 
+namespace {
+
+// Both keep to a stack of two megabytes. No book comes near them.
+constexpr int deepest_containers = 60;
+constexpr std::size_t most_endings = 200;
+
+}
+
 Children Composer::compose(Content const& content, Styles const& styles)
 {
+    if (stage_.containers == deepest_containers) {
+        stage_.workshop.mistakes.add({ content->span, "More than " + std::to_string(deepest_containers) + " containers lie one in another here." });
+        return {};
+    }
+    ++stage_.containers;
     run(content, styles);
     end_text();
+    --stage_.containers;
     return take_children();
 }
 
@@ -55,6 +69,10 @@ void Composer::enter_changed(Content const& body)
 void Composer::enter_until_end(Ending ending, Content body, Styles const& styles)
 {
     static auto const end = make_content(element::End {});
+    if (endings_.size() == most_endings) {
+        stage_.workshop.mistakes.add({ content_->span, "Too much is nested one in another here. Does this code give itself again?" });
+        return;
+    }
     endings_.push_back(ending);
     enter(end, styles_);
     enter(std::move(body), styles);

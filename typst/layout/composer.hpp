@@ -45,6 +45,7 @@ struct Stage {
     Region text_area = {}; // of the page, for its notes …
     Styles page_styles = {}; // … as are these
     int trials = 0; // measurements under way, one in another: they leave no traces
+    int containers = 0; // under way, one in another
     int list_depth = 0;
 
     Location next_element() { return { workshop.source, ++record.last_element }; }
