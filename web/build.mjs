@@ -28,6 +28,12 @@ check("page.js", script, { __FOLVANE_TOKEN__: 1 })
 check("page.css", readFileSync(`${out}/page.css`, "utf8"))
 writeFileSync(`${out}/page.html`, readFileSync("page.html", "utf8").replace("{script}", () => script))
 
-// The pages that the server writes for the preview frames take these in as texts.
-await bundle({ "pages-preview": "src/previews/pages.ts" })
+// The pages that the server writes for the preview frames: one style and one script for the printed pages, and the ebook
+// page as a whole, with the names of what it still lacks in braces.
+await bundle({ "pages-preview": "src/previews/pages.ts", reading: "src/previews/reading.ts" })
 copyFileSync("src/previews/pages.css", `${out}/pages-preview.css`)
+const fill = (text, name, value) => text.replace(`{${name}}`, () => value)
+const readingScript = readFileSync(`${out}/reading.js`, "utf8").replace("__open_at__;", "{open_at}")
+check("reading.js", readingScript)
+const readingPage = fill(readFileSync("src/previews/reading.html", "utf8"), "script", readingScript)
+writeFileSync(`${out}/reading-preview.html`, fill(readingPage, "chrome_css", readFileSync("src/previews/reading.css", "utf8")))

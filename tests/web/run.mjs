@@ -22,6 +22,6 @@ buildSync({
 })
 const { status } = spawnSync("node", ["--enable-source-maps", "--test", "--test-reporter=spec", test], {
   stdio: "inherit",
-  env: { ...process.env, NODE_PATH: packages, FOLVANE_BUILD: build },
+  env: { ...process.env, LC_ALL: "C.UTF-8", NODE_PATH: packages, FOLVANE_BUILD: build },
 })
 process.exit(status ?? 1)

@@ -226,6 +226,7 @@ function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
     onPassage = (isFound && editor.here()) || passage
     if (!isFound) toast("Those words are not in the chapter that is open.")
   })
+  setTimeout(() => editor.point("", false), 2600) // the light says where, and goes away
 }
 
 interface PreviewMessage {
