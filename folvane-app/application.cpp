@@ -1,0 +1,199 @@
+#include "folvane-app/application.hpp"
+
+#include "folvane-app/menu.hpp"
+#include "folvane/base/files.hpp"
+#include "folvane/base/json.hpp"
+#include "folvane/project.hpp"
+
+#include <future>
+#include <iostream>
+#include <nlohmann/json.hpp>
+#include <thread>
+
+namespace folvane::app {
+
+namespace {
+
+constexpr std::chrono::seconds patience { 10 };
+constexpr std::string_view welcome_address = "folvane://welcome/";
+
+// Work that may take a while never runs on the main thread, and no exception leaves a thread.
+template <typename Work> void in_background(std::string what, Work work)
+{
+    std::thread([what = std::move(what), work = std::move(work)]() mutable {
+        try {
+            work();
+        } catch (std::exception const& fault) {
+            std::cerr << "Fault while " + what + ": " + fault.what() + "\n";
+        }
+    }).detach();
+}
+
+std::string menu_call(std::string_view id)
+{
+    std::string name;
+    append_json_string(name, id);
+    return "return window.folvaneMenu ? await window.folvaneMenu(" + name + ") : null";
+}
+
+// What the page answers; nothing when it takes too long.
+std::optional<Result<Json>> ask_page(Platform& platform, std::string const& window, std::string_view menu_id)
+{
+    auto const answer = std::make_shared<std::promise<Result<Json>>>();
+    auto answered = answer->get_future();
+    platform.run_script(window, menu_call(menu_id), [answer](Result<Json> value) { answer->set_value(std::move(value)); });
+    if (answered.wait_for(patience) != std::future_status::ready)
+        return std::nullopt;
+    return answered.get();
+}
+
+}
+
+std::optional<Path> book_from_arguments(std::vector<std::string> const& arguments, Path const& working_folder)
+{
+    for (auto const& argument : arguments) {
+        if (argument.starts_with('-'))
+            continue;
+        auto const folder = folder_of_book((working_folder / argument).lexically_normal());
+        return project::find_book_file(folder) ? std::optional(folder) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
+Application::Application(Platform& platform)
+    : platform_(platform)
+    , windows_(platform)
+{
+    gui::server::set_file_manager([&platform](Path const& path) { return platform.show_in_file_manager(path); });
+}
+
+int Application::run()
+{
+    platform_.set_menu(app_menu());
+    auto const status = platform_.run({
+        .started = [this](std::vector<std::string> arguments, Path folder) { start(arguments, folder); },
+        .request = [this](PageRequest request, std::function<void(PageAnswer)> reply) { answer(std::move(request), reply); },
+        .command =
+            [this](PageCommand command, std::function<void(Result<Json>)> reply) {
+                in_background("running " + command.name, [this, command = std::move(command), reply = std::move(reply)] {
+                    Result<Json> answer = fail("Folvane hit a bug running " + command.name + ". The details are in the log.");
+                    try {
+                        answer = run_command({ platform_, windows_ }, command);
+                    } catch (std::exception const& fault) {
+                        std::cerr << "Fault while running " + command.name + ": " + fault.what() + "\n";
+                    }
+                    reply(std::move(answer));
+                });
+            },
+        .menu_chosen = [this](std::string id) { choose_from_menu(id); },
+        .close_wanted = [this](std::string window) { in_background("closing a window", [this, window] { close(window); }); },
+        .closed = [this](std::string window) { windows_.forget(window); },
+    });
+    wait_for_writes();
+    return status;
+}
+
+// Every start of the program comes here, later ones from the process that they found running.
+void Application::start(std::vector<std::string> const& arguments, Path const& working_folder)
+{
+    auto const is_first = !main_window_is_made_.exchange(true);
+    in_background("opening a book", [this, is_first, book = book_from_arguments(arguments, working_folder)] {
+        if (is_first) {
+            if (auto const shown = platform_.open_window(std::string(main_window), "Folvane", std::string(welcome_address)); !shown) {
+                std::cerr << "failed to start Folvane: " + full_text(shown.error()) + "\n";
+                platform_.quit();
+                return;
+            }
+        }
+        if (!book) {
+            if (auto const front = platform_.front_window(); front && !is_first)
+                platform_.bring_forward(*front);
+            return;
+        }
+        // The main window takes the book while it is there and holds none; else the book gets a window of its own.
+        auto const main = std::string(main_window);
+        auto const windows = platform_.windows();
+        if (std::ranges::find(windows, main) == windows.end() || windows_.context_of(main)) {
+            (void)windows_.open_or_focus(*book);
+            return;
+        }
+        if (auto const opened = windows_.open_in_main(*book))
+            platform_.go_to(main, opened->url);
+    });
+}
+
+void Application::answer(PageRequest request, std::function<void(PageAnswer)> const& reply)
+{
+    auto const is_write = request.method == "POST";
+    writes_ += is_write;
+    auto context = windows_.context_of(request.window);
+    std::thread([this, is_write, reply, context = std::move(context), request = std::move(request)] {
+        reply(serve_interface_request(context, request)); // catches faults itself
+        writes_ -= is_write;
+    }).detach();
+}
+
+void Application::choose_from_menu(std::string const& id)
+{
+    if (id == "quit") {
+        in_background("closing all windows", [this] { close_all(); });
+        return;
+    }
+    auto const window = platform_.front_window();
+    if (!window)
+        return;
+    // The editor has a history of its own; a text box leaves undoing to the web view.
+    platform_.run_script(*window, menu_call(id), [this, id, window = *window](Result<Json> answer) {
+        if (answer && *answer == Json(true))
+            return;
+        if (id == "undo")
+            platform_.undo(window);
+        else if (id == "redo")
+            platform_.redo(window);
+    });
+}
+
+// The page saves first and says whether it could. What it can't save, the author decides about.
+bool Application::close(std::string const& window)
+{
+    {
+        std::lock_guard const lock(closing_mutex_);
+        if (!closing_.insert(window).second)
+            return false; // the author is impatient, and has been heard
+    }
+    auto const answer = ask_page(platform_, window, "close");
+    std::optional<std::string> trouble;
+    if (!answer)
+        trouble = "The page does not answer.";
+    else if (*answer && (*answer)->is_string())
+        trouble = (*answer)->get<std::string>();
+
+    auto closes = true;
+    if (trouble)
+        closes = platform_.ask(window, *trouble, "Close without saving", "Keep it open");
+    if (closes && answer && *answer && !trouble && **answer != Json(true))
+        platform_.try_close(window); // it has no such action, but may ask in its own way
+    else if (closes)
+        platform_.close_window(window);
+
+    std::lock_guard const lock(closing_mutex_);
+    closing_.erase(window);
+    return closes;
+}
+
+void Application::close_all()
+{
+    for (auto const& window : platform_.windows()) {
+        if (!close(window))
+            return;
+    }
+}
+
+void Application::wait_for_writes() const
+{
+    auto const until = std::chrono::steady_clock::now() + patience;
+    while (writes_ > 0 && std::chrono::steady_clock::now() < until)
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+}
+
+}

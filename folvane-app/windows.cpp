@@ -1,0 +1,132 @@
+#include "folvane-app/windows.hpp"
+
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/project.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+#include <set>
+
+namespace folvane::app {
+
+namespace {
+
+std::string address_of(std::string_view window) { return "folvane://app/" + std::string(window) + "/"; }
+
+// A box set has no text of its own, so its refusal says where the text is.
+std::string box_set_refusal(project::Project const& project)
+{
+    auto const books = project::box_set_books(project);
+    auto const first = books.empty() ? std::string() : files::canonicalize(books.front().path).value_or(books.front().path).string();
+    auto const set = project.root.string();
+    return set + " is a box set, so there is nothing here to edit — its text lives in the " + std::to_string(books.size())
+        + " book(s) it gathers.\n\nEdit one of them instead:\n    folvane edit " + first + "\n\nThe set itself is built, not written:\n    folvane build " + set;
+}
+
+}
+
+Json to_json(OpenedBook const& book) { return { { "url", book.url }, { "path", book.path }, { "title", book.title } }; }
+
+Path folder_of_book(Path const& path) { return files::is_file(path) && path.has_parent_path() ? path.parent_path() : path; }
+
+BookWindows::BookWindows(Platform& platform)
+    : platform_(platform)
+    , recent_(platform.data_folder())
+{
+}
+
+Result<OpenedBook> BookWindows::open_in_main(Path const& book)
+{
+    std::lock_guard const lock(opening_);
+    if (context_of(std::string(main_window)) == nullptr && bring_forward(book))
+        return fail("cancelled"); // its own window is in front now, and the welcome page stays
+    auto opened = TRY(open_in(std::string(main_window), book));
+    platform_.set_title(std::string(main_window), opened.title);
+    return opened;
+}
+
+Result<OpenedBook> BookWindows::open_or_focus(Path const& book)
+{
+    std::lock_guard const lock(opening_);
+    if (auto open = bring_forward(book))
+        return *std::move(open);
+
+    auto const taken = platform_.windows();
+    int number = 2;
+    while (std::ranges::find(taken, "book-" + std::to_string(number)) != taken.end())
+        ++number;
+    auto const window = "book-" + std::to_string(number);
+    auto opened = TRY(open_in(window, book));
+    if (auto const shown = platform_.open_window(window, opened.title, opened.url); !shown) {
+        forget(window);
+        return fail("could not open a window for it: " + full_text(shown.error()));
+    }
+    return opened;
+}
+
+std::optional<OpenedBook> BookWindows::bring_forward(Path const& book)
+{
+    auto const folder = files::canonicalize(book);
+    std::optional<std::pair<std::string, OpenedBook>> open;
+    {
+        std::lock_guard const lock(mutex_);
+        for (auto const& [window, entry] : windows_) {
+            if (folder && gui::server::folder_of(*entry.context) == *folder)
+                open = { window, entry.book };
+        }
+    }
+    if (!open || !platform_.bring_forward(open->first))
+        return std::nullopt;
+    return open->second;
+}
+
+// The entry stands before the window does, or the page's first requests would find no book.
+Result<OpenedBook> BookWindows::open_in(std::string const& window, Path const& book)
+{
+    auto const project = TRY(project::open(book));
+    if (project::is_box_set(project))
+        return fail(box_set_refusal(project));
+    auto const details = project::read_metadata(project);
+    OpenedBook opened { address_of(window), book.string(), details ? details->title : "Untitled" };
+    auto context = TRY(gui::server::open_book_context(book));
+
+    forget(window);
+    {
+        std::lock_guard const lock(mutex_);
+        windows_[window] = { std::move(context), opened, details ? details->language : "en" };
+    }
+    update_spelling();
+    recent_.add(opened.path);
+    return opened;
+}
+
+std::shared_ptr<gui::server::BookContext> BookWindows::context_of(std::string const& window) const
+{
+    std::lock_guard const lock(mutex_);
+    auto const found = windows_.find(window);
+    return found == windows_.end() ? nullptr : found->second.context;
+}
+
+void BookWindows::forget(std::string const& window)
+{
+    std::unique_lock lock(mutex_);
+    auto entry = windows_.extract(window);
+    lock.unlock();
+    if (!entry.empty())
+        gui::server::close_book_context(*entry.mapped().context);
+}
+
+// The web view checks spelling in the languages of all open books.
+void BookWindows::update_spelling()
+{
+    std::set<std::string> languages;
+    {
+        std::lock_guard const lock(mutex_);
+        for (auto const& [window, entry] : windows_)
+            languages.insert(replace_all(entry.language, "-", "_"));
+    }
+    platform_.set_spelling({ languages.begin(), languages.end() });
+}
+
+}

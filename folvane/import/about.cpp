@@ -1,0 +1,108 @@
+#include "folvane/import/about.hpp"
+
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/import/markdown.hpp"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace folvane::import::about {
+
+namespace {
+
+constexpr std::size_t lines_looked_at = 12;
+
+// Of what is neither a paragraph nor a heading the text is empty, so that the places stay.
+std::vector<std::string> first_lines(ir::Blocks const& blocks)
+{
+    std::vector<std::string> lines;
+    for (auto const& block : std::span(blocks).first(std::min(lines_looked_at, blocks.size()))) {
+        auto const* para = std::get_if<ir::Para>(&block.kind);
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        auto const text = para ? ir::plain_text(para->c) : heading ? ir::plain_text(heading->c)
+                                                                   : "";
+        lines.emplace_back(trim(text));
+    }
+    return lines;
+}
+
+bool is_number(std::string_view text)
+{
+    auto const consists_of = [&](std::string_view characters) { return text.find_first_not_of(characters) == text.npos; };
+    return text.size() <= 12 && (consists_of("0123456789") || consists_of("ivxlcdm"));
+}
+
+bool looks_like_title(std::string_view text)
+{
+    constexpr std::size_t most_characters = 90, most_words = 14;
+    auto const lower = lower_case(text);
+    return character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(text.back()) == std::string_view::npos
+        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ") && !lower.starts_with("prologue") && !is_number(lower);
+}
+
+std::optional<std::string> find_title(std::vector<std::string> const& lines)
+{
+    int examined = 0;
+    for (auto const& line : lines) {
+        if (line.empty())
+            continue;
+        if (looks_like_title(line))
+            return line;
+        if (++examined == 3)
+            break;
+    }
+    return std::nullopt;
+}
+
+std::optional<std::string> find_author(std::vector<std::string> const& lines)
+{
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const lower = lower_case(lines[i]);
+        std::string_view offered;
+        if (lower.starts_with("by "))
+            offered = trim(std::string_view(lines[i]).substr(3));
+        else if ((lower == "by" || lower == "by:") && i + 1 < lines.size())
+            offered = lines[i + 1];
+        if (looks_like_name(offered))
+            return std::string(offered);
+    }
+    return std::nullopt;
+}
+
+}
+
+// Word documents say nothing yet: their reader isn't there.
+DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
+{
+    auto const extension = ascii_lower_case(std::filesystem::path(file_name).extension().string());
+    if (extension != ".md" && extension != ".mdown" && extension != ".markdown" && extension != ".txt")
+        return {};
+    return title_and_author(markdown::read(valid_utf8(bytes)));
+}
+
+std::string title_from_file_name(std::string_view file_name)
+{
+    auto const stem = valid_utf8(std::filesystem::path(file_name).stem().string());
+    return collapse_whitespace(replace_all(replace_all(stem, "_", " "), "-", " "));
+}
+
+DocumentAbout title_and_author(ir::Blocks const& blocks)
+{
+    auto const lines = first_lines(blocks);
+    DocumentAbout about { find_title(lines), find_author(lines) };
+    if (about.author == about.title)
+        about.author = std::nullopt;
+    return about;
+}
+
+bool looks_like_name(std::string_view text)
+{
+    constexpr std::size_t most_characters = 70, most_words = 6;
+    text = trim(text);
+    if (text.empty() || character_count(text) > most_characters || words_of(text).size() > most_words || std::string_view(",.:;").find(text.back()) != std::string_view::npos)
+        return false;
+    return std::ranges::any_of(characters_of(text), is_letter);
+}
+
+}
