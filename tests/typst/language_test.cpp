@@ -52,6 +52,7 @@ TEST(Language, ReadsMarkup)
         { "#\"الجزء\"#5#()#none#{}", "text(\"الجزء\") + text(\"5\")" },
         { "#\"a \\\"b\\\" \\\\ \\n \\# \\u{e9}\"", "text(\"a \\\"b\\\" \\\\ \\n # é\")" },
         { "#box(width: 1pt)[#box[a]]b", "box(width: 1pt, box(text(\"a\"))) + text(\"b\")" },
+        { "#image(\"figs/./a/../b.png\", width: 80%)", "image(\"/figs/b.png\", width: 80%, fit: \"cover\")" },
         { "#let a = [x];y#a.", "text(\"y\") + text(\"x\") + text(\".\")" },
     });
 }

@@ -1,8 +1,8 @@
 #include "typst/eval/evaluate.hpp"
 
-#include "folvane/base/text.hpp"
 #include "folvane/base/unicode.hpp"
 #include "typst/eval/evaluator.hpp"
+#include "typst/model/file_path.hpp"
 #include "typst/syntax/tree.hpp"
 
 #include <map>
@@ -10,23 +10,6 @@
 namespace folvane::typst {
 
 namespace {
-
-// The way to a file from the one that names it, with "." and ".." folded: "/lib/a.typ" and "b.typ" give "/lib/b.typ".
-std::string resolved(std::string_view from, std::string_view path)
-{
-    if (path.starts_with('@')) // a package; the world has its own words about those
-        return std::string(path);
-    auto const folder = from.substr(0, from.rfind('/') + 1);
-    auto const whole = path.starts_with('/') ? std::string(path) : std::string(folder) + std::string(path);
-    std::vector<std::string> parts;
-    for (auto part : split(whole, "/")) {
-        if (part == ".." && !parts.empty() && parts.back() != "..")
-            parts.pop_back();
-        else if (!part.empty() && part != ".")
-            parts.emplace_back(part);
-    }
-    return "/" + join(parts, "/");
-}
 
 // The files that a source imports, each read and run once.
 class Files {
@@ -38,7 +21,7 @@ public:
 
     Outcome<Content> run(std::string const& path, syntax::Expression const& tree, Scope& scope)
     {
-        Importer const importer = [&](std::string_view wanted, std::string_view name, Span place) { return import(resolved(path, wanted), name, place); };
+        Importer const importer = [&](std::string_view wanted, std::string_view name, Span place) { return import(file_path(path, wanted), name, place); };
         return Evaluator(scope, {}, &importer).run_file(tree);
     }
 
@@ -93,7 +76,7 @@ std::expected<Content, std::vector<Diagnostic>> evaluate(World const& world)
     if (!tree)
         return std::unexpected(tree.error());
     Scope scope;
-    auto content = Files(world).run("/book.typ", *tree, scope);
+    auto content = Files(world).run(std::string(main_file), *tree, scope);
     if (!content)
         return std::unexpected(std::vector { std::move(content).error() });
     return *std::move(content);

@@ -3,6 +3,7 @@
 #include "folvane/base/hash.hpp"
 #include "folvane/base/match.hpp"
 #include "typst/model/fields.hpp"
+#include "typst/model/file_path.hpp"
 #include "typst/model/parameters.hpp"
 
 #include <algorithm>
@@ -37,6 +38,7 @@ void settle(Link& link)
     if (link.body->empty() && address)
         link.body = make_text(*address);
 }
+void settle(element::Image& image) { image.path = Text(file_path(main_file, image.path)); }
 void settle(List& list)
 {
     for (auto& child : list.items)
@@ -377,6 +379,8 @@ void measure_node(Node& node)
     });
     if (!node.label.name.empty())
         node.hash = mixed(node.hash, siphash_64(node.label.name));
+    if (node.as<element::Image>()) // each knows its place on the page, so that complaints about it find it in the source
+        node.hash = mixed(node.hash, std::uint64_t { node.span.begin } << 32 | node.span.end);
 }
 
 }
