@@ -26,7 +26,8 @@ namespace folvane::render::typst_gen {
 constexpr std::string_view drop_capital_package = "/_folvane/capstan/lib.typ";
 
 enum class DropCapitals { Off,
-    AsDesigned };
+    AsDesigned,
+};
 
 using TextsById = std::map<std::string, std::string>;
 using Ids = std::set<std::string>;
@@ -62,7 +63,8 @@ std::string generate(TypstContext const& context);
 // Texts as source. No text of a book enters it in any other way than through `typst_string`.
 std::string typst_string(std::string_view text);
 enum class Colours { Rgb,
-    Cmyk };
+    Cmyk,
+};
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
 std::vector<std::string> font_families(Theme const& theme, std::string_view role, std::string_view entry); // "body", "typst"
@@ -98,7 +100,8 @@ enum class DrawnOrnament { Swelled,
     Diamond,
     Dots,
     Wing,
-    Fleuron };
+    Fleuron,
+};
 std::optional<DrawnOrnament> drawn_ornament(std::string_view name); // "swelled"
 
 }

@@ -49,6 +49,7 @@ TEST(Inlines, ReferToWhatIsPrinted)
         { .id = "ch-2", .title = "The Storm", .blocks = { figure("figs/none.png", "lost"), { ir::Written { { figure("figs/map.png", "map") } } } } },
         { .id = "preface", .kind = "preface", .blocks = { figure("figs/map.png", "first") } },
         { .id = "a>b", .title = "Odd", .blocks = { { ir::Table { .caption = { { str("Ships") } }, .id = "ships" } } } },
+        { .id = "vn-starts", .title = "A mark" },
         { .id = "last", .title = "Last" },
     });
     auto reference = [&](std::string id) {
@@ -63,6 +64,7 @@ TEST(Inlines, ReferToWhatIsPrinted)
     EXPECT_EQ(reference("ships"), R"(#(link(<ships>)[#("Table 1")]))");
     EXPECT_EQ(reference("a>b"), R"t(#(link(label("a>b"))[#("Odd")]))t");
     EXPECT_NE(source_of(book).find("#metadata(none) #label(\"a>b\")\n"), std::string::npos) << "the target has the same name";
+    EXPECT_EQ(reference("vn-starts"), R"(#(link(<book.vn-starts>)[#("A mark")]))") << "no mark of the program";
 }
 
 }

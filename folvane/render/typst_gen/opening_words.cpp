@@ -37,7 +37,7 @@ struct Openings {
 enum class Before {
     Opening,
     SceneBreak,
-    Other
+    Other,
 };
 
 }

@@ -26,7 +26,8 @@ std::optional<DrawnOrnament> drawn_ornament(std::string_view name)
 constexpr std::string_view lozenge = "align(horizon, polygon(fill: accent, (0pt, 3pt), (3pt, 0pt), (6pt, 3pt), (3pt, 6pt)))";
 
 enum class Side { Left = -1,
-    Right = 1 };
+    Right = 1,
+};
 
 // One leaf: a closed curve of three pieces that begins and ends on the middle line. The left one mirrors the right one.
 static std::string fleuron_half(Side side)

@@ -6,7 +6,8 @@
 namespace folvane::render::typst_gen {
 
 enum class Extent { Book,
-    Piece };
+    Piece,
+};
 
 // The front matter comes first. A context without a piece sets the whole book.
 SectionList printed_sections(TypstContext const& context, Extent extent);

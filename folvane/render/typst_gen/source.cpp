@@ -68,14 +68,17 @@ static bool is_bare_label(std::string_view id)
 
 std::string label_code(std::string_view id)
 {
-    return is_bare_label(id) ? filled("<{}>", id) : filled("label({})", typst_string(id));
+    // The program's own marks begin with "vn-". A chapter or picture of that name must not pass for one.
+    auto const name = (id.starts_with("vn-") ? "book." : "") + std::string(id);
+    return is_bare_label(name) ? filled("<{}>", name) : filled("label({})", typst_string(name));
 }
 
 std::string label_markup(std::string_view id)
 {
     if (id.empty())
         return {};
-    return is_bare_label(id) ? filled(" <{}>", id) : filled(" #label({})", typst_string(id));
+    auto const label = label_code(id);
+    return (label.starts_with('<') ? " " : " #") + label;
 }
 
 }
