@@ -186,6 +186,9 @@ TEST(Language, SurvivesWhatIsNestedTooDeeplyOrVeryLong)
     auto const sum = run("#(text(\"a\")" + repeated(" + emph(text(\"b\"))", 100'000) + ")");
     EXPECT_EQ(std::ranges::count(sum, '+'), 100'000) << "one flat sequence";
 
+    auto const grown = run("#{ let x = []; let n = 0; while n < 3000 { x += [b]; n += 1 }; x }");
+    EXPECT_EQ(std::ranges::count(grown, '+'), 2999);
+
     EXPECT_TRUE(run("#{ let x = []; while true { x = emph(x) } }").ends_with("Too much text is nested one in another here."));
 }
 

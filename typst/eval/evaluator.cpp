@@ -6,6 +6,7 @@
 #include "typst/eval/mistakes.hpp"
 #include "typst/eval/operators.hpp"
 #include "typst/model/elements.hpp"
+#include "typst/model/fields.hpp"
 
 #include <algorithm>
 #include <numbers>
@@ -193,12 +194,12 @@ Outcome<Value> Evaluator::evaluate(syntax::Unary const& unary, Span span)
     return placed(span, negate(TRY(run(*unary.operand))));
 }
 
-// Long sums of text stay one flat sequence.
 Outcome<Value> Evaluator::evaluate(syntax::Chain const& chain, Span span)
 {
     using syntax::Operator;
     auto left = TRY(run(*chain.first));
-    std::vector<Content> sum; // once it holds something, it stands for `left`
+    Joined sum; // of text: a paragraph may have thousands of parts, and stays one flat sequence
+    bool is_sum = false; // then it stands for `left`
     for (auto const& [operation, operand] : chain.links) {
         if (operation == Operator::And || operation == Operator::Or) {
             auto const* truth = left.as<bool>();
@@ -209,21 +210,15 @@ Outcome<Value> Evaluator::evaluate(syntax::Chain const& chain, Span span)
             continue;
         }
         auto right = TRY(run(*operand));
-        auto const adds_content = operation == Operator::Add && (right.is<Content>() || (right.is<Text>() && (!sum.empty() || left.is<Content>())));
-        if (adds_content && (!sum.empty() || left.is<Content>() || left.is<Text>() || left.is<None>())) {
-            if (sum.empty()) {
-                auto const first = display(left);
-                auto const* children = first->label.name.empty() ? first->as<element::Sequence>() : nullptr;
-                sum = children ? children->children : std::vector { first };
-            }
-            sum.push_back(display(right));
-            continue;
+        if (operation == Operator::Add && (is_sum || left.is<Content>() || right.is<Content>())) {
+            if (!std::exchange(is_sum, true))
+                TRY(placed(span, sum.add(std::move(left))));
+            TRY(placed(span, sum.add(std::move(right))));
+        } else {
+            left = TRY(placed(span, operate(operation, is_sum ? TRY(placed(span, sum.finish())) : left, right)));
         }
-        if (!sum.empty())
-            left = make_sequence(std::exchange(sum, {}));
-        left = TRY(placed(span, operate(operation, left, right)));
     }
-    return sum.empty() ? std::move(left) : Value(make_sequence(std::move(sum)));
+    return is_sum ? placed(span, sum.finish()) : std::move(left);
 }
 
 Outcome<Function> Evaluator::closure(std::shared_ptr<syntax::Closure const> const& code)
@@ -400,13 +395,7 @@ Outcome<std::shared_ptr<Change const>> Evaluator::rule(syntax::Show const& show,
         return fail_at(span, "Folvane can't apply a rule to all that follows yet. Name an element before “:”.");
     auto const what = TRY(run(*show.selector));
     ShowRule rule;
-    if (auto const* label = what.as<Label>())
-        rule.selector = { { *label } };
-    else if (auto const* function = what.as<Function>(); function && function->code->element())
-        rule.selector = { { Selector::Kind { function->code->element() } } };
-    else if (auto const* selector = what.as<Selector>())
-        rule.selector = *selector;
-    else
+    if (!read_field(what, rule.selector))
         return fail_at(show.selector->span, "A rule needs an element such as par or a label, not " + described(what) + ".");
 
     if (auto const* set = std::get_if<syntax::Set>(&show.what->kind)) {

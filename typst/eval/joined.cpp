@@ -8,25 +8,24 @@ namespace folvane::typst {
 
 Result<void> Joined::add(Value value)
 {
-    auto& level = here();
-    auto const is_text = [](Value const& value) { return value.is<Content>() || value.is<Text>(); };
+    auto& [change, before, pieces] = here();
     if (value.is<None>())
         return {};
-    if (level.pieces.empty() && level.value.is<None>()) {
-        level.value = std::move(value);
+    if (pieces.empty() && before.is<None>()) {
+        before = std::move(value);
         return {};
     }
-    if (!level.pieces.empty() || (is_text(level.value) && is_text(value) && !(level.value.is<Text>() && value.is<Text>()))) {
-        if (!is_text(value))
-            return fail("Folvane can't join " + described(value) + " to the text before it.");
-        if (level.pieces.empty())
-            level.pieces.push_back(display(std::exchange(level.value, {})));
-        level.pieces.push_back(display(value));
+    auto const grows = value.is<Text>() || value.is<Array>() || value.is<Dictionary>();
+    if (pieces.empty() && grows && before.type() == value.type()) {
+        before = TRY(operate(syntax::Operator::Add, before, value));
         return {};
     }
-    if (level.value.type() != value.type() || !(value.is<Text>() || value.is<Array>() || value.is<Dictionary>()))
-        return fail("Folvane can't join " + described(value) + " to " + described(level.value) + ".");
-    level.value = TRY(operate(syntax::Operator::Add, level.value, value));
+    auto const is_text = [](Value const& value) { return value.is<Content>() || value.is<Text>(); };
+    if (!is_text(value) || (pieces.empty() && !is_text(before)))
+        return fail("Folvane can't join " + described(value) + " to " + (pieces.empty() ? described(before) : "the text before it") + ".");
+    if (pieces.empty())
+        pieces.push_back(display(std::exchange(before, {})));
+    pieces.push_back(display(value));
     return {};
 }
 

@@ -221,13 +221,8 @@ Outcome<Value> location_numbering(Given& given)
 Outcome<Value> selector_or(Given& given)
 {
     auto both = given.self<Selector>();
-    auto const other = TRY(given.take<Value>());
-    if (auto const* label = other.as<Label>())
-        both.alternatives.push_back(*label);
-    else if (auto const* function = other.as<Function>(); function && function->code->element())
-        both.alternatives.push_back(Selector::Kind { function->code->element() });
-    else
-        return given.fail("“or” needs a label or an element such as par, not " + described(other) + ".");
+    auto const other = TRY(given.take<Selector>());
+    both.alternatives.insert(both.alternatives.end(), other.alternatives.begin(), other.alternatives.end());
     return both;
 }
 

@@ -33,7 +33,13 @@ Content make_sequence(std::vector<Content> children)
 {
     if (children.size() == 1)
         return std::move(children.front());
-    return children.empty() ? Content() : make_content(element::Sequence { std::move(children) });
+    if (children.empty())
+        return {};
+    auto const first = children.front();
+    auto const* longer = first->label.name.empty() ? first->as<element::Sequence>() : nullptr;
+    if (longer)
+        children.insert(children.erase(children.begin()), longer->children.begin(), longer->children.end());
+    return make_content(element::Sequence { std::move(children) });
 }
 
 Content with_label(Content const& content, Label label)

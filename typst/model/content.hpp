@@ -277,7 +277,7 @@ constexpr std::uint32_t deepest_content = 1000; // a recursion through content h
 
 Content make_content(Element element, Span span = {});
 Content make_text(Text text, Span span = {}); // nothing for an empty text
-Content make_sequence(std::vector<Content> children); // flat: takes up the children of sequences, and one child is itself
+Content make_sequence(std::vector<Content> children); // one child is itself; a sequence that comes first goes on, so that text which grows stays flat
 Content with_label(Content const& content, Label label);
 Content with_location(Content const& content, Location location); // so that code may ask for `it.location()`
 

@@ -435,6 +435,23 @@ template <> struct Field<FirstLineIndent> {
     }
 };
 
+template <> struct Field<Selector> {
+    static constexpr std::string_view takes = "a label or an element such as par";
+    static bool read(Value const& value, Selector& field)
+    {
+        auto const* function = value.as<Function>();
+        if (function && function->code->element())
+            field = { { Selector::Kind { function->code->element() } } };
+        else if (auto const* label = value.as<Label>())
+            field = { { *label } };
+        else if (auto const* selector = value.as<Selector>())
+            field = *selector;
+        else
+            return false;
+        return true;
+    }
+};
+
 template <> struct Field<std::variant<Text, Label, Location>> {
     static constexpr std::string_view takes = "an address in quotation marks or a label";
     static bool read(Value const& value, std::variant<Text, Label, Location>& field)
