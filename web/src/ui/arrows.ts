@@ -1,10 +1,15 @@
 // A group of controls is one stop of the Tab key; the arrow keys go on from there. The controls stand in lines: Left and
 // Right go along a line, Up and Down to the control of the same sort in the next one.
 
-export function oneTabStop(group: HTMLElement, linesOf: () => HTMLElement[][]): () => void {
+// `main` selects the controls that the Tab key may stop at first.
+export function oneTabStop(group: HTMLElement, linesOf: () => HTMLElement[][], main = "*"): () => void {
   const lines = (): HTMLElement[][] => linesOf().map(line => line.filter(isThere)).filter(line => line.length)
 
-  const makeStop = (stop: HTMLElement | undefined): void => lines().flat().forEach(control => (control.tabIndex = control === stop ? 0 : -1))
+  let stop: HTMLElement | undefined
+  const makeStop = (next: HTMLElement | undefined): void => {
+    stop = next
+    for (const control of lines().flat()) control.tabIndex = control === stop ? 0 : -1
+  }
 
   // After the group was drawn anew.
   const settle = (): void => {
@@ -12,8 +17,8 @@ export function oneTabStop(group: HTMLElement, linesOf: () => HTMLElement[][]): 
     makeStop(
       all.find(control => control === document.activeElement) ??
         all.find(control => control.getAttribute("aria-current") === "true") ??
-        all.find(control => control.tabIndex === 0) ??
-        all[0],
+        all.find(control => control === stop) ??
+        all.find(control => control.matches(main)),
     )
   }
 

@@ -209,11 +209,9 @@ export function outlineHowMenu(button: HTMLElement): void {
 
 export function startContents(): void {
   const list = byId("tab-outline")
-  settleTabStop = oneTabStop(list, () =>
-    [...list.querySelectorAll<HTMLElement>(".fv-row, .fv-add-chapter, .fv-orderbar")].map(line =>
-      line.matches("button") ? [line] : [...line.querySelectorAll("button")],
-    ),
-  )
+  const lines = (): HTMLElement[][] =>
+    [...list.querySelectorAll<HTMLElement>(".fv-row, .fv-add-chapter, .fv-orderbar")].map(line => (line.matches("button") ? [line] : [...line.querySelectorAll("button")]))
+  settleTabStop = oneTabStop(list, lines, ".fv-item")
   byId("outline-how").addEventListener("click", event => outlineHowMenu(event.currentTarget as HTMLElement))
   byId("add-element-head").addEventListener("click", event => growing.addMenu(event.currentTarget as HTMLElement))
   when("book changed", renderOutline)

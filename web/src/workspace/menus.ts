@@ -16,11 +16,12 @@ export const noEmptyGaps = (items: (MenuItem | null)[]): MenuItem[] =>
     .filter(item => item !== null)
     .filter((item, at, all) => item !== "-" || (at > 0 && all[at - 1] !== "-" && all.slice(at).some(later => later !== "-")))
 
-function whatIsLinked(): { why?: string } {
-  const { pages } = borrowedPages()
-  const wanting = pages.filter(page => page.standing !== "same").length
-  if (!pages.length) return {}
-  return { why: wanting ? `${wanting} to look at` : `${pages.length} in step` }
+function borrowedNote(): { why?: string } {
+  const { pages, teasers } = borrowedPages()
+  const all = [...pages, ...teasers]
+  const wanting = all.filter(({ standing }) => standing === "behind" || standing === "diverged").length
+  if (!all.length) return {}
+  return { why: wanting ? `${wanting} to look at` : `${all.length} in step` }
 }
 
 export function bookMenu(): void {
@@ -38,7 +39,7 @@ export function bookMenu(): void {
       { label: "Publish", why: "⌥⌘K", go: () => goToMode("publish") },
       "-",
       onDesktop({ label: "Versions", go: () => openScreen("history") }),
-      onDesktop({ label: "Linked sections", ...whatIsLinked(), go: () => openScreen("reuse") }),
+      onDesktop({ label: "Linked sections", ...borrowedNote(), go: () => openScreen("reuse") }),
     ]),
   )
 }

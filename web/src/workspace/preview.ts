@@ -224,7 +224,8 @@ function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
   moving(() => {
     const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.point(passage, true)
     onPassage = (isFound && editor.here()) || passage
-    if (!isFound) toast("Those words are not in the chapter that is open.")
+    if (isFound) editor.focus()
+    else toast("Those words are not in the chapter that is open.")
   })
   setTimeout(() => editor.point("", false), 2600) // the light says where, and goes away
 }

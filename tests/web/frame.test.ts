@@ -1,0 +1,132 @@
+import assert from "node:assert/strict"
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { openBook, type Files } from "./book_page.js"
+
+const chapters: Files = {
+  "manuscript/01-out.md": "# Part One: Out\n",
+  "manuscript/02-storm.md": "# The Storm\n\nIt was late.\n",
+  "manuscript/03-morning.md": "# Morning\n\nThe sun rose.\n",
+}
+
+// What has the focus, as the author would call it.
+const focused = (page: Page): Promise<string> => page.evaluate(() => document.activeElement?.textContent?.trim() || document.activeElement?.id || document.activeElement?.tagName || "")
+
+async function press(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key)
+}
+
+test("menus and screens work without a mouse, and give the focus back", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  await page.focus("#book-menu")
+  await press(page, "Enter")
+  assert.match(await focused(page), /^New book…/)
+  await press(page, "ArrowDown", "ArrowDown")
+  assert.match(await focused(page), /^Find in the book/)
+  await press(page, "End", "ArrowDown", "ArrowUp")
+  assert.match(await focused(page), /^Linked sections/)
+  await press(page, "Escape")
+  assert.equal(await focused(page), "Book")
+  assert.equal(await page.locator(".fv-menu").count(), 0)
+
+  await press(page, "Enter", "ArrowDown", "Enter")
+  assert.equal(await page.textContent("#screen-title"), "Book details")
+  await press(page, "Escape")
+  assert.equal(await page.isVisible("#screen"), false)
+  assert.equal(await focused(page), "Book")
+
+  await page.click("#view-menu")
+  await page.click("#book-menu")
+  assert.equal(await page.locator(".fv-menu").count(), 1)
+})
+
+test("the mode bar shows where the author is", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  const lit = (): Promise<string | null> => page.evaluate(() => document.querySelector("#modes [aria-pressed=true]")?.textContent ?? null)
+  assert.equal(await lit(), "Write")
+  for (const [key, mode] of [["Control+Alt+k", "Publish"], ["Control+f", null], ["Escape", "Write"]] as const) {
+    await press(page, key)
+    assert.equal(await lit(), mode, key)
+  }
+})
+
+test("Escape closes the topmost thing only, and a question keeps the rest out of reach", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  await page.click("[data-mode=design]")
+  await page.click("#book-menu")
+  await press(page, "Enter")
+  assert.equal(await focused(page), "new-title")
+  await press(page, "Enter")
+  await page.click("#new-blank")
+  assert.match((await page.textContent("#new-note")) ?? "", /^Give it a title first/)
+  assert.equal(await page.evaluate(() => document.getElementById("build")?.matches("[inert] *")), true)
+  await press(page, "Escape")
+  assert.equal(await page.isVisible("#screen"), true)
+  await press(page, "Escape")
+  assert.equal(await page.isVisible("#screen"), false)
+})
+
+test("the contents are one stop of the Tab key, and parts fold", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  await page.focus("#add-element-head")
+  await press(page, "Tab", "Home")
+  const rows: string[] = []
+  for (let i = 0; i < 3; ++i) {
+    rows.push(await page.evaluate(() => document.activeElement?.querySelector("b")?.textContent ?? ""))
+    await press(page, "ArrowDown")
+  }
+  assert.deepEqual(rows, ["Part One: Out", "The Storm", "Morning"])
+
+  await page.click(".fv-twisty")
+  assert.equal(await page.isVisible("text=The Storm"), false)
+  await page.click("#outline-how")
+  await page.click("text=Open every part")
+  assert.equal(await page.isVisible("text=The Storm"), true)
+  await page.click("#outline-how")
+  await page.click("text=Show filenames")
+  await page.reload()
+  assert.equal(await page.isVisible("text=02-storm.md"), true)
+})
+
+test("panes keep the width that they were given", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  const width = (pane: string): Promise<string> => page.evaluate(pane => getComputedStyle(document.documentElement).getPropertyValue(`--${pane}-w`), pane)
+  const grip = (await page.locator("[data-resize=side]").boundingBox())!
+  await page.mouse.move(grip.x + 2, 300)
+  await page.mouse.down()
+  await page.mouse.move(grip.x + 52, 300, { steps: 3 })
+  await page.mouse.up()
+  assert.equal(await width("side"), "294px")
+  await page.reload()
+  assert.equal(await width("side"), "294px")
+  await page.dblclick("[data-resize=side]")
+  assert.equal(await width("side"), "244px")
+  await page.evaluate(() => localStorage.setItem("folvane.w.preview", "1000"))
+  await page.reload()
+  assert.equal(await width("preview"), "380px")
+})
+
+// The ebook's page with a body of its own, as the server will send it.
+function readingPage(body: string): string {
+  const values: Record<string, string> = { body, devices: '<button data-device="kindle" data-w="500" data-h="667">Kindle</button>', forced_device: "kindle" }
+  const page = readFileSync(join(process.env["FOLVANE_BUILD"]!, "web/reading-preview.html"), "utf8")
+  return page.replace(/\{([a-z_]+)\}/g, (_, name: string) => values[name] ?? "")
+}
+
+test("the ebook preview comes in place of the last one, and an error is a sentence", async t => {
+  let answer = { status: 200, contentType: "text/html", body: readingPage('<div class="vp-section"><p>“It’s late,” she said.</p></div>') }
+  const { page } = await openBook(t, { files: chapters, prepare: page => page.route("**/api/preview?*", route => route.fulfill(answer)) })
+  const preview = page.frameLocator("#preview")
+  await preview.locator("text=It’s late").waitFor()
+  assert.equal(await page.locator("iframe").count(), 1)
+  assert.match((await page.textContent("#preview-where")) ?? "", /ebook, typical width$/)
+
+  await page.evaluate(() => document.querySelector<HTMLIFrameElement>("#preview")!.contentWindow!.postMessage({ folvane: "preview", goTo: `"It's late," she said.` }, "/"))
+  await preview.locator(".vp-at").waitFor()
+
+  answer = { status: 400, contentType: "application/json", body: '{"error":"There is no ebook."}' }
+  await page.click("[data-device=tablet]")
+  await page.waitForFunction(() => document.getElementById("preview-setting")?.textContent === "There is no ebook.")
+})
