@@ -53,7 +53,7 @@ std::uint32_t without_spaces(std::string_view text, std::uint32_t end)
 
 // What a careful printer avoids where he can. Charges are those of the choice of lines: a space that is stretched as far
 // as it should be costs 100.
-constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 200;
+constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 1000;
 constexpr float lone_quote_charge = 1e6; // rather a line that is far too loose
 constexpr float name_strain = 1.5;
 constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };

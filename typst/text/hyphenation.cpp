@@ -108,7 +108,7 @@ void Hyphenation::divide(std::string_view word, std::uint32_t offset, std::vecto
     if (letters < shortest_word)
         return;
 
-    std::array<char, lower.size() + 8> marks {};
+    std::array<char, lower.size() + 8> marks; // libhyphen fills what belongs to the word
     char** replaced = nullptr;
     int *replaced_at = nullptr, *replaced_length = nullptr;
     hnj_hyphen_hyphenate2(patterns_, lower.data(), size, marks.data(), nullptr, &replaced, &replaced_at, &replaced_length);

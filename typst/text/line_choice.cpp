@@ -73,8 +73,7 @@ private:
 
     static std::size_t width_state(double stretch)
     {
-        constexpr double limits[] = { -0.4, 0.3, 0.9 };
-        return static_cast<std::size_t>(std::ranges::count_if(limits, [&](double limit) { return stretch >= limit; }));
+        return (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9);
     }
 
     // Between two forced ends: the places `first` to `last`, which is forced.

@@ -157,7 +157,7 @@ Extent extent_of(ShapedRun const& run, std::string_view characters, double width
     if (run.style->raw)
         return extent;
     auto const first = static_cast<unsigned char>(characters.front());
-    if (first == ' ' || characters == "\u00A0")
+    if (first == ' ' || (first == 0xC2 && characters == "\u00A0"))
         extent.spaces = width;
     else if (first >= 0xE3 && first <= 0xE9) // U+3000 to U+9FFF
         extent.spaces = ideograph_stretch * run.size;
