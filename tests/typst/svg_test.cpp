@@ -1,3 +1,4 @@
+#include "folvane/base/files.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/svg.hpp"
 
@@ -74,6 +75,14 @@ TEST(Svg, PicturesAreDataAndNeverMarkup)
     auto const drawing = drawn({ picture("<svg><script>alert(1)</script></svg>") });
     EXPECT_THAT(drawing, HasSubstr(R"(width="30" height="40" href="data:image/svg+xml;base64,PHN2Zz48c2NyaXB0)"));
     EXPECT_EQ(drawing.find("<script"), std::string::npos);
+
+    // A camera on its side: the file's head asks for a quarter turn.
+    auto photo = files::read(FOLVANE_SOURCE "/tests/data/pictures/photo.jpg").value();
+    constexpr std::string_view turn("\xFF\xE1\x00\x22"
+                                    "Exif\0\0II*\0\x08\0\0\0\x01\0\x12\x01\x03\0\x01\0\0\0\x06\0\0\0\0\0\0\0",
+        36);
+    photo.insert(2, turn);
+    EXPECT_THAT(drawn({ picture(photo) }), HasSubstr(R"x(transform="matrix(0 1 -1 0 31 2)" style="image-orientation:none" width="40" height="30" href="data:image/jpeg)x"));
 }
 
 }
