@@ -25,7 +25,8 @@ namespace folvane::render::typst_gen {
 // Where sources with drop capitals import them from; whoever sets such a source serves the package there.
 constexpr std::string_view drop_capital_package = "/_folvane/capstan/lib.typ";
 
-enum class DropCapitals { Off,
+enum class DropCapitals {
+    Off,
     AsDesigned,
 };
 
@@ -62,7 +63,8 @@ std::string generate(TypstContext const& context);
 
 // Texts as source. No text of a book enters it in any other way than through `typst_string`.
 std::string typst_string(std::string_view text);
-enum class Colours { Rgb,
+enum class Colours {
+    Rgb,
     Cmyk,
 };
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
@@ -96,7 +98,8 @@ bool link_allowed(std::string_view target); // scripts, files and unknown scheme
 std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant);
 
 // Ornaments that are drawn, so they need no font and look the same on paper and on a screen.
-enum class DrawnOrnament { Swelled,
+enum class DrawnOrnament {
+    Swelled,
     Diamond,
     Dots,
     Wing,

@@ -25,7 +25,8 @@ std::optional<DrawnOrnament> drawn_ornament(std::string_view name)
 
 constexpr std::string_view lozenge = "align(horizon, polygon(fill: accent, (0pt, 3pt), (3pt, 0pt), (6pt, 3pt), (3pt, 6pt)))";
 
-enum class Side { Left = -1,
+enum class Side {
+    Left = -1,
     Right = 1,
 };
 

@@ -5,7 +5,8 @@
 
 namespace folvane::render::typst_gen {
 
-enum class Extent { Book,
+enum class Extent {
+    Book,
     Piece,
 };
 
