@@ -1,11 +1,11 @@
 #include "typst/text/line_setting.hpp"
 
 #include "typst/text/directions.hpp"
+#include "typst/text/line_choice.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <hb-ot.h>
-#include <list>
 
 namespace folvane::typst {
 
@@ -16,23 +16,6 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 struct Edges { // counted from the baseline; the edge of a lone quotation mark's ink may lie above it
     double above = -unlimited, below = -unlimited;
     void include(Edges const& other) { above = std::max(above, other.above), below = std::max(below, other.below); }
-};
-
-// Glyphs that were shaped anew because the line cuts them from their neighbours.
-struct ShapedAnew {
-    std::string text;
-    std::vector<ShapedGlyph> glyphs;
-};
-
-struct Part { // of the line, in the order of the text
-    ShapedRun const* run = nullptr; // null for what stands between the letters
-    std::size_t placed = 0; // which inset or gap, where there is no run
-    std::string_view text = {}; // the glyphs count its bytes
-    std::vector<ShapedGlyph> const* glyphs = nullptr;
-    std::size_t first = 0, last = 0; // the last is one too far
-    std::uint32_t end = 0; // byte of the text
-    std::uint32_t offset = 0; // of that text in the paragraph's
-    std::uint8_t level = 0;
 };
 
 double metric(Font const& font, hb_ot_metrics_tag_t tag)
@@ -48,13 +31,13 @@ public:
         : from_(from)
         , previous_(previous)
         , end_(end)
-        , begin_(previous ? previous->begin : 0)
+        , line_(from, previous, end)
+        , parts_(line_.parts())
     {
     }
 
     TextLine set()
     {
-        collect_parts();
         measure();
         stretch();
         place();
@@ -63,99 +46,7 @@ public:
 
 private:
     Paragraph const& paragraph() const { return from_.paragraph; }
-    auto const& piece_of(Part const& part) const { return paragraph().pieces[from_.text.placed[part.placed].piece]; }
-
-    void collect_parts()
-    {
-        auto placed = std::ranges::lower_bound(from_.text.placed, begin_, {}, &PlacedPiece::at);
-        auto run = std::ranges::upper_bound(from_.shaped.runs, begin_, {}, &ShapedRun::end);
-        auto const add_placed_before = [&](std::uint32_t byte) {
-            for (; placed != from_.text.placed.end() && placed->at < byte; ++placed) {
-                auto const& piece = paragraph().pieces[placed->piece];
-                if (std::holds_alternative<Anchor>(piece))
-                    anchors_.push_back(*placed);
-                else if (!std::holds_alternative<Break>(piece) && placed->at < end_.end)
-                    parts_.push_back({ .placed = static_cast<std::size_t>(placed - from_.text.placed.begin()) });
-            }
-        };
-        for (; run != from_.shaped.runs.end() && run->begin < end_.end; ++run) {
-            add_placed_before(run->begin);
-            add_run(*run);
-        }
-        add_placed_before(end_.begin == from_.text.text.size() ? UINT32_MAX : end_.begin);
-        for (std::size_t i = 0; i < parts_.size(); ++i)
-            if (!parts_[i].run)
-                parts_[i].level = level_beside(i);
-    }
-
-    // What stands between the letters goes with its neighbours where they agree.
-    std::uint8_t level_beside(std::size_t part) const
-    {
-        std::uint8_t const outer = paragraph().right_to_left ? 1 : 0;
-        auto const before = part > 0 ? parts_[part - 1].level : outer;
-        auto next = part + 1;
-        while (next < parts_.size() && !parts_[next].run)
-            ++next;
-        return std::min(before, next < parts_.size() ? parts_[next].level : outer);
-    }
-
-    void add_run(ShapedRun const& run)
-    {
-        auto const& glyphs = from_.shaped.glyphs;
-        auto const begin = std::max(begin_, run.begin), end = std::min(end_.end, run.end);
-        auto const glyph_at = [&](std::uint32_t byte) {
-            auto const last = glyphs.begin() + run.last_glyph;
-            return static_cast<std::size_t>(std::lower_bound(glyphs.begin() + run.first_glyph, last, byte, [](ShapedGlyph const& glyph, std::uint32_t at) { return glyph.begin < at; }) - glyphs.begin());
-        };
-        auto first = glyph_at(begin), last = glyph_at(end);
-        auto const changed = [&](std::size_t glyph, std::uint32_t byte) {
-            return byte != run.begin && byte != run.end && (glyph == run.last_glyph || glyphs[glyph].begin != byte || glyphs[glyph].cut_changes_it);
-        };
-        auto const with_hyphen = end_.kind == LineEnd::Hyphen && end == end_.end;
-        auto const begin_changed = changed(first, begin), end_changed = with_hyphen || changed(last, end);
-        auto const add_old = [&](std::size_t from, std::size_t to, std::uint32_t text_end) {
-            if (from < to)
-                parts_.push_back({ .run = &run, .text = from_.text.text, .glyphs = &glyphs, .first = from, .last = to, .end = text_end, .level = run.level });
-        };
-        if (!begin_changed && !end_changed)
-            return add_old(first, last, end);
-        if (run.right_to_left())
-            return add_anew(run, begin, end, with_hyphen);
-
-        // Only up to the next place where a cut changes nothing.
-        auto const is_safe = [&](std::size_t glyph) { return !glyphs[glyph].cut_changes_it && (glyph == run.first_glyph || glyphs[glyph].begin != glyphs[glyph - 1].begin); };
-        if (begin_changed)
-            while (first < last && !(is_safe(first) && glyphs[first].begin > begin))
-                ++first;
-        if (end_changed) {
-            while (last > first && glyphs[last - 1].begin >= end)
-                --last;
-            while (last > first) {
-                --last;
-                if (is_safe(last))
-                    break;
-            }
-        }
-        if (first >= last && (begin_changed || last == glyph_at(begin)))
-            return add_anew(run, begin, end, with_hyphen);
-        if (begin_changed)
-            add_anew(run, begin, glyphs[first].begin, false);
-        add_old(first, last, end_changed ? glyphs[last].begin : end);
-        if (end_changed)
-            add_anew(run, glyphs[last].begin, end, with_hyphen);
-    }
-
-    void add_anew(ShapedRun const& run, std::uint32_t begin, std::uint32_t end, bool with_hyphen)
-    {
-        auto& anew = anew_.emplace_back();
-        anew.text = from_.text.text.substr(begin, end - begin);
-        if (with_hyphen)
-            anew.text += '-';
-        anew.glyphs = shape_part(run, anew.text);
-        parts_.push_back({ .run = &run, .text = anew.text, .glyphs = &anew.glyphs, .first = 0, .last = anew.glyphs.size(), .end = static_cast<std::uint32_t>(anew.text.size()), .offset = begin, .level = run.level });
-    }
-
-    template <typename Visit> static void for_each_cluster_of(Part const& part, Visit visit) { for_each_cluster(*part.glyphs, part.first, part.last, part.end, visit); }
+    auto const& piece_of(LinePart const& part) const { return paragraph().pieces[from_.text.placed[part.placed].piece]; }
 
     // The distance that tracking puts behind a part's last character: none at the end of what is tracked.
     double tracking_behind(std::size_t part) const
@@ -174,7 +65,7 @@ private:
                 continue;
             }
             auto const tracking = tracking_of(i);
-            for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+            part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
                 double width = 0;
                 for (auto glyph = first; glyph < last; ++glyph)
                     width += (*part.glyphs)[glyph].x_advance;
@@ -193,7 +84,7 @@ private:
 
     // How far the ink reaches beyond the letters' own widths. Where a text counts by its ink, so does the tail of a large Q:
     // else the words beside it would stand on it.
-    static double ink_behind(Part const& part)
+    static double ink_behind(LinePart const& part)
     {
         double x = 0, furthest = 0;
         for (auto i = part.first; i < part.last; ++i) {
@@ -206,7 +97,7 @@ private:
         return std::max(0.0, furthest - x) * part.run->size;
     }
 
-    void measure_piece(Part const& part)
+    void measure_piece(LinePart const& part)
     {
         auto const& piece = piece_of(part);
         if (auto const* inset = std::get_if<Inset>(&piece)) {
@@ -217,14 +108,24 @@ private:
         }
     }
 
-    Edges edges_of(Part const& part) const
+    // An empty line is as high as the text before it, or else behind it.
+    Edges edges_without_text() const
+    {
+        auto const& runs = from_.shaped.runs;
+        if (runs.empty())
+            return { 0, 0 };
+        auto const behind = std::ranges::upper_bound(runs, end_.end, {}, &ShapedRun::begin);
+        return edges_of({ .run = &*(behind == runs.begin() ? behind : std::prev(behind)) });
+    }
+
+    Edges edges_of(LinePart const& part) const
     {
         auto const& style = *part.run->style;
         return { edge(style.top_edge, part, 1), edge(style.bottom_edge, part, -1) };
     }
 
     // How far an edge lies from the baseline, upwards or downwards.
-    double edge(TextEdge const& edge, Part const& part, int direction) const
+    double edge(TextEdge const& edge, LinePart const& part, int direction) const
     {
         auto const size = part.run->style->size;
         if (auto const* length = std::get_if<Length>(&edge))
@@ -247,7 +148,7 @@ private:
         return 0;
     }
 
-    static double ink_edge(Part const& part, int direction)
+    static double ink_edge(LinePart const& part, int direction)
     {
         auto const& font = *part.run->font;
         auto furthest = -unlimited;
@@ -293,7 +194,7 @@ private:
         double hangs = 0;
         auto seen = false;
         auto const& part = parts_.front();
-        for_each_cluster_of(part, [&](std::size_t first, std::size_t, std::uint32_t begin, std::uint32_t end) {
+        part.for_each_cluster([&](std::size_t first, std::size_t, std::uint32_t begin, std::uint32_t end) {
             if (!std::exchange(seen, true))
                 hangs = hanging_part(part.text.substr(begin, end - begin)) * (*part.glyphs)[first].x_advance * part.run->size;
         });
@@ -327,7 +228,7 @@ private:
                                                                                                                           : room_);
 
         std::vector<std::uint8_t> levels;
-        auto const turned = std::ranges::any_of(parts_, [](Part const& part) { return part.level > 0; });
+        auto const turned = std::ranges::any_of(parts_, [](LinePart const& part) { return part.level > 0; });
         if (turned)
             for (auto const& part : parts_)
                 levels.push_back(part.level);
@@ -347,7 +248,7 @@ private:
         if (run.right_to_left())
             place_backwards(index, item);
         else
-            for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+            part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
                 auto const at = static_cast<std::uint32_t>(item.text.size());
                 item.text += part.text.substr(begin, end - begin);
                 place_cluster(index, item, first, last, begin, end, at);
@@ -365,7 +266,7 @@ private:
         };
         auto const& part = parts_[index];
         std::vector<Cluster> clusters;
-        for_each_cluster_of(part, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
+        part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
             clusters.push_back({ first, last, begin, end, static_cast<std::uint32_t>(item.text.size()) });
             item.text += part.text.substr(begin, end - begin);
         });
@@ -406,7 +307,7 @@ private:
 
     void note_stop(std::uint32_t byte, double left, double right, bool right_to_left)
     {
-        if (!anchors_.empty())
+        if (!line_.anchors().empty())
             stops_.push_back({ byte, right_to_left ? right : left, right_to_left ? left : right });
     }
 
@@ -422,12 +323,12 @@ private:
         }
         last_part_ = index;
         auto& item = std::get<TextItem>(items_.emplace_back(Item { { x_, 0 }, TextItem { {}, run.font, run.size, run.style->fill, {} } }).kind);
-        item.text.reserve(end_.end - begin_ + 1);
+        item.text.reserve(end_.end - (previous_ ? previous_->begin : 0) + 1);
         item.glyphs.reserve(parts_[index].last - parts_[index].first + 1);
         return item;
     }
 
-    void place_piece(Part const& part)
+    void place_piece(LinePart const& part)
     {
         auto const start = x_;
         auto const& piece = piece_of(part);
@@ -446,7 +347,7 @@ private:
     {
         std::vector<AnchorPlace> places;
         std::ranges::sort(stops_, {}, &Stop::byte);
-        for (auto const& anchor : anchors_) {
+        for (auto const& anchor : line_.anchors()) {
             auto const next = std::ranges::lower_bound(stops_, anchor.at, {}, &Stop::byte);
             places.push_back({ anchor.piece, stops_.empty() ? x_ : next == stops_.end() ? stops_.back().end
                                                                                         : next->begin });
@@ -476,7 +377,7 @@ private:
     TextLine finish()
     {
         if (std::isinf(edges_.above))
-            edges_ = { 0, 0 };
+            edges_ = edges_without_text();
         for (auto const& drawn : drawn_lines_) {
             ShapeItem line { Line { { drawn.to - drawn.from, 0 } } };
             line.stroke = drawn.stroke;
@@ -497,10 +398,9 @@ private:
     SetParagraph const& from_;
     BreakPlace const* previous_;
     BreakPlace const& end_;
-    std::uint32_t begin_;
+    LineParts line_;
+    std::vector<LinePart> const& parts_;
 
-    std::vector<Part> parts_;
-    std::list<ShapedAnew> anew_; // parts point into it
     Extent extent_, last_extent_;
     Edges edges_;
     double ink_behind_ = 0;
@@ -514,7 +414,6 @@ private:
         Stroke stroke;
     };
     std::vector<DrawnLine> drawn_lines_;
-    std::vector<PlacedPiece> anchors_;
     struct Stop { // where the characters from a byte on stand, in their direction
         std::uint32_t byte;
         double begin, end;

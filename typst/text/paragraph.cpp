@@ -1,6 +1,7 @@
 #include "typst/text/paragraph.hpp"
 
 #include "typst/caches.hpp"
+#include "typst/text/line_choice.hpp"
 #include "typst/text/line_setting.hpp"
 
 namespace folvane::typst {

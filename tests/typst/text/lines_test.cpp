@@ -88,6 +88,23 @@ TEST_F(Lines, OfANovelPlease)
     EXPECT_EQ(free.third_hyphens, 0u);
 }
 
+TEST_F(Lines, LoseNoLetter)
+{
+    // Narrow lines cut ligatures and kerned pairs in every way.
+    auto const letters = [](std::string const& text) { return replace_all(replace_all(text, " ", ""), "-", ""); };
+    auto paragraphs = book_paragraphs(caches_.text_styles, book_style());
+    paragraphs.resize(400);
+    for (auto& paragraph : paragraphs) {
+        paragraph.hyphenation_cost = 0;
+        std::string text, set;
+        for (auto const& piece : paragraph.pieces)
+            text += *std::get<TextPiece>(piece).text;
+        for (auto const& line : lines(paragraph, 70))
+            set += text_of(line);
+        ASSERT_EQ(letters(set), letters(text));
+    }
+}
+
 TEST_F(Lines, EndWhereTheyMay)
 {
     auto german = TextStyle { .families = { "TeX Gyre Pagella" }, .size = 10, .language = "de", .hyphenate = true };
@@ -120,6 +137,7 @@ TEST_F(Lines, EndWhereTheyMay)
     for (auto const& [why, paragraph, width, expected] : cases)
         EXPECT_EQ(broken(paragraph, width), expected) << why;
     EXPECT_TRUE(lines(paragraph(""), 100).empty());
+    EXPECT_EQ(lines(paragraph("one\n\ntwo"), 100)[1].above, lines(paragraph("one"), 100)[0].above) << "an empty line takes its room";
 }
 
 TEST_F(Lines, StandWhereTheirParagraphSays)
