@@ -1,9 +1,10 @@
 // Bundles the pages into the folder that is named as the argument, and checks their types.
 import { build } from "esbuild"
 import { execFileSync } from "node:child_process"
-import { copyFileSync, mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { copyFileSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 
 const out = process.argv[2] ?? "dist"
+rmSync(out, { recursive: true, force: true }) // what an older build left would be taken for ours
 mkdirSync(out, { recursive: true })
 execFileSync("node", ["node_modules/typescript/bin/tsc", "--noEmit"], { stdio: "inherit" })
 
@@ -37,3 +38,5 @@ const readingScript = readFileSync(`${out}/reading.js`, "utf8").replace("__open_
 check("reading.js", readingScript)
 const readingPage = fill(readFileSync("src/previews/reading.html", "utf8"), "script", readingScript)
 writeFileSync(`${out}/reading-preview.html`, fill(readingPage, "chrome_css", readFileSync("src/previews/reading.css", "utf8")))
+
+for (const standsInItsPage of ["page.js", "reading.js"]) rmSync(`${out}/${standsInItsPage}`)
