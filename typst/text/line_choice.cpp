@@ -71,61 +71,64 @@ private:
         double cost; // of the best way here
     };
 
-    static std::size_t width_state(double stretch)
-    {
-        return (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9);
-    }
-
     // Between two forced ends: the places `first` to `last`, which is forced.
     void choose_between(std::size_t first, std::size_t last, std::vector<std::size_t>& ends)
     {
         nodes_.clear();
         starts_.clear();
+        active_ = 0;
         nodes_.push_back({ -1, 0, 0, 0, 0 });
         add_start(first == 0 ? nullptr : &places_[first - 1], first - 1, 0);
-        std::size_t active = 0; // lines from earlier starts are too full
         for (auto end = first; end <= last; ++end) {
-            std::array<Node, hyphen_states * width_states> best;
-            best.fill({ -1, 0, 0, 0, unlimited });
-            auto cheapest = unlimited, lowest = unlimited;
-            for (auto start = active; start < starts_.size(); ++start)
-                lowest = std::min(lowest, starts_[start].cost);
-            for (auto start = active; start < starts_.size(); ++start) {
-                auto const stretch = stretch_of(starts_[start], end);
-                auto const may_stand_out = start + 1 == starts_.size(); // when nothing shorter is left
-                if (stretch < -1 && !may_stand_out) {
-                    if (start == active)
-                        ++active;
-                    continue;
-                }
-                auto const faults = faults_of(starts_[start], end, stretch, end == last);
-                if (lowest + faults * faults > cheapest + hopeless)
-                    break; // from here on lines only get looser
-                for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
-                    auto const all_faults = faults + faults_beside(nodes_[node], starts_[start], end, stretch, end == last);
-                    auto const cost = nodes_[node].cost + all_faults * all_faults;
-                    auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[node].hyphens + 1, hyphen_states - 1) : 0;
-                    auto& known = best[hyphens * width_states + width_state(stretch)];
-                    if (cost < known.cost)
-                        known = { static_cast<std::ptrdiff_t>(node), start, hyphens, stretch, cost };
-                    cheapest = std::min(cheapest, cost);
-                }
-            }
             auto const first_node = nodes_.size();
-            for (auto const& node : best)
-                if (node.cost < unlimited)
-                    nodes_.push_back(node);
+            reach(end, end == last);
             add_start(&places_[end], end, first_node);
         }
 
-        auto const final_nodes = std::ranges::subrange(nodes_.begin() + static_cast<std::ptrdiff_t>(starts_.back().first_node), nodes_.end());
-        auto node = std::ranges::min_element(final_nodes, {}, &Node::cost) - nodes_.begin();
-        auto const from = ends.size();
+        // The cheapest way to the last place, followed back to the first.
+        auto const to_last = nodes_.begin() + static_cast<std::ptrdiff_t>(starts_.back().first_node);
+        auto node = std::ranges::min_element(to_last, nodes_.end(), {}, &Node::cost) - nodes_.begin();
+        auto const from = static_cast<std::ptrdiff_t>(ends.size());
         ends.push_back(last);
         for (; nodes_[nodes_[node].previous].previous >= 0; node = nodes_[node].previous)
             ends.push_back(starts_[nodes_[node].start].place);
-        std::reverse(ends.begin() + static_cast<std::ptrdiff_t>(from), ends.end());
+        std::reverse(ends.begin() + from, ends.end());
     }
+
+    // Finds the best ways to a place, over all lines that may end there.
+    void reach(std::size_t end, bool is_last)
+    {
+        std::array<Node, hyphen_states * width_states> best;
+        best.fill({ -1, 0, 0, 0, unlimited });
+        auto cheapest = unlimited, lowest = unlimited;
+        for (auto start = active_; start < starts_.size(); ++start)
+            lowest = std::min(lowest, starts_[start].cost);
+        for (auto start = active_; start < starts_.size(); ++start) {
+            auto const stretch = stretch_of(starts_[start], end);
+            auto const may_stand_out = start + 1 == starts_.size(); // when nothing shorter is left
+            if (stretch < -1 && !may_stand_out) {
+                active_ += start == active_;
+                continue;
+            }
+            auto const faults = faults_of(starts_[start], end, stretch, is_last);
+            if (lowest + faults * faults > cheapest + hopeless)
+                break; // from here on lines only get looser
+            for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
+                auto const all_faults = faults + faults_beside(nodes_[node], starts_[start], end, stretch, is_last);
+                auto const cost = nodes_[node].cost + all_faults * all_faults;
+                auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[node].hyphens + 1, hyphen_states - 1) : 0;
+                auto& known = best[hyphens * width_states + width_state(stretch)];
+                if (cost < known.cost)
+                    known = { static_cast<std::ptrdiff_t>(node), start, hyphens, stretch, cost };
+                cheapest = std::min(cheapest, cost);
+            }
+        }
+        for (auto const& node : best)
+            if (node.cost < unlimited)
+                nodes_.push_back(node);
+    }
+
+    static std::size_t width_state(double stretch) { return (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9); }
 
     void add_start(BreakPlace const* before, std::size_t place, std::size_t first_node)
     {
@@ -193,6 +196,7 @@ private:
     std::vector<MeasuredPlace> const& measured_;
     std::vector<Node> nodes_;
     std::vector<Start> starts_;
+    std::size_t active_ = 0; // lines from earlier starts are too full
 };
 
 // Each line as full as possible. A word is divided only where it would leave the line too short.
