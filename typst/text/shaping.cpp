@@ -143,9 +143,7 @@ private:
 
     void add(Stretch const& stretch, Faces& faces, std::size_t tried, bool nobody_has_it)
     {
-        auto at = static_cast<std::int32_t>(stretch.begin);
-        UChar32 character;
-        U8_NEXT_OR_FFFD(text_.data(), at, static_cast<std::int32_t>(stretch.end), character);
+        auto const character = tried == 0 ? U' ' : telling_character(stretch);
         auto font = nobody_has_it ? nullptr : faces.next(tried, character);
         nobody_has_it |= !font;
         if (nobody_has_it)
@@ -176,6 +174,26 @@ private:
             result_.glyphs.insert(result_.glyphs.end(), glyphs.begin() + static_cast<std::ptrdiff_t>(part.first), glyphs.begin() + static_cast<std::ptrdiff_t>(part.last));
             result_.runs.push_back(run_of(rest, font, own_script_glyphs, first_glyph));
         }
+    }
+
+    // What a face must have to show the first sign of a stretch: the last character that joins in it, for an accent or the
+    // colour of a thumb is rarer than the letter and the thumb.
+    char32_t telling_character(Stretch const& stretch) const
+    {
+        auto const end = static_cast<std::int32_t>(stretch.end);
+        auto at = static_cast<std::int32_t>(stretch.begin);
+        UChar32 telling = 0, last = 0;
+        while (at < end) {
+            UChar32 character;
+            U8_NEXT_OR_FFFD(text_.data(), at, end, character);
+            constexpr UChar32 joiner = 0x200D;
+            if (last != 0 && last != joiner && u_getIntPropertyValue(character, UCHAR_GRAPHEME_CLUSTER_BREAK) != U_GCB_EXTEND && character != joiner)
+                break;
+            last = character;
+            if (!u_hasBinaryProperty(character, UCHAR_DEFAULT_IGNORABLE_CODE_POINT))
+                telling = character;
+        }
+        return telling ? telling : last;
     }
 
     struct Part { // glyphs and bytes, the last ones one too far
