@@ -25,6 +25,10 @@ TEST(Blocks, AreWrittenToTheLetter)
         { "", heading(2, "Notes"), R"(#vn-snap([
 #block(above: 0pt, below: 0.4400em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
 ], 1.8800em))" },
+        { "", heading(3, "Notes"), R"(#vn-snap([
+#v(0.4400em)
+#block(above: 0pt, below: 0.4400em, sticky: true)[#text(font: display-font, size: 0.99em, weight: "medium", text("Notes"))]
+], 1.8800em))" },
         { no_grid, heading(9, "a"), R"(#block(above: 1.6em, below: 0.7em, sticky: true)[#text(font: display-font, size: 0.95em, weight: "medium", text("a"))])" },
 
         { no_grid, scene_break(), R"(#vn-scene("❦", 1.6em, 0.9em))" },

@@ -30,10 +30,14 @@ static void emit_paragraph(TypstContext const& context, ir::Para const& paragrap
 static void emit_heading(TypstContext const& context, ir::Heading const& heading, std::string& out)
 {
     auto const space = space_and_snap(context, "1.6em");
-    auto const size = fixed_decimals(std::max(0.95, 1.35 - 0.12 * heading.level), 2);
+    auto const size = std::max(0.95, 1.35 - 0.12 * heading.level);
+    auto const below = snap_em(context, "0.7em");
     auto const block = [&](std::string& out) {
+        // On the grid a heading no larger than the text would fill exactly one line, and stand among the others like one.
+        if (context.grid_leading > 0 && size <= 1)
+            fill(out, "#v({})\n", below);
         fill(out, R"(#block(above: {}, below: {}, sticky: true)[#text(font: display-font, size: {}em, weight: "medium", {})])",
-            space.own, snap_em(context, "0.7em"), size, code_of(context, heading.c));
+            space.own, below, fixed_decimals(size, 2), code_of(context, heading.c));
     };
     snap_block(context, block, space.snapped, out);
 }
