@@ -98,9 +98,22 @@ inline std::string source_of_chapters(std::string_view sample, std::vector<std::
 // The gaps in front of paragraphs stand in one line: #let vn-fill = ("7": 12.00, "12": 3.50)
 inline std::string with_gaps(std::string source, std::string const& gaps)
 {
+    constexpr std::string_view rule = R"(
+#let vn-par-n = counter("vn-par")
+#show par: it => {
+  vn-par-n.step()
+  context {
+    let k = str(vn-par-n.get().first())
+    if k in vn-fill { block(width: 100%, height: vn-fill.at(k) * 1pt, spacing: 0pt) }
+  }
+  it
+}
+)";
+    auto const line = "#let vn-fill = (" + gaps + ")";
     auto const begin = source.find("#let vn-fill = (");
-    auto const end = source.find('\n', begin);
-    return source.replace(begin, end - begin, "#let vn-fill = (" + gaps + ")");
+    if (begin == std::string::npos)
+        return source.insert(source.find("#let vn-page-set("), line + std::string(rule));
+    return source.replace(begin, source.find('\n', begin) - begin, line);
 }
 
 }

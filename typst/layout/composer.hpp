@@ -183,6 +183,7 @@ private:
     SoftSpace paragraph_space() const { return { SoftSpace::Kind::Paragraph, at_size(styles_.paragraph->spacing) }; }
     double share_of_width() const; // where the alignment in force puts a narrow thing
     bool right_to_left() const;
+    bool stands_at_start() const; // of its lines, where reading begins
 
     void enter(Content content, Styles const& styles) { walk_->enter(std::move(content), styles); }
     void enter_changed(Content const& body); // with the styles that the element at hand gives it

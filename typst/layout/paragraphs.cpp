@@ -92,6 +92,12 @@ void Composer::set(element::Raw const& raw)
     after_paragraph_ = false;
 }
 
+// Only such text is stretched to full lines, and indented: a centred title of two lines is neither.
+bool Composer::stands_at_start() const
+{
+    return share_of_width() == (right_to_left() ? 1 : 0);
+}
+
 void Composer::end_text()
 {
     if (text_.empty())
@@ -106,8 +112,7 @@ void Composer::end_text()
     auto const outer = std::exchange(styles_, styles);
     auto text = gathered_text();
     auto const& settings = *styles.paragraph;
-    auto const aligned_to_start = share_of_width() == (right_to_left() ? 1 : 0);
-    auto const indent = aligned_to_start ? at_size(settings.first_line_indent.amount) : 0;
+    auto const indent = stands_at_start() ? at_size(settings.first_line_indent.amount) : 0;
     if (kind_ == Kind::Page || holds_blocks_) {
         if (settings.first_line_indent.all || after_paragraph_)
             text.paragraph->first_line_indent = indent;
@@ -131,7 +136,7 @@ TextChild Composer::gathered_text()
     return {
         .paragraph = std::make_shared<Paragraph>(Paragraph {
             .pieces = std::move(pieces),
-            .justify = settings.justify && !styles_.text->raw,
+            .justify = settings.justify && !styles_.text->raw && stands_at_start(),
             .alignment = side_of(styles_.block->alignment.horizontal.value_or(Horizontal::Start)),
             .right_to_left = right_to_left(),
             .hanging_indent = at_size(settings.hanging_indent),
