@@ -163,11 +163,13 @@ private:
             rest = std::min(free, 0.0);
         } else if (closed.aligned) {
             rest = free - align(closed.first, std::max(free, 0.0));
-        } else if (closed.holds_ink && free > 0) {
+        } else if (closed.holds_ink && free > 0 && height <= page_height_) {
             auto const& above = container.open->above;
             auto const at_head = above.kind == SoftSpace::Kind::Own && above.size == 0;
-            lead = closed.sticky ? free : at_head ? 0
-                                                  : free / 2;
+            if (closed.sticky)
+                lead = free;
+            else if (!at_head)
+                lead = free / 2;
             rest = free - lead;
         }
         container.lead = lead;

@@ -47,6 +47,7 @@ struct Stage {
     int trials = 0; // measurements under way, one in another: they leave no traces
     int containers = 0; // under way, one in another
     int list_depth = 0;
+    std::vector<NoteCall>* notes_in_note = nullptr; // while a note is composed: those that it calls
 
     Location next_element() { return { workshop.source, ++record.last_element }; }
 };

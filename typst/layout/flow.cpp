@@ -47,13 +47,11 @@ private:
     DealtPage deal_page()
     {
         auto filled = fill(column_.strips.size());
-        auto upper = std::shared_ptr<Frame const>();
-        if (filled.end < column_.strips.size()) {
-            upper = cut_strip(filled);
-            if (!upper)
-                filled = end_page(std::move(filled));
-        }
-        return set_page(filled, upper);
+        if (filled.end == column_.strips.size())
+            return set_page(filled, nullptr);
+        if (auto const upper = cut_strip(filled))
+            return set_page(filled, upper);
+        return set_page(end_page(std::move(filled)), nullptr);
     }
 
     // Goes down from the page's first strip until one doesn't fit, at most to the limit.
@@ -70,8 +68,7 @@ private:
                 auto const called = notes_of(strip);
                 auto const bottom = pen.y + strip.height + column_.containers[strip.container].bottoms;
                 auto const fits = bottom + filled.foot.height() + filled.foot.least(called) <= area_.size.height + slack;
-                auto const must_fit = filled.end == next_ && filled.foot.empty();
-                if ((!fits || filled.foot.full()) && !must_fit)
+                if (!fits || filled.foot.full())
                     break;
                 filled.foot.take(parts_of(called), area_.size.height - bottom);
             }
@@ -109,12 +106,22 @@ private:
     Filled end_page(Filled filled)
     {
         auto end = loosest_end(filled.end);
+        if (end == next_ && filled.foot.empty()) // even an empty page can't hold it: it sticks out
+            return force_first();
         if (break_containers(end)) {
             // With their free height at the end, more of what they hold may fit.
             filled = fill(column_.strips.size());
             end = filled.end < column_.strips.size() ? loosest_end(filled.end) : filled.end;
         }
         return end == filled.end ? std::move(filled) : fill(end);
+    }
+
+    Filled force_first()
+    {
+        auto filled = Filled { next_ + 1, 0, Foot(area_.text_size) };
+        filled.height = stacked_height(column_, next_, next_ + 1, progress_);
+        filled.foot.take(parts_of(notes_of(column_.strips[next_])), area_.size.height - filled.height);
+        return filled;
     }
 
     std::size_t loosest_end(std::size_t stopped) const

@@ -89,7 +89,12 @@ bool divisible(Group const& group)
     && std::ranges::none_of(group.frame->items, [](Item const& item) { return std::holds_alternative<TextItem>(item.kind); });
 }
 
-void divide(Frame const& frame, Point at, double height, std::pair<Frame, Frame>& parts)
+struct Division {
+    Frame upper = {}, lower = {};
+    std::vector<std::size_t> cut = {}; // items of the lower frame that are the rest of a shape
+};
+
+void divide(Frame const& frame, Point at, double height, Division& parts)
 {
     for (auto const& item : frame.items) {
         auto const place = Point { at.x + item.at.x, at.y + item.at.y };
@@ -98,17 +103,18 @@ void divide(Frame const& frame, Point at, double height, std::pair<Frame, Frame>
         auto const* shape = std::get_if<ShapeItem>(&item.kind);
         auto const* rect = shape ? std::get_if<Rect>(&shape->shape) : nullptr;
         if (bottom <= height + 0.1) {
-            parts.first.items.push_back({ place, item.kind });
+            parts.upper.items.push_back({ place, item.kind });
         } else if (group && divisible(*group)) {
             divide(*group->frame, place, height, parts);
         } else if (rect && place.y < height) {
             auto upper = *shape, lower = *shape;
             upper.shape = Rect { { rect->size.width, height - place.y } };
             lower.shape = Rect { { rect->size.width, bottom - height } };
-            parts.first.items.push_back({ place, std::move(upper) });
-            parts.second.items.push_back({ { place.x, height }, std::move(lower) });
+            parts.upper.items.push_back({ place, std::move(upper) });
+            parts.cut.push_back(parts.lower.items.size());
+            parts.lower.items.push_back({ { place.x, height }, std::move(lower) });
         } else {
-            parts.second.items.push_back({ place, item.kind });
+            parts.lower.items.push_back({ place, item.kind });
         }
     }
 }
@@ -165,17 +171,46 @@ std::pair<double, double> ink_extent(Frame const& frame)
 
 std::pair<Frame, Frame> divided(Frame const& frame, double height)
 {
-    std::pair<Frame, Frame> parts;
+    Division parts;
     divide(frame, {}, height, parts);
-    // What moves on begins at the head of its frame.
-    auto top = std::numeric_limits<double>::infinity();
-    for (auto const& item : parts.second.items)
+    // What moves on begins at the head of its frame, and so does the rest of a border round it.
+    auto top = height;
+    for (auto const& item : parts.lower.items)
         top = std::min(top, item.at.y);
-    for (auto& item : parts.second.items)
+    for (auto const index : parts.cut) {
+        auto& item = parts.lower.items[index];
+        std::get<Rect>(std::get<ShapeItem>(item.kind).shape).size.height += item.at.y - top;
+        item.at.y = top;
+    }
+    for (auto& item : parts.lower.items)
         item.at.y -= top;
-    parts.first.size = { frame.size.width, height };
-    parts.second.size = { frame.size.width, parts.second.items.empty() ? 0 : frame.size.height - top };
-    return parts;
+    parts.upper.size = { frame.size.width, height };
+    parts.lower.size = { frame.size.width, parts.lower.items.empty() ? 0 : frame.size.height - top };
+    return { std::move(parts.upper), std::move(parts.lower) };
+}
+
+std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& frame, std::span<Location const> targets)
+{
+    auto leads_to = [&](Item const& item) {
+        auto const* link = std::get_if<LinkItem>(&item.kind);
+        auto const* target = link ? std::get_if<Location>(&link->target) : nullptr;
+        return target && std::ranges::any_of(targets, [&](Location const& gone) { return gone == *target; });
+    };
+    auto changed = std::shared_ptr<Frame>();
+    for (std::size_t i = 0; i < frame->items.size(); ++i) {
+        auto const* group = std::get_if<Group>(&frame->items[i].kind);
+        auto inner = group ? without_links(group->frame, targets) : nullptr;
+        if (!leads_to(frame->items[i]) && (!group || inner == group->frame))
+            continue;
+        if (!changed)
+            changed = std::make_shared<Frame>(*frame);
+        if (group)
+            std::get<Group>(changed->items[i].kind).frame = std::move(inner);
+    }
+    if (!changed)
+        return frame;
+    std::erase_if(changed->items, leads_to);
+    return changed;
 }
 
 std::string printed(Frame const& frame)

@@ -3,6 +3,8 @@
 
 #include "typst/document.hpp"
 
+#include <memory>
+#include <span>
 #include <string>
 #include <utility>
 
@@ -18,6 +20,9 @@ std::pair<double, double> ink_extent(Frame const& frame);
 // Divides a frame that no page can hold: what ends above the height stands in the first, the rest in the second. Lines,
 // pictures and the like stay whole. An empty first frame says that nothing fits.
 std::pair<Frame, Frame> divided(Frame const& frame, double height);
+
+// The frame without links to these places; itself when there are none.
+std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& frame, std::span<Location const> targets);
 
 // One line for each item: place, size and words, as in “54 361.69 10.8 “Nobody answered.””.
 std::string printed(Frame const& frame);

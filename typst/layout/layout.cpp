@@ -162,6 +162,11 @@ std::expected<Document, std::vector<Diagnostic>> Layout::finish()
     if (auto mistakes = workshop_.mistakes.take(); !mistakes.empty())
         return std::unexpected(std::move(mistakes));
 
+    // Links to labels that nothing carries: their words stay, the links go.
+    if (auto const gone = workshop_.labels.without_element(workshop_.source); !gone.empty())
+        for (auto& page : pages_)
+            page.frame = without_links(page.frame, gone);
+
     auto document = Document { std::move(pages_) };
     for (auto const& section : sections_) {
         if (section->document.title)

@@ -20,14 +20,24 @@ void Composer::set(element::Footnote const& footnote)
     styles = table.apply(std::make_shared<Change const>(Change { ParagraphSettings { .leading = Length { 0, 0.5 } } }), styles);
     auto const text = with_location(make_content(element::FootnoteEntry { number, footnote.body }, content_->span), call);
     auto note = std::make_shared<Note>();
+    std::vector<NoteCall> inner_notes;
+    auto* outer_notes = std::exchange(stage_.notes_in_note, &inner_notes);
     note->children = Composer(stage_, { stage_.text_area.width, endless }).compose(text, styles);
     note->children.insert(note->children.begin(), Child { RiderChild { element_mark(entry) }, stage_.record.last_element });
+
+    stage_.notes_in_note = outer_notes;
 
     add_rider(element_mark(call));
     add_rider(LinkStart { entry });
     text_.add_text(std::to_string(number), inner_styles(make_content(element::Super {}), styles_, table));
     add_rider(LinkEnd {});
-    add_rider(NoteCall { std::move(note) });
+    // A note inside of a note stands behind it, at the foot of the same page.
+    inner_notes.insert(inner_notes.begin(), NoteCall { std::move(note) });
+    for (auto& called : inner_notes)
+        if (outer_notes)
+            outer_notes->push_back(std::move(called));
+        else
+            add_rider(std::move(called));
 }
 
 void Composer::set(element::FootnoteEntry const& entry)

@@ -57,13 +57,13 @@ void LabelPlaces::give_back(std::uint64_t first_element, std::uint64_t end)
             place.element.reset();
 }
 
-std::vector<Location> LabelPlaces::without_element() const
+std::vector<Location> LabelPlaces::without_element(std::uint64_t source) const
 {
     std::lock_guard const guard(lock_);
     std::vector<Location> left;
     for (auto const& [label, place] : places_)
         if (!place.element)
-            left.push_back({ 0, place.number });
+            left.push_back({ source, place.number });
     return left;
 }
 

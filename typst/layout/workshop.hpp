@@ -33,7 +33,7 @@ public:
     Location of(std::string const& label, std::uint64_t source);
     std::optional<Location> take(std::string const& label, std::uint64_t element, std::uint64_t source); // none: an earlier one has it
     void give_back(std::uint64_t first_element, std::uint64_t end); // those elements are made anew
-    std::vector<Location> without_element() const;
+    std::vector<Location> without_element(std::uint64_t source) const;
 
 private:
     struct Place {
