@@ -33,9 +33,11 @@ Bounds bounds_in(std::string_view unit, Length const& length)
 {
     constexpr double smallest_type = 7, largest_type = 24;
     auto in_points = [](std::string_view unit, double em) {
-        return unit == "in" ? 72 : unit == "mm" ? 72 / 25.4
-            : unit == "em"                      ? em
-                                                : 1;
+        if (unit == "em")
+            return em;
+        if (unit == "mm")
+            return 72 / 25.4;
+        return unit == "in" ? 72.0 : 1.0;
     };
     // What the sentence names is what counts: 63.5mm is 2.5in, whatever the last bit says.
     auto converted = [&](double bound, double em) {

@@ -1,0 +1,124 @@
+#include "folvane/project.hpp"
+
+#include "folvane/base/text.hpp"
+#include "tests/temporary_folder.hpp"
+
+#include <algorithm>
+
+namespace folvane::project {
+namespace {
+
+class LoadedBook : public testing::Test {
+protected:
+    void write_book(std::string const& name, std::string_view book_file, std::map<std::string, std::string> const& files)
+    {
+        folder.write(name + "/book.toml", book_file);
+        for (auto const& [file, text] : files)
+            folder.write(name + "/" + file, text);
+    }
+    Result<ir::Book> load(std::string const& name) const
+    {
+        auto project = open(folder.path / name);
+        return project ? load_book(*project) : fail(project.error());
+    }
+    // A line for each section: its kind, number and id, then the links in it.
+    std::string outline(std::string const& name) const
+    {
+        auto const book = load(name);
+        if (!book)
+            return replace_all(full_text(book.error()), folder.path.string(), "ROOT");
+        std::string text;
+        for (auto const& section : book->sections) {
+            text += section.kind + (section.number ? " " + std::to_string(*section.number) : "") + " #" + section.id;
+            ir::visit_inlines(section.blocks, [&](ir::Inline const& run) {
+                if (auto const* link = std::get_if<ir::Link>(&run.kind))
+                    text += " > " + link->href;
+            });
+            text += "\n";
+        }
+        return text;
+    }
+
+    TemporaryFolder folder;
+    std::string const no_pages = "frontmatter.enabled = false\n";
+};
+
+TEST_F(LoadedBook, IsANovel)
+{
+    auto const project = open(FOLVANE_SOURCE "/tests/data/books/sherlock").value();
+    auto const book = load_book(project).value();
+    std::string kinds;
+    for (auto const& section : book.sections)
+        kinds += section.kind + (section.number ? " " + std::to_string(*section.number) : "") + (section.blocks.empty() ? " (empty), " : ", ");
+    EXPECT_EQ(kinds, "halftitle (empty), titlepage (empty), copyright, toc (empty), chapter 1, chapter 2, chapter 3, chapter 4, chapter 5, "
+                     "chapter 6, chapter 7, chapter 8, chapter 9, chapter 10, chapter 11, chapter 12, ");
+
+    auto const theme = load_theme(project).value();
+    EXPECT_EQ(fingerprint(book, "athenaeum", theme), fingerprint(load_book(project).value(), "athenaeum", theme));
+    EXPECT_NE(fingerprint(book, "athenaeum", theme), fingerprint(book, "noir", theme));
+}
+
+TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)
+{
+    std::string const notes = "# Notes {.chapter}\n\nSee [above](#notes).\n";
+    write_book("a", no_pages, { { "manuscript/1.md", notes }, { "manuscript/2.md", notes }, { "manuscript/3.md", notes } });
+    EXPECT_EQ(outline("a"), "chapter 1 #notes > #notes\nchapter 2 #notes-2 > #notes-2\nchapter 3 #notes-3 > #notes-3\n");
+
+    std::map<std::string, std::string> const chapters = { { "manuscript/1.md", "# One\n\n[On](#two)\n" }, { "manuscript/2.md", "# Two\n\n[Back](#one)\n" } };
+    write_book("b", "book.title = 'B'", chapters);
+    write_book("c", "book.title = 'C'\nbuild.theme = 'noir'", chapters);
+    write_book("set", no_pages + "books = [{ path = '../b' }, { title = 'Two' }, { path = '../c/book.toml', title = 'Last' }]", {});
+    EXPECT_EQ(outline("set"), "book 1 #b\nchapter 1 #one > #two\nchapter 2 #two > #one\n"
+                              "book 2 #last\nchapter 1 #one-2 > #two-2\nchapter 2 #two-2 > #one-2\n");
+
+    write_book("set", no_pages + "build.numbering = 'continuous'\nbooks = [{ path = '../b' }, { path = '../c' }]", {});
+    EXPECT_NE(outline("set").find("chapter 3 #one-2"), std::string::npos);
+    EXPECT_EQ(load("set")->sections.back().source, "2.md");
+}
+
+TEST_F(LoadedBook, GeneratedPagesGiveWay)
+{
+    write_book("a", "", { { "manuscript/1.md", "# Mine {#contents}\n\n[Here](#contents)\n" } });
+    EXPECT_EQ(outline("a"), "halftitle #halftitle\ntitlepage #titlepage\ncopyright #copyright\ntoc #contents-2\nchapter 1 #contents > #contents\n");
+}
+
+TEST_F(LoadedBook, RefusesSetsInSets)
+{
+    write_book("set", "books = [{ path = '.' }]", {});
+    EXPECT_EQ(outline("set"), "ROOT/set/. is itself a box set; a set of sets is not something a reader can hold");
+    write_book("set", "books = [{ path = 'none' }]", {});
+    EXPECT_EQ(outline("set"), "loading book 1 of the set, at ROOT/set/none: no such path: ROOT/set/none: No such file or directory (os error 2)");
+}
+
+TEST_F(LoadedBook, FindsPictures)
+{
+    write_book("a", no_pages, { { "manuscript/1.md", "# One {image=art/rose.svg}\n\n![](map.png)\n\n![](art/rose.svg)\n\n![](https://x/y.png)\n" }, { "manuscript/map.png", "" }, { "art/rose.svg", "" } });
+    write_book("set", no_pages + "books = [{ path = '../a/book.toml' }]", {});
+    auto pictures = [&](std::string const& name) {
+        auto book = load(name).value();
+        auto& chapter = book.sections.back();
+        std::vector<std::string> sources = { chapter.image.value() };
+        ir::collect_picture_sources(chapter.blocks, sources);
+        return replace_all(join(sources, " "), folder.path.string(), "ROOT");
+    };
+    EXPECT_EQ(pictures("a"), "art/rose.svg ROOT/a/manuscript/map.png art/rose.svg https://x/y.png");
+    EXPECT_EQ(pictures("set"), "ROOT/a/art/rose.svg ROOT/a/manuscript/map.png ROOT/a/art/rose.svg https://x/y.png");
+}
+
+TEST_F(LoadedBook, ReadsEachFileInItsWay)
+{
+    write_book("a", no_pages + "build.manuscript = '*.*[!l]'\nbuild.split_level = 300", { { "1.MD", "\uFEFF# One\n\n## \"Two\"\n" }, { "2.txt", "Text" }, { "3.docx", "PK" } });
+    auto const book = load("a").value();
+    ASSERT_EQ(book.sections.size(), 4u) << outline("a");
+    EXPECT_EQ(book.sections[0].title, "One");
+    EXPECT_EQ(book.sections[1].title, "“Two”");
+    EXPECT_EQ(ir::plain_text(std::get<ir::Para>(book.sections[3].blocks.at(0).kind).c), "Folvane cannot read Word documents yet. Save it as Markdown or plain text.");
+
+    folder.write("a/4.doc", "");
+    EXPECT_EQ(outline("a"), "unsupported manuscript format doc (ROOT/a/4.doc)");
+    folder.write("a/2.txt", "\xFF");
+    EXPECT_EQ(outline("a"), "reading ROOT/a/2.txt: stream did not contain valid UTF-8") << "the first file at fault";
+}
+
+}
+}
