@@ -189,7 +189,7 @@ private:
         auto const set = set_strips(column_, stretch, progress_, *frame);
         if (upper)
             frame->items.push_back({ { column_.containers[column_.strips[filled.end].container].x, filled.height }, Group { upper } });
-        filled.foot.set(room, area_.size.width, *frame);
+        filled.foot.set(room, area_.size.width, area_.right_to_left, *frame);
 
         auto page = DealtPage { frame, begins_after_, {}, set.inked || upper || !filled.foot.empty() };
         for (auto const& rider : set.riders)

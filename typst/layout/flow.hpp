@@ -14,6 +14,7 @@ namespace folvane::typst {
 struct TextArea { // the page less its margins
     Size size = {};
     double text_size = 10; // of running text: the room around notes counts in it
+    bool right_to_left = false; // then the rule above notes stands on the right
 };
 
 struct DealtPage {

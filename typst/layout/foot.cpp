@@ -102,12 +102,13 @@ std::vector<NotePart> Foot::left_over() const
     return left;
 }
 
-void Foot::set(double top, double width, Frame& frame) const
+void Foot::set(double top, double width, bool right_to_left, Frame& frame) const
 {
     if (parts_.empty())
         return;
     top += text_size_;
-    frame.items.push_back({ { 0, top }, ShapeItem { .shape = Line { { 0.3 * width, 0 } }, .stroke = Stroke { .thickness = 0.5 } } });
+    auto const length = 0.3 * width;
+    frame.items.push_back({ { right_to_left ? width - length : 0, top }, ShapeItem { .shape = Line { { length, 0 } }, .stroke = Stroke { .thickness = 0.5 } } });
     for (auto const& part : parts_) {
         top += before_each();
         set_strips(part.note->column, { part.begin, part.end, top, part.height }, part.note->progress, frame);

@@ -53,7 +53,7 @@ public:
     std::vector<NotePart> left_over() const;
 
     // From its upper edge downwards; the last line ends at its lower edge.
-    void set(double top, double width, Frame& frame) const;
+    void set(double top, double width, bool right_to_left, Frame& frame) const;
 
 private:
     double before_first() const { return parts_.empty() ? text_size_ : 0; }

@@ -1,5 +1,7 @@
 #include "typst/layout/section.hpp"
 
+#include "folvane/base/language.hpp"
+
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>
 
@@ -144,7 +146,7 @@ void deal_run(PageRun& run, Workshop& workshop)
         break_lines(std::span(run.children).subspan(range.begin(), range.size()), workshop);
     });
     if (!run.empty)
-        run.pages = deal_out(run.children, { run.style->text_area(), run.styles.text->size }, run.begins_after);
+        run.pages = deal_out(run.children, { run.style->text_area(), run.styles.text->size, is_right_to_left(run.styles.text->language) }, run.begins_after);
 }
 
 }
