@@ -118,7 +118,7 @@ bool ends_abbreviation(std::string_view text, std::size_t at)
     auto start = at;
     while (start > 0 && at - start < longest && is_part(text[start - 1]))
         --start;
-    if (!std::ranges::binary_search(abbreviations, text.substr(start, at + 1 - start)))
+    if (!is_abbreviation(text.substr(start, at + 1 - start)))
         return false;
     return start == 0 || is_white_space(previous_character(text, start));
 }
@@ -344,6 +344,22 @@ std::string spaces(std::string_view text)
     }
     return written;
 }
+
+std::string untie_abbreviations(std::string_view text)
+{
+    constexpr std::string_view no_break_space = "\u00A0";
+    std::string untied;
+    for (std::size_t at = 0; at < text.size();) {
+        auto space = std::min(text.find(no_break_space, at), text.size());
+        untied += text.substr(at, space - at);
+        at = std::min(space + no_break_space.size(), text.size());
+        if (space < text.size())
+            untied += untied.ends_with('.') && ends_abbreviation(untied, untied.size() - 1) ? " " : no_break_space;
+    }
+    return untied;
+}
+
+bool is_abbreviation(std::string_view word) { return std::ranges::binary_search(abbreviations, word); }
 
 ir::Inlines tie_abbreviations(ir::Inlines inlines)
 {

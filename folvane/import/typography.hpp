@@ -40,5 +40,7 @@ std::string spaces(std::string_view text);
 
 // Joins neighbouring texts and keeps "Mr." on one line with the name behind it. Readers do this to every run.
 ir::Inlines tie_abbreviations(ir::Inlines inlines);
+bool is_abbreviation(std::string_view word); // one that is tied
+std::string untie_abbreviations(std::string_view text); // for an author who types plain spaces
 
 }

@@ -207,7 +207,7 @@ private:
     {
         if (open_.back().is<Paragraph>())
             return false;
-        open(CodeBlock {});
+        open(CodeBlock {}).block->place.margin = cursor_.offset();
         return true;
     }
 

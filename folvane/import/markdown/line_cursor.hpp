@@ -23,6 +23,7 @@ public:
     bool is_indented() const { return indent() >= 4; } // as indented code is
     bool is_blank() const { return visible_ == line_.size(); }
     char visible() const { return is_blank() ? '\0' : line_[visible_]; }
+    std::size_t offset() const { return at_; }
     std::size_t visible_offset() const { return visible_; }
     std::string_view visible_rest() const { return line_.substr(visible_); }
     std::size_t column() const { return column_; }

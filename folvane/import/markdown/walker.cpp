@@ -258,7 +258,8 @@ void MarkdownWalker::push_text(Text const& text)
         return;
     }
     see_text(text.text, text.is_literal);
-    push_inline({ ir::Str { std::string(text.text) } });
+    // "&#10;" ends no line.
+    push_inline({ ir::Str { text.text == "\n" ? " " : std::string(text.text) } });
 }
 
 // A line that begins with ":::" divides the chapter, unless its first colon is no markup.
