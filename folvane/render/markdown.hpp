@@ -4,6 +4,8 @@
 
 #include "folvane/ir.hpp"
 
+#include <cstddef>
+#include <deque>
 #include <set>
 #include <string>
 #include <string_view>
@@ -15,24 +17,33 @@ namespace folvane::render::markdown {
 // the end of the chapter.
 class NoteList {
 public:
-    explicit NoteList(std::set<std::string> taken_labels = {});
-    std::string add(std::string text); // gives the label
+    NoteList() = default; // numbers them from 1
+    explicit NoteList(std::set<std::string> taken_labels); // passes over these, for a chapter that has notes already
+    // The next notes in the text get these labels instead of a new number, a note before those within it.
+    void give_labels(std::vector<std::string> const& labels);
 
-    struct Note {
+    std::string add(ir::Note const& note); // gives its label
+    std::string next_number();
+
+    struct Written {
         std::string label, text;
     };
-    std::vector<Note> const& notes() const { return notes_; }
+    std::vector<Written> const& written() const { return written_; }
 
 private:
     std::set<std::string> taken_labels_;
-    std::vector<Note> notes_;
+    std::deque<std::string> given_labels_;
+    std::vector<Written> written_;
+    std::size_t last_number_ = 0;
 };
 
 std::string blocks_to_markdown(ir::Blocks const& blocks); // the whole chapter, notes included
 
 std::string write_blocks(ir::Blocks const& blocks, NoteList& notes);
 std::string write_footnotes(NoteList const& notes);
-std::string write_block(ir::Block const& block, NoteList& notes);
+std::string write_definition(NoteList::Written const& note);
+// A list next to another of its kind needs a mark of its own: "-", "+" or "*", and "." or ")" behind numbers.
+std::string write_block(ir::Block const& block, NoteList& notes, std::string_view taken_marks = {});
 std::string write_inlines(ir::Inlines const& inlines, NoteList& notes);
 std::string escape_text(std::string_view text);
 
