@@ -1,0 +1,212 @@
+#include "folvane/chapter.hpp"
+
+#include "folvane/base/text.hpp"
+#include "folvane/chapter/alignment.hpp"
+#include "folvane/chapter/changes.hpp"
+#include "folvane/chapter/edits.hpp"
+#include "folvane/chapter/note_labels.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/typography.hpp"
+#include "folvane/render/markdown.hpp"
+
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <span>
+#include <utility>
+
+namespace folvane::chapter {
+
+namespace {
+
+using import::markdown::Lines;
+
+// ---- Blocks that are written anew ----
+
+enum class Spaces {
+    Plain, // behind abbreviations too, where the reader ties them
+    Any,
+};
+
+Edit edit_for(Change const& change, NoteLabels& labels, Spaces spaces)
+{
+    Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
+    if (change.kind != Change::Kind::Written)
+        return edit;
+    auto const blocks = render::markdown::drop_empty_paragraphs(change.now.blocks);
+    auto& notes = labels.list_for(change);
+    auto text = blocks.size() == 1 ? render::markdown::write_block(blocks.front(), notes, change.taken_marks) : render::markdown::write_blocks(blocks, notes);
+    if (spaces == Spaces::Plain)
+        text = import::typography::untie_abbreviations(text);
+    for (auto line : lines_of(text)) {
+        auto const& margin = edit.lines.empty() ? change.first_margin : change.margin;
+        edit.lines.push_back(std::string(line.empty() ? trim_end(margin) : margin) + std::string(line));
+    }
+    if (edit.lines.empty())
+        edit.lines.emplace_back(trim_end(change.first_margin));
+    return edit;
+}
+
+// ---- Empty lines that are scene breaks ----
+
+struct Gap { // before a block
+    bool has_break = false; // two paragraphs with a scene break between them
+    bool has_room = false; // an empty paragraph or an extra empty line, whether anybody sees it or not
+    std::size_t first = 0, end = 0; // the blocks on both sides
+};
+std::vector<Gap> gaps_in(CommonBlocks const& blocks)
+{
+    std::vector<Gap> gaps;
+    auto has_break = false;
+    std::size_t last_end = 0;
+    for (auto const& block : blocks) {
+        if (is_blank_break(block)) {
+            has_break = true;
+            continue;
+        }
+        gaps.push_back({ std::exchange(has_break, false), block.first > last_end, last_end, block.first });
+        last_end = block.end;
+    }
+    return gaps;
+}
+
+// A comment or a definition between two paragraphs keeps their empty lines from being a break. It moves behind the second.
+void make_room_for_break(std::vector<std::string> const& lines, Lines gap, std::size_t behind_next, std::vector<Edit>& edits)
+{
+    auto is_text = [](std::string const& line) { return !is_blank_line(line); };
+    auto start = lines.begin() + static_cast<std::ptrdiff_t>(gap.first), end = lines.begin() + static_cast<std::ptrdiff_t>(gap.end);
+    auto first = std::find_if(start, end, is_text);
+    if (first == end) {
+        edits.push_back({ { gap.first, gap.first }, { "" } });
+        return;
+    }
+    auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(start), is_text).base();
+    edits.push_back({ gap, { "", "" } });
+    edits.push_back({ { behind_next, behind_next }, { first, last }, true });
+}
+
+// An empty line where a break has come, and one less where it has gone.
+std::vector<Edit> edits_to_breaks(std::vector<std::string> const& lines, import::markdown::SourcedChapter const& chapter, CommonBlocks const& read, CommonBlocks const& wanted)
+{
+    auto const is_there = gaps_in(read), is_wanted = gaps_in(wanted);
+    std::vector<Edit> edits;
+    for (std::size_t at = 1; at < is_there.size() && is_there.size() == is_wanted.size(); ++at) {
+        auto const& next = chapter.blocks[is_there[at].end].source.lines;
+        Lines gap { chapter.blocks[is_there[at].first - 1].source.lines.end, next.first };
+        if ((is_there[at].has_break && !is_wanted[at].has_break) || (is_there[at].has_room && !is_wanted[at].has_room))
+            edits.push_back({ gap, { "" } });
+        else if (!is_there[at].has_break && is_wanted[at].has_break)
+            make_room_for_break(lines, gap, next.end, edits);
+    }
+    return edits;
+}
+
+// ---- One way to write the blocks into the text ----
+
+class Attempt {
+public:
+    Attempt(TextLines text, CommonBlocks const& wanted)
+        : text_(std::move(text))
+        , wanted_(wanted)
+    {
+    }
+
+    std::vector<Edit> edits;
+
+    std::size_t first_misread = 0; // of the blocks, when there is no result
+
+    // The new text, if it says what is wanted.
+    std::optional<TextLines> result()
+    {
+        auto text = text_.with(edits);
+        for (auto breaks_are_right : { false, true }) {
+            auto const chapter = import::markdown::read_with_sources(text.text());
+            ir::Blocks blocks;
+            for (auto const& block : chapter.blocks)
+                blocks.push_back(block.block);
+            auto const read = common_form(blocks);
+            auto breaks = breaks_are_right ? std::vector<Edit> {} : edits_to_breaks(text.lines, chapter, read, wanted_);
+            if (breaks.empty()) {
+                auto [misread, other] = std::ranges::mismatch(wanted_, read, [](auto const& left, auto const& right) { return says_the_same(left, right); });
+                first_misread = static_cast<std::size_t>(std::count_if(wanted_.begin(), misread, [](auto const& block) { return !is_blank_break(block); }));
+                return misread == wanted_.end() && other == read.end() ? std::optional(std::move(text)) : std::nullopt;
+            }
+            text = text.with(std::move(breaks));
+        }
+        return {};
+    }
+
+    // Of the lines written anew, some only look different. They get back the form that their author gave them.
+    void put_old_lines_back(TextLines& best)
+    {
+        struct OldLine {
+            std::string* place;
+            std::string text;
+        };
+        std::vector<OldLine> old_lines;
+        for (auto& edit : edits) {
+            auto is_same = [&](std::size_t before, std::size_t now) { return text_.lines[edit.place.first + before] == edit.lines[now]; };
+            for (auto const& match : align(edit.place.end - edit.place.first, edit.lines.size(), is_same)) {
+                if (match.before && match.now && !match.is_same)
+                    old_lines.push_back({ &edit.lines[*match.now], text_.lines[edit.place.first + *match.before] });
+            }
+        }
+        auto swap = [](OldLine& line) { std::swap(*line.place, line.text); };
+        auto try_with = [&](std::span<OldLine> lines) {
+            std::ranges::for_each(lines, swap);
+            if (auto better = lines.empty() ? std::nullopt : result())
+                return best = std::move(*better), true;
+            std::ranges::for_each(lines, swap);
+            return false;
+        };
+        if (try_with(old_lines) || old_lines.size() < 2)
+            return;
+        constexpr std::size_t most_trials = 100; // each reads the whole chapter
+        for (std::size_t at = 0; at < std::min(old_lines.size(), most_trials); ++at)
+            try_with(std::span(old_lines).subspan(at, 1));
+    }
+
+private:
+    TextLines text_;
+    CommonBlocks const& wanted_;
+};
+
+}
+
+std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks)
+{
+    TextLines const old(old_text);
+    auto const wanted = common_form(blocks);
+    auto const chapter = import::markdown::read_with_sources(old.text());
+    auto const before = nodes_of(chapter), now = nodes_of(blocks);
+    auto const spaces = old_text.contains("\u00A0") ? Spaces::Any : Spaces::Plain;
+    // New lines can change how the old ones beside them read: a list takes in indented code. Then those are written anew too.
+    std::set<std::size_t> anew;
+    for (auto depth : { Depth::Parts, Depth::Parts, Depth::Parts, Depth::Blocks, Depth::Blocks }) {
+        auto text = old;
+        auto changes = changes_between(text.lines, before, now, anew, depth);
+        NoteLabels labels(chapter, changes, text.lines);
+        Attempt attempt(text, wanted);
+        for (auto const& change : changes) {
+            if (change.kind != Change::Kind::NotesOnly)
+                attempt.edits.push_back(edit_for(change, labels, spaces));
+        }
+        std::ranges::move(labels.edits(text.lines), std::back_inserter(attempt.edits));
+        auto result = attempt.result();
+        if (!result) {
+            anew.insert({ attempt.first_misread, attempt.first_misread + 1 });
+            continue;
+        }
+        attempt.put_old_lines_back(*result);
+        return *result == old ? std::string(old_text) : result->text();
+    }
+
+    // The author's lines and the new blocks do not go together.
+    TextLines written(render::markdown::blocks_to_markdown(render::markdown::drop_empty_paragraphs(blocks)));
+    Attempt attempt(old, wanted);
+    attempt.edits = { { { 0, old.lines.size() }, written.lines } };
+    attempt.put_old_lines_back(written);
+    return written.text();
+}
+
+}
