@@ -1,8 +1,12 @@
-// Reads designs and changes single settings by hand:
+// Reads designs and book folders, changes single settings and starts books by hand:
 //   book design STYLE [KEY]      the merged design of a style, or one of its values
 //   book set FILE KEY VALUE      sets "book.title" and the like in a TOML file; what doesn't read as TOML is a text
+//   book outline FOLDER          the sections that a book consists of
+//   book new FOLDER TITLE [AUTHOR [DOCUMENT]]
+#include "folvane/base/files.hpp"
 #include "folvane/base/text.hpp"
 #include "folvane/design.hpp"
+#include "folvane/project.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <iostream>
@@ -51,14 +55,44 @@ Result<void> set_value(Arguments const& arguments)
     return edit_toml_file(arguments[0], key.substr(0, dot), { { key.substr(dot + 1), typed_value(arguments.at(2)) } });
 }
 
+Result<void> print_outline(Arguments const& arguments)
+{
+    auto project = TRY(project::open(arguments.at(0)));
+    auto book = TRY(project::load_book(project));
+    for (auto const& section : book.sections) {
+        std::cout << section.kind << (section.number ? " " + std::to_string(*section.number) : "") << " #" << section.id;
+        if (section.title)
+            std::cout << " “" << *section.title << "”";
+        std::cout << ", " << ir::count_words(section.blocks) << " words" << (section.source ? ", " + *section.source : "") << "\n";
+    }
+    return {};
+}
+
+Result<void> start_book(Arguments const& arguments)
+{
+    auto argument = [&](std::size_t i) { return i < arguments.size() ? arguments[i] : std::string(); };
+    auto const folder = argument(0), title = argument(1), author = argument(2), file = argument(3);
+    std::optional<project::StartingDocument> document;
+    if (!file.empty()) {
+        auto bytes = TRY(in_context("reading " + file, files::read(file)));
+        auto content = TRY(project::import_source(file, bytes));
+        document = { .name = file, .bytes = std::move(bytes), .content = std::move(content) };
+    }
+    auto chapters = TRY(project::start_book(folder, title, author, std::move(document), project::KeepDocument::Yes));
+    std::cout << "Started " << folder << " with " << chapters << " chapters from a document.\n";
+    return {};
+}
+
 struct Command {
     std::string_view name, usage;
     std::size_t fewest, most;
-    Result<void> (*run)(Arguments const&);
+    Result<void> (*run)(Arguments const& arguments);
 };
 constexpr Command commands[] = {
     { "design", "STYLE [KEY]", 1, 2, print_design },
     { "set", "FILE KEY VALUE", 3, 3, set_value },
+    { "outline", "FOLDER", 1, 1, print_outline },
+    { "new", "FOLDER TITLE [AUTHOR [DOCUMENT]]", 2, 4, start_book },
 };
 
 }
