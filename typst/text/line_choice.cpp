@@ -14,9 +14,9 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 // What a line costs is the square of its faults, so one ugly line weighs more than several that are a little uneven.
 // The charges were tried with a whole novel, by these counts: lines that end in a hyphen, loose ones, neighbours that
 // look unlike. Raising one charge raises what the others are there to avoid.
-constexpr double loose_charge = 100, tight_charge = 150; // for spaces as wide or narrow as they should ever be
+constexpr double loose_charge = 100, tight_charge = 250; // for spaces as wide or narrow as they should ever be
 constexpr double step_charge = 30; // for one line as it should be beside one that is as loose as it may be
-constexpr double hyphen_charge = 150;
+constexpr double hyphen_charge = 180;
 constexpr double third_hyphen_charge = 10'000; // in a row, whatever hyphens cost
 constexpr double stack_charge = 100; // for two lines that begin or end with the same letters
 constexpr double runt_charge = 300; // for one word alone on the last line, and once more each …

@@ -9,9 +9,9 @@
 
 namespace folvane::typst {
 
-// A space may grow and shrink by these parts of its width, a letter's distance by this part of its size. Where more is
-// needed, the spaces alone go on growing.
-constexpr double space_stretch = 1.0 / 2, space_shrink = 0.3, letter_stretch = 0.006;
+// A space may grow and shrink by these parts of its width, the distance behind a letter by this part of its size. Where
+// more is needed, the spaces alone go on growing. A space that shrinks further catches the eye among usual ones.
+constexpr double space_stretch = 1.0 / 2, space_shrink = 0.29, letter_stretch = 0.006;
 
 // The places that end the lines, as indices. The last one is the end of the paragraph.
 std::vector<std::size_t> choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured);

@@ -158,7 +158,7 @@ Extent extent_of(ShapedRun const& run, std::string_view characters, double width
         return extent;
     auto const first = static_cast<unsigned char>(characters.front());
     if (first == ' ' || (first == 0xC2 && characters == "\u00A0"))
-        extent.spaces = width;
+        return { .width = width, .spaces = width };
     else if (first >= 0xE3 && first <= 0xE9) // U+3000 to U+9FFF
         extent.spaces = ideograph_stretch * run.size;
     return extent;
