@@ -1,10 +1,12 @@
 #include "folvane/base/files.hpp"
 #include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <set>
 
 namespace folvane::gui::server {
 
@@ -12,12 +14,12 @@ namespace folvane::gui::server {
 Result<Path> manuscript_path(Path const& book_folder, std::string_view path)
 {
     auto const project = TRY(project::open(book_folder));
+    auto const canonical = [](Path const& file) { return files::canonicalize(file).value_or(file); };
+    auto const wanted = canonical(project.root / path);
     auto const files = TRY(project::manuscript_files(project));
-    auto const wanted = project.root / path;
-    auto const found = std::ranges::find(files, wanted);
-    if (path.empty() || found == files.end())
+    if (std::ranges::find(files, wanted, canonical) == files.end())
         return fail("not a manuscript file of this project: " + std::string(path));
-    return *found;
+    return wanted;
 }
 
 bool is_text_manuscript(Path const& path)
@@ -34,6 +36,39 @@ Result<Json> get_file(BookContext& context, std::string_view path)
     if (!is_text_manuscript(file))
         return Json { { "content", "" }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
     return Json { { "content", TRY(in_context("reading " + file.string(), files::read_to_string(file))) }, { "editable", true }, { "path", path } };
+}
+
+Result<Json> get_project_files(BookContext& context, std::string_view accepts)
+{
+    std::vector<std::string> extensions;
+    for (auto piece : split(accepts, ",")) {
+        if (auto const extension = lower_case(trim(piece)); !extension.empty())
+            extensions.push_back("." + extension);
+    }
+    auto const is_accepted = [&](Path const& file) { return extensions.empty() || std::ranges::find(extensions, dotted_extension(file)) != extensions.end(); };
+
+    auto const root = TRY(project::open(context.folder)).root;
+    std::vector<std::string> found;
+    std::vector<Path> folders { root };
+    std::set<Path> entered; // links may lead in a circle, or out of the book
+    while (!folders.empty()) {
+        auto const folder = std::move(folders.back());
+        folders.pop_back();
+        auto const real = files::canonicalize(folder);
+        if (!real || !real->string().starts_with(root.string()) || !entered.insert(*real).second)
+            continue;
+        for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {})) {
+            auto const name = entry.filename().string();
+            if (name.starts_with('.') || name == "review" || name == "build")
+                continue;
+            if (files::is_dir(entry))
+                folders.push_back(entry);
+            else if (is_accepted(entry))
+                found.push_back(entry.lexically_relative(root).string());
+        }
+    }
+    std::ranges::sort(found);
+    return Json { { "files", found } };
 }
 
 }

@@ -16,10 +16,6 @@ std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 }
 
 // Editing
-Result<Json> get_blocks(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> save_blocks(BookContext&, std::string_view, Json const&, std::optional<std::string> const&) { return not_yet(); }
-Result<Json> keep_mine(BookContext&, std::string_view, Json const&) { return not_yet(); }
-Result<Json> save_file(BookContext&, std::string_view, std::optional<std::string> const&) { return not_yet(); }
 Result<Json> new_chapter(BookContext&, std::string_view, std::string_view) { return not_yet(); }
 Result<Json> new_element(BookContext&, std::string_view, std::string_view) { return not_yet(); }
 Result<Json> set_element_kind(BookContext&, std::string_view, std::string_view) { return not_yet(); }
@@ -34,7 +30,6 @@ Result<Json> set_page(BookContext&, Json const&) { return not_yet(); }
 Result<Picture> get_media(BookContext&, std::string_view) { return not_yet(); }
 Result<Json> add_media(BookContext&, Json const&) { return not_yet(); }
 Result<Json> list_media(BookContext&) { return not_yet(); }
-Result<Json> get_project_files(BookContext&, std::string_view) { return not_yet(); }
 Result<Json> get_import(BookContext&) { return not_yet(); }
 Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
 Result<Json> import_about(Json const&) { return not_yet(); }

@@ -1,0 +1,125 @@
+#include "folvane/base/files.hpp"
+#include "folvane/base/hash.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/gui/server.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/render/markdown.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+Result<Path> text_manuscript_path(BookContext const& context, std::string_view path)
+{
+    auto const file = TRY(manuscript_path(context.folder, path));
+    if (!is_text_manuscript(file))
+        return fail("only text manuscripts can be edited here");
+    return file;
+}
+
+Json conflict(Path const& file, std::string_view path)
+{
+    return {
+        { "conflict", true },
+        { "message", std::string(path) + " changed on disk while you were writing. Nothing has been saved." },
+        { "path", path },
+        { "revision", file_revision(file) },
+        { "theirs", files::read_to_string(file).value_or("") },
+    };
+}
+
+Json saved(Path const& file, std::string_view path, std::string_view text)
+{
+    return { { "bytes", text.size() }, { "revision", file_revision(file) }, { "saved", path } };
+}
+
+// Expects `editing` to be held. What the author types lands in a text of theirs, or not at all.
+Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision)
+{
+    auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
+    auto const old_text = files::read_to_string(file).value_or("");
+    if (render::markdown::drop_empty_paragraphs(blocks).empty() && !trim(old_text).empty())
+        return fail("that would have emptied " + std::string(path)
+            + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
+
+    auto const text = TRY(chapter_text(old_text, blocks));
+    if (text == old_text && files::exists(file))
+        return saved(file, path, text);
+    if (file_revision(file) != revision) // another program was quicker
+        return conflict(file, path);
+    TRY(in_context("writing " + file.string(), files::write(file, text)));
+    forget_loaded(context);
+    return saved(file, path, text);
+}
+
+// The chapter was taken away or renamed while its words were open. They come back at its old place, if the book
+// still looks for chapters there.
+Result<Json> save_missing(BookContext& context, std::string_view path, Json const& sent, Error refusal)
+{
+    auto const file = (context.folder / path).lexically_normal();
+    auto const lies_inside = file.string().starts_with(context.folder.string() + "/");
+    if (path.empty() || !lies_inside || files::exists(file) || !is_text_manuscript(file))
+        return fail(std::move(refusal));
+    TRY(in_context("writing " + file.string(), files::write(file, "")));
+    auto const found = manuscript_path(context.folder, path);
+    auto answer = found ? save_into(context, file, path, sent, file_revision(file)) : Result<Json>(fail(found.error()));
+    if (!answer)
+        (void)files::remove_file(file);
+    return answer;
+}
+
+}
+
+std::string file_revision(Path const& file)
+{
+    auto const bytes = files::read(file);
+    return bytes ? hex_16(fnv1a_64(*bytes)) : "gone";
+}
+
+Result<Json> get_blocks(BookContext& context, std::string_view path)
+{
+    auto const file = TRY(manuscript_path(context.folder, path));
+    if (!is_text_manuscript(file))
+        return Json { { "blocks", Json::array() }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
+    auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
+    return Json {
+        { "blocks", ir::blocks_to_value(import::markdown::read(text)) },
+        { "editable", true },
+        { "path", path },
+        { "revision", hex_16(fnv1a_64(text)) },
+    };
+}
+
+Result<Json> save_blocks(BookContext& context, std::string_view path, Json const& blocks, std::optional<std::string> const& revision)
+{
+    std::lock_guard const lock(context.editing);
+    auto const file = TRY(text_manuscript_path(context, path));
+    auto const now = file_revision(file);
+    if (revision && !revision->empty() && *revision != now)
+        return conflict(file, path);
+    return save_into(context, file, path, blocks, now);
+}
+
+Result<Json> keep_mine(BookContext& context, std::string_view path, Json const& blocks)
+{
+    std::lock_guard const lock(context.editing);
+    auto const file = text_manuscript_path(context, path);
+    return file ? save_into(context, *file, path, blocks, file_revision(*file)) : save_missing(context, path, blocks, file.error());
+}
+
+Result<Json> save_file(BookContext& context, std::string_view path, std::optional<std::string> const& content)
+{
+    if (!content)
+        return fail("There is no text to write into " + std::string(path) + ".");
+    std::lock_guard const lock(context.editing);
+    auto const file = TRY(text_manuscript_path(context, path));
+    TRY(in_context("writing " + file.string(), files::write(file, *content)));
+    forget_loaded(context);
+    return Json { { "bytes", content->size() }, { "saved", path } };
+}
+
+}

@@ -1,0 +1,99 @@
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/chapter.hpp"
+#include "folvane/gui/server/chapter_heading.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
+#include "folvane/render/markdown.hpp"
+
+#include <algorithm>
+
+namespace folvane::gui::server {
+
+namespace {
+
+// A part is known by its title. Given another title it would become a chapter, and all numbers after it would change;
+// so its heading then says what it is.
+std::string keep_part_or_book(std::string_view old_text, std::string text, ir::Blocks& blocks)
+{
+    auto const old_heading = chapter_heading(old_text), heading = chapter_heading(text);
+    if (!old_heading || !heading || heading->kind)
+        return text;
+    auto const old_kind = old_heading->kind.value_or(import::sections::canonical_kind(old_heading->title));
+    if (old_kind == import::sections::canonical_kind(heading->title) || (old_kind != "part" && old_kind != "book"))
+        return text;
+
+    std::vector<std::string> lines;
+    for (auto line : lines_of(text))
+        lines.emplace_back(line);
+    auto& line = lines[heading->line];
+    line = std::string(trim_end(line)) + " {." + old_kind + "}";
+    if (auto* first = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind)) {
+        if (std::ranges::find(first->classes, old_kind) == first->classes.end())
+            first->classes.push_back(old_kind);
+    }
+    return join(lines, "\n") + (text.ends_with('\n') ? "\n" : "");
+}
+
+// So that the author finds the passage: "It is the paragraph that begins “The old grey mare”."
+std::string place_of(ir::Block const& block)
+{
+    constexpr std::size_t enough = 5;
+    std::string text;
+    ir::visit_inlines({ block }, [&](ir::Inline const& run) {
+        if (auto const* str = std::get_if<ir::Str>(&run.kind))
+            text += str->v;
+        else if (std::holds_alternative<ir::Break>(run.kind))
+            text += ' ';
+    });
+    auto const words = words_of(text);
+    if (words.empty())
+        return "It is a passage without words.";
+    std::vector<std::string> const first(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(enough, words.size())));
+    return "It is the paragraph that begins “" + join(first, " ") + "”.";
+}
+
+}
+
+std::optional<ChapterHeading> chapter_heading(std::string_view text)
+{
+    auto const lines = lines_of(text);
+    auto const found = std::ranges::find_if(lines, [](std::string_view line) { return trim_start(line).starts_with('#'); });
+    if (found == lines.end())
+        return std::nullopt;
+    auto title = trim_start(*found);
+    title = trim_end(title.substr(std::min(title.find_first_not_of('#'), title.size())));
+    ChapterHeading heading { .title = {}, .line = static_cast<std::size_t>(found - lines.begin()), .kind = {} };
+    auto const brace = title.ends_with('}') ? title.rfind('{') : title.npos;
+    if (brace != title.npos) {
+        auto const kinds = ir::section_kinds();
+        for (auto word : words_of(title.substr(brace + 1, title.find_last_not_of('}') - brace))) {
+            if (!heading.kind && word.starts_with('.') && std::ranges::find(kinds, word.substr(1)) != kinds.end())
+                heading.kind = word.substr(1);
+        }
+        title = title.substr(0, brace);
+    }
+    heading.title = trim(title);
+    return heading;
+}
+
+Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind)
+{
+    auto text = chapter::rewrite(old_text, blocks);
+    auto wanted = blocks;
+    if (kind == Kind::Stays)
+        text = keep_part_or_book(old_text, std::move(text), wanted);
+    if (text == old_text)
+        return text;
+
+    auto const difference = chapter::first_difference(wanted, import::markdown::read(text));
+    if (!difference)
+        return text;
+    Error refusal { "Markdown cannot hold this edit without changing it, so nothing was written" };
+    if (*difference < wanted.size())
+        refusal.causes.push_back(place_of(wanted[*difference]));
+    return fail(std::move(refusal));
+}
+
+}

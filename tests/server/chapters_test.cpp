@@ -1,0 +1,110 @@
+#include "folvane/gui/server/chapter_heading.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "tests/server/small_book.hpp"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+using testing::HasSubstr;
+
+namespace {
+
+constexpr auto storm = "manuscript/01-storm.md";
+
+Json blocks_of(SmallBook const& book, std::string const& path) { return parse_json(book.get("/api/blocks", "path=" + path).body).value(); }
+
+Json save(SmallBook const& book, std::string_view path, Json const& blocks, std::string_view revision = "")
+{
+    return parse_json(book.post("/api/blocks", json_text({ { "path", path }, { "blocks", blocks }, { "revision", revision } })).body).value();
+}
+
+Json para(std::string_view words) { return { { "t", "Para" }, { "role", "body" }, { "c", Json::array({ { { "t", "Str" }, { "v", words } } }) } }; }
+
+}
+
+TEST(Chapters, AreSavedIntoTheAuthorsOwnLines)
+{
+    SmallBook const book;
+    book.write(storm, "The Storm\n=========\n\n<!-- check the date -->\n\nIt was late\nand dark.\n\n* one\n* two\n");
+    auto chapter = blocks_of(book, storm);
+    ASSERT_TRUE(chapter["editable"].get<bool>());
+
+    auto const unchanged = save(book, storm, chapter["blocks"], chapter["revision"].get<std::string>());
+    EXPECT_EQ(unchanged["revision"], chapter["revision"]);
+
+    chapter["blocks"].push_back(para("Morning came."));
+    auto const answer = save(book, storm, chapter["blocks"], chapter["revision"].get<std::string>());
+    EXPECT_EQ(answer["saved"], storm);
+    EXPECT_EQ(book.folder.read(storm), "The Storm\n=========\n\n<!-- check the date -->\n\nIt was late\nand dark.\n\n* one\n* two\n\nMorning came.\n");
+}
+
+TEST(Chapters, AreNeverWrittenOverAnotherChange)
+{
+    SmallBook const book;
+    auto const chapter = blocks_of(book, storm);
+    book.write(storm, "# The Storm\n\nSomebody else wrote this.\n");
+    auto const answer = save(book, storm, Json::array({ para("Mine.") }), chapter["revision"].get<std::string>());
+    EXPECT_EQ(answer["conflict"], true);
+    EXPECT_EQ(answer["theirs"], "# The Storm\n\nSomebody else wrote this.\n");
+    EXPECT_THAT(book.folder.read(storm), HasSubstr("Somebody else"));
+
+    auto const mine = json_text({ { "path", storm }, { "blocks", Json::array({ para("Mine.") }) } });
+    EXPECT_EQ(book.post("/api/blocks/keep-mine", mine).status, 200);
+    EXPECT_EQ(book.folder.read(storm), "Mine.\n");
+
+    files::remove_file(book.folder.path / storm).value();
+    EXPECT_EQ(book.post("/api/blocks/keep-mine", mine).status, 200) << "a chapter that was taken away comes back with its words";
+    EXPECT_EQ(book.folder.read(storm), "Mine.\n");
+    for (auto const* elsewhere : { "notes/new.md", "../new.md", "manuscript/new.docx", "" }) {
+        auto const reply = book.post("/api/blocks/keep-mine", json_text({ { "path", elsewhere }, { "blocks", Json::array({ para("Mine.") }) } }));
+        EXPECT_EQ(reply.body, R"({"error":"not a manuscript file of this project: )" + std::string(elsewhere) + "\"}");
+    }
+}
+
+TEST(Chapters, RefuseWhatWouldLoseWords)
+{
+    SmallBook const book;
+    auto const before = book.folder.read(storm);
+    EXPECT_THAT(save(book, storm, Json::array({ para("") })).value("error", ""), HasSubstr("that would have emptied manuscript/01-storm.md"));
+    EXPECT_THAT(save(book, storm, Json::array({ { { "t", "Nothing" } } })).value("error", ""), HasSubstr("the editor sent content this build does not understand"));
+
+    auto small_capitals = para("The old grey mare ain't what she used to be.");
+    small_capitals["c"] = Json::array({ { { "t", "SmallCaps" }, { "c", small_capitals["c"] } } });
+    EXPECT_EQ(save(book, storm, Json::array({ para("One."), small_capitals })).value("error", ""),
+        "Markdown cannot hold this edit without changing it, so nothing was written: It is the paragraph that begins “The old grey mare ain't”.");
+    EXPECT_EQ(book.folder.read(storm), before);
+}
+
+TEST(Chapters, KeepPartsWhatTheyAre)
+{
+    auto const heading = [](std::string_view words) { return ir::Blocks { { ir::Heading { .c = { { ir::Str { std::string(words) } } } } } }; };
+    struct {
+        std::string_view why, old_text, title, text;
+    } const cases[] = {
+        { "a part with an ordinary title", "# Part One\n", "The Beginning", "# The Beginning {.part}\n" },
+        { "another part title", "# Part One\n", "Part Two", "# Part Two\n" },
+        { "other kinds follow their titles", "# Prologue\n", "The Beginning", "# The Beginning\n" },
+    };
+    for (auto const& [why, old_text, title, text] : cases)
+        EXPECT_EQ(chapter_text(old_text, heading(title)).value_or("refused"), text) << why;
+    EXPECT_EQ(chapter_text("# Part One\n", heading("The Beginning"), Kind::FromTitle).value_or("refused"), "# The Beginning\n");
+
+    EXPECT_EQ(chapter_heading("Text\n\n  ## The Sea {#a .wide .epigraph}\n"), (ChapterHeading { "The Sea", 2, "epigraph" }));
+    EXPECT_EQ(chapter_heading("# An open { brace"), (ChapterHeading { "An open { brace", 0, {} }));
+    EXPECT_EQ(chapter_heading("Text"), std::nullopt);
+}
+
+TEST(ProjectFiles, AreThoseOfTheBookFolder)
+{
+    SmallBook const book;
+    for (auto const* file : { "cover.png", "figures/plates/a.SVG", ".cache/b.png", "build/c.png", "builds/d.png" })
+        book.write(file, "x");
+    std::filesystem::create_directory_symlink("..", book.folder.path / "figures/up");
+    std::filesystem::create_directory_symlink("/etc", book.folder.path / "out");
+    EXPECT_EQ(book.get("/api/project-files", "accepts=png, SVG,,jpg").body, R"({"files":["builds/d.png","cover.png","figures/plates/a.SVG"]})");
+}
+
+}
