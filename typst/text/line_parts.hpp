@@ -29,6 +29,7 @@ struct LinePart {
     std::uint32_t offset = 0; // of that text in the paragraph's
     std::uint8_t level = 0;
 
+    std::string_view characters(Cluster const& cluster) const { return text.substr(cluster.begin, cluster.end - cluster.begin); }
     template <typename Visit> void for_each_cluster(Visit visit) const { typst::for_each_cluster(*glyphs, first, last, end, visit); }
 };
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <hb-ot.h>
+#include <ranges>
 
 namespace folvane::typst {
 
@@ -65,13 +66,10 @@ private:
                 continue;
             }
             auto const tracking = tracking_of(i);
-            part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
-                double width = 0;
-                for (auto glyph = first; glyph < last; ++glyph)
-                    width += (*part.glyphs)[glyph].x_advance;
-                last_extent_ = extent_of(*part.run, part.text.substr(begin, end - begin), width * part.run->size);
+            part.for_each_cluster([&](Cluster const& cluster) {
+                last_extent_ = extent_of(*part.run, *part.glyphs, cluster, part.characters(cluster));
                 extent_ += last_extent_;
-                extent_.width += last == part.last ? tracking_behind(i) : tracking;
+                extent_.width += cluster.last == part.last ? tracking_behind(i) : tracking;
             });
             edges_.include(edges_of(part));
         }
@@ -191,14 +189,10 @@ private:
     {
         if (parts_.empty() || !parts_.front().run)
             return 0;
-        double hangs = 0;
-        auto seen = false;
         auto const& part = parts_.front();
-        part.for_each_cluster([&](std::size_t first, std::size_t, std::uint32_t begin, std::uint32_t end) {
-            if (!std::exchange(seen, true))
-                hangs = hanging_part(part.text.substr(begin, end - begin)) * (*part.glyphs)[first].x_advance * part.run->size;
-        });
-        return hangs;
+        auto const& glyph = (*part.glyphs)[part.first];
+        auto const end = part.first + 1 < part.last ? (*part.glyphs)[part.first + 1].begin : part.end;
+        return hanging_part(part.text.substr(glyph.begin, end - glyph.begin)) * glyph.x_advance * part.run->size;
     }
 
     double hanging_at_end() const
@@ -206,8 +200,6 @@ private:
         if (parts_.empty() || !parts_.back().run)
             return 0;
         auto const& part = parts_.back();
-        if (part.first == part.last)
-            return 0;
         auto const& glyph = (*part.glyphs)[part.last - 1];
         return hanging_part(part.text.substr(glyph.begin, part.end - glyph.begin)) * glyph.x_advance * part.run->size;
     }
@@ -245,64 +237,48 @@ private:
         auto const& run = *part.run;
         auto& item = item_for(index);
         auto const start = x_;
-        if (run.right_to_left())
-            place_backwards(index, item);
-        else
-            part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
-                auto const at = static_cast<std::uint32_t>(item.text.size());
-                item.text += part.text.substr(begin, end - begin);
-                place_cluster(index, item, first, last, begin, end, at);
-            });
+        // The glyphs of an item name the bytes of its own text.
+        auto const first_byte = (*part.glyphs)[part.first].begin;
+        auto const at = [&, added_at = static_cast<std::uint32_t>(item.text.size())](std::uint32_t byte) { return added_at + byte - first_byte; };
+        item.text += part.text.substr(first_byte, part.end - first_byte);
+        if (run.right_to_left()) {
+            // The text keeps its order, its glyphs stand the other way round.
+            std::vector<Cluster> clusters;
+            part.for_each_cluster([&](Cluster const& cluster) { clusters.push_back(cluster); });
+            for (auto const& cluster : std::views::reverse(clusters))
+                place_cluster(index, item, cluster, at(cluster.begin));
+        } else {
+            part.for_each_cluster([&](Cluster const& cluster) { place_cluster(index, item, cluster, at(cluster.begin)); });
+        }
         if (run.style->underline || run.style->strike)
             draw_lines(run, start);
     }
 
-    // The text keeps its order, its glyphs stand the other way round.
-    void place_backwards(std::size_t index, TextItem& item)
-    {
-        struct Cluster {
-            std::size_t first, last;
-            std::uint32_t begin, end, at;
-        };
-        auto const& part = parts_[index];
-        std::vector<Cluster> clusters;
-        part.for_each_cluster([&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
-            clusters.push_back({ first, last, begin, end, static_cast<std::uint32_t>(item.text.size()) });
-            item.text += part.text.substr(begin, end - begin);
-        });
-        for (auto cluster = clusters.rbegin(); cluster != clusters.rend(); ++cluster)
-            place_cluster(index, item, cluster->first, cluster->last, cluster->begin, cluster->end, cluster->at);
-    }
-
-    void place_cluster(std::size_t index, TextItem& item, std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end, std::uint32_t at)
+    void place_cluster(std::size_t index, TextItem& item, Cluster const& cluster, std::uint32_t at)
     {
         auto const& part = parts_[index];
         auto const& run = *part.run;
-        double width = 0;
-        for (auto i = first; i < last; ++i)
-            width += (*part.glyphs)[i].x_advance;
-        auto const extent = extent_of(run, part.text.substr(begin, end - begin), width * run.size);
-        auto const is_last = last == part.last;
+        auto const extent = extent_of(run, *part.glyphs, cluster, part.characters(cluster));
+        auto const is_last = cluster.last == part.last;
         auto extra = (is_last ? tracking_behind(index) : tracking_of(index)) + per_space_ * extent.spaces;
         if (!is_last || index + 1 < parts_.size())
             extra += per_letter_ * extent.letters;
-        extra /= run.size;
-        for (auto i = first; i < last; ++i) {
+        for (auto i = cluster.first; i < cluster.last; ++i) {
             auto const& glyph = (*part.glyphs)[i];
             item.glyphs.push_back({
                 .id = glyph.id,
                 .begin = at,
-                .end = at + (end - begin),
+                .end = at + (cluster.end - cluster.begin),
                 .x_advance = glyph.x_advance,
                 .x_offset = glyph.x_offset,
                 .y_offset = glyph.y_offset + run.raise,
             });
         }
         // Behind the cluster's last glyph, so that accents stay on their letter.
-        item.glyphs.back().x_advance += static_cast<float>(extra);
+        item.glyphs.back().x_advance += static_cast<float>(extra / run.size);
         auto const start = x_;
-        x_ += (width + extra) * run.size;
-        note_stop(part.offset + begin, start, x_, run.right_to_left());
+        x_ += extent.width + extra;
+        note_stop(part.offset + cluster.begin, start, x_, run.right_to_left());
     }
 
     void note_stop(std::uint32_t byte, double left, double right, bool right_to_left)

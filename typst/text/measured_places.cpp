@@ -54,19 +54,15 @@ private:
         auto const tracking = run.style->tracking.at(run.style->size);
         auto const goes_on = next && next->begin == run.end && next->style->tracking.at(next->style->size) == tracking;
         auto const text = std::string_view(text_.text);
-        for_each_cluster(shaped_.glyphs, run.first_glyph, run.last_glyph, run.end, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
-            double width = 0;
-            for (auto i = first; i < last; ++i)
-                width += shaped_.glyphs[i].x_advance;
-            width *= run.size;
-            reach(begin);
-            auto const characters = text.substr(begin, end - begin);
-            auto const extent = extent_of(run, characters, width);
-            if (next_byte() < end)
-                cut(begin, end, extent);
-            last_ = { characters, width, end < run.end || goes_on ? tracking : 0 };
+        for_each_cluster(shaped_.glyphs, run.first_glyph, run.last_glyph, run.end, [&](Cluster const& cluster) {
+            reach(cluster.begin);
+            auto const characters = text.substr(cluster.begin, cluster.end - cluster.begin);
+            auto const extent = extent_of(run, shaped_.glyphs, cluster, characters);
+            if (next_byte() < cluster.end)
+                cut(cluster, extent);
+            last_ = { characters, extent.width, cluster.end < run.end || goes_on ? tracking : 0 };
             if (waits_for_begin_) {
-                result_[*waits_for_begin_].hangs_at_begin = paragraph_.justify ? hanging_part(characters) * width : 0;
+                result_[*waits_for_begin_].hangs_at_begin = paragraph_.justify ? hanging_part(characters) * extent.width : 0;
                 waits_for_begin_.reset();
             }
             sum_ += extent;
@@ -90,11 +86,11 @@ private:
     }
 
     // A ligature that a line's end would cut: each of its letters counts for an equal part.
-    void cut(std::uint32_t begin, std::uint32_t end, Extent const& extent)
+    void cut(Cluster const& cluster, Extent const& extent)
     {
-        while (next_byte() < end) {
+        while (next_byte() < cluster.end) {
             auto sum = sum_;
-            sum.width += extent.width * (next_byte() - begin) / (end - begin);
+            sum.width += extent.width * (next_byte() - cluster.begin) / (cluster.end - cluster.begin);
             note(sum);
         }
     }
@@ -151,8 +147,12 @@ std::vector<MeasuredPlace> measure_places(Paragraph const& paragraph, ParagraphT
     return Measurer(paragraph, text, shaped, places).measure();
 }
 
-Extent extent_of(ShapedRun const& run, std::string_view characters, double width)
+Extent extent_of(ShapedRun const& run, std::vector<ShapedGlyph> const& glyphs, Cluster const& cluster, std::string_view characters)
 {
+    double width = 0;
+    for (auto i = cluster.first; i < cluster.last; ++i)
+        width += glyphs[i].x_advance;
+    width *= run.size;
     Extent extent { .width = width, .letters = run.spaced ? run.size : 0 };
     if (run.style->raw)
         return extent;

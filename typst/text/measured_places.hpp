@@ -36,8 +36,8 @@ struct MeasuredPlace { // extents from the beginning of the paragraph to the two
 // One for each place.
 std::vector<MeasuredPlace> measure_places(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, std::vector<BreakPlace> const& places);
 
-// What the characters of one cluster of glyphs measure and give, without tracking.
-Extent extent_of(ShapedRun const& run, std::string_view characters, double width);
+// What one cluster measures and gives, without tracking.
+Extent extent_of(ShapedRun const& run, std::vector<ShapedGlyph> const& glyphs, Cluster const& cluster, std::string_view characters);
 
 // The part of its width by which a character hangs out of a straight edge.
 double hanging_part(std::string_view character);

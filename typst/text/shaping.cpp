@@ -206,17 +206,18 @@ private:
     std::vector<Part> parts_of(std::vector<ShapedGlyph> const& glyphs, Stretch const& stretch) const
     {
         std::vector<Part> parts;
-        for_each_cluster(glyphs, 0, glyphs.size(), stretch.end, [&](std::size_t first, std::size_t last, std::uint32_t begin, std::uint32_t end) {
-            auto const missing = std::any_of(glyphs.begin() + static_cast<std::ptrdiff_t>(first), glyphs.begin() + static_cast<std::ptrdiff_t>(last), [](ShapedGlyph const& glyph) { return glyph.id == 0; });
+        for_each_cluster(glyphs, 0, glyphs.size(), stretch.end, [&](Cluster const& cluster) {
+            auto const shown = std::span(glyphs).subspan(cluster.first, cluster.last - cluster.first);
+            auto const missing = std::ranges::count(shown, 0U, &ShapedGlyph::id) > 0;
             // Between two words of another script, spaces and points go with the words.
             if (missing && parts.size() > 1 && !parts.back().missing && is_neutral(parts.back()))
                 parts.pop_back();
             if (parts.empty())
-                parts.push_back({ first, last, stretch.begin, end, missing });
+                parts.push_back({ cluster.first, cluster.last, stretch.begin, cluster.end, missing });
             else if (parts.back().missing != missing)
-                parts.push_back({ first, last, begin, end, missing });
-            parts.back().last = last;
-            parts.back().end = end;
+                parts.push_back({ cluster.first, cluster.last, cluster.begin, cluster.end, missing });
+            parts.back().last = cluster.last;
+            parts.back().end = cluster.end;
         });
         return parts;
     }

@@ -44,15 +44,19 @@ ShapedText shape(ParagraphText const& text, bool right_to_left, World const& wor
 // a hyphen comes behind the last letter of a line.
 std::vector<ShapedGlyph> shape_part(ShapedRun const& run, std::string_view text);
 
-// Calls `visit(first glyph, last glyph, first byte, last byte)` for all glyphs that show the same characters; each
-// last one is one too far. The characters end at `end`.
+struct Cluster { // glyphs that show the same characters, and the bytes of these; both last ones are one too far
+    std::size_t first, last;
+    std::uint32_t begin, end;
+};
+
+// The characters of the last glyph end at `end`.
 template <typename Visit> void for_each_cluster(std::vector<ShapedGlyph> const& glyphs, std::size_t first, std::size_t last, std::uint32_t end, Visit visit)
 {
     while (first < last) {
         auto next = first + 1;
         while (next < last && glyphs[next].begin == glyphs[first].begin)
             ++next;
-        visit(first, next, glyphs[first].begin, next < last ? glyphs[next].begin : end);
+        visit(Cluster { first, next, glyphs[first].begin, next < last ? glyphs[next].begin : end });
         first = next;
     }
 }
