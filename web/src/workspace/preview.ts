@@ -70,8 +70,9 @@ function begin(question: PreviewQuestion): void {
   sayThePaneIsWorking(load)
 }
 
-// A quick load never shows the note.
+// A quick load never shows the note, and neither does one that only brings the last words along.
 function sayThePaneIsWorking(load: Load): void {
+  if (shown && isSamePlace(shown, load)) return
   setTimeout(() => {
     if (coming === load) say(load.question.device === "print" ? "Setting the pages…" : "Making the ebook…")
   }, 500)

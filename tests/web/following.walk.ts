@@ -1,0 +1,64 @@
+// The text and the pages beside it are on one passage.
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { bareWords } from "../../web/src/text/words.js"
+import { openBook } from "./book_page.js"
+
+const here = (page: Page): Promise<string> =>
+  page.evaluate(() => {
+    const place = document.getSelection()?.anchorNode
+    const element = place instanceof Element ? place : place?.parentElement
+    return element?.closest("p, h1, h2, h3")?.textContent ?? ""
+  })
+
+// Printed pages with the numbers of the whole book.
+async function showPrintedPages(page: Page): Promise<void> {
+  await page.click("[data-device=print]")
+  await page.waitForFunction(() => / print pages? \d/.test(document.getElementById("preview-where")?.textContent ?? ""), null, { timeout: 60_000 })
+  const isReady = (): Promise<boolean> =>
+    page.evaluate(async () => {
+      const address = document.querySelector<HTMLIFrameElement>("#preview")!.src.replace("/api/preview?", "/api/preview/ready?")
+      return ((await (await fetch(address)).json()) as { ready: boolean }).ready
+    })
+  while (!(await isReady())) await page.waitForTimeout(500)
+  await page.waitForTimeout(2500)
+}
+
+test("the printed page follows the cursor once, and a pressed page shows its text", async t => {
+  const { page } = await openBook(t, { copyOf: "tests/data/books/sherlock" })
+  await showPrintedPages(page)
+  let loads = 0
+  page.on("request", request => void (request.url().includes("/api/preview?") && ++loads))
+
+  const paragraphs = page.locator("#editor .ProseMirror > p")
+  await paragraphs.nth(60).click()
+  await page.waitForTimeout(300)
+  assert.equal(loads, 0)
+  await page.waitForTimeout(2500)
+  assert.equal(loads, 1)
+  assert.equal(await page.locator("#preview-stage iframe").count(), 1)
+  await page.keyboard.press("ArrowRight")
+  await page.waitForTimeout(1200)
+  assert.equal(loads, 1)
+
+  for (const title of ["The Redheaded League", "A Case of Identity"]) {
+    await page.click(`#tab-outline .fv-item:has-text("${title}")`)
+    await page.waitForTimeout(3000)
+    loads = 0
+    const pages = page.frameLocator("#preview").locator(".page")
+    const count = await pages.count()
+    assert.ok(count >= 10, `${count} pages`)
+    for (let i = 0; i < count; ++i) {
+      const opening = (await pages.nth(i).getAttribute("data-opens")) ?? ""
+      await pages.nth(i).click()
+      await page.waitForTimeout(320)
+      const text = bareWords(await here(page))
+      const words = opening.split(" ")
+      const longest = Math.max(...words.flatMap((_, from) => words.map((_, to) => (to >= from && text.includes(bareWords(words.slice(from, to + 1).join(" "))) ? to - from + 1 : 0))))
+      assert.ok(longest >= Math.min(6, words.length - 2), `page ${i}: “${opening}” is not in “${(await here(page)).slice(0, 80)}”`)
+    }
+    await page.waitForTimeout(1000)
+    assert.equal(loads, 0)
+  }
+})
