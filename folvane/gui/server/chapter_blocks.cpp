@@ -5,7 +5,6 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/import/markdown.hpp"
-#include "folvane/render/markdown.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -42,11 +41,10 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
 {
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = files::read_to_string(file).value_or("");
-    if (render::markdown::drop_empty_paragraphs(blocks).empty() && !trim(old_text).empty())
+    auto const text = TRY(chapter_text(old_text, blocks));
+    if (trim(text).empty() && !trim(old_text).empty())
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
-
-    auto const text = TRY(chapter_text(old_text, blocks));
     if (text == old_text && files::exists(file))
         return saved(file, path, text);
     if (file_revision(file) != revision) // another program was quicker
@@ -62,7 +60,7 @@ Result<Json> save_missing(BookContext& context, std::string_view path, Json cons
 {
     auto const file = (context.folder / path).lexically_normal();
     auto const lies_inside = file.string().starts_with(context.folder.string() + "/");
-    if (path.empty() || !lies_inside || files::exists(file) || !is_text_manuscript(file))
+    if (path.empty() || !lies_inside || !files::is_dir(file.parent_path()) || files::exists(file) || !is_text_manuscript(file))
         return fail(std::move(refusal));
     TRY(in_context("writing " + file.string(), files::write(file, "")));
     auto const found = manuscript_path(context.folder, path);

@@ -5,7 +5,6 @@
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
-#include "folvane/render/markdown.hpp"
 
 #include <algorithm>
 
