@@ -1,0 +1,62 @@
+// What the Enter key does where a new line is more than a new paragraph.
+import { exitCode, splitBlockAs } from "prosemirror-commands"
+import type { Node as DocNode } from "prosemirror-model"
+import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import { schema } from "../schema.js"
+import { around } from "./blocks.js"
+
+// An empty last line ends the poem or conversation: it becomes a paragraph after it.
+function endAfter(state: EditorState, name: string, line: { node: DocNode; at: number }): Transaction | null {
+  const block = around(state, name)!
+  if (line.node.textContent || line.node !== block.node.lastChild || hasContent(line.node)) return null
+  const tr = state.tr
+  const after = block.at + block.node.nodeSize
+  tr.insert(after, schema.nodes["paragraph"]!.create())
+  tr.setSelection(Selection.near(tr.doc.resolve(after + 1)))
+  return block.node.childCount > 1 ? tr.delete(line.at, line.at + line.node.nodeSize) : tr.delete(block.at, after)
+}
+const hasContent = (line: DocNode): boolean => (line.isTextblock ? line.childCount > 0 : line.children.some(hasContent))
+
+// In a conversation the next message begins, wherever the cursor stands: nobody cuts a message in two.
+export const nextMessage: Command = (state, dispatch) => {
+  const message = around(state, "message")
+  if (!message || !state.selection.empty) return false
+  const after = message.at + message.node.nodeSize
+  const end = endAfter(state, "messages", message)
+  if (end) return dispatch?.(end.scrollIntoView()), true
+  const tr = state.tr.insert(after, schema.nodes["message"]!.createAndFill()!)
+  dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(after + 1))).scrollIntoView())
+  return true
+}
+
+export const nextVerseLine: Command = (state, dispatch) => {
+  const line = around(state, "verse_line")
+  if (!line || !state.selection.empty) return false
+  dispatch?.((endAfter(state, "verse", line) ?? state.tr.split(state.selection.from)).scrollIntoView())
+  return true
+}
+
+// The second half of a heading is a heading of its own, without the first one's name and classes.
+export const splitHeading: Command = (state, dispatch) => {
+  const { $from } = state.selection
+  if ($from.parent.type.name !== "heading" || !$from.parentOffset) return false
+  const split = splitBlockAs(({ type, attrs }, atEnd) => (atEnd ? null : { type, attrs: { level: attrs["level"] as number } }))
+  return split(state, dispatch)
+}
+
+export const lineBreak: Command = (state, dispatch) => {
+  if (exitCode(state, dispatch)) return true
+  const { $from } = state.selection
+  const lineEnd = schema.nodes["hard_break"]!
+  if ($from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
+  return true // the browser's own line break would tear a speaker or a line of code apart
+}
+
+// From the speaker's name to what is said.
+export const toSaid: Command = (state, dispatch) => {
+  const from = around(state, "message_from")
+  if (!from || !state.selection.empty) return false
+  const tr = state.tr
+  dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(from.at + from.node.nodeSize + 1))).scrollIntoView())
+  return true
+}

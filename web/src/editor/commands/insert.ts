@@ -1,0 +1,112 @@
+// What is put into the chapter at the cursor: breaks, notes, tables, pictures.
+import type { Node as DocNode } from "prosemirror-model"
+import { NodeSelection, Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import type { SelectedPicture } from "../contract.js"
+import { focusText, isNoteSelected } from "../notes.js"
+import { schema } from "../schema.js"
+
+const { nodes } = schema
+
+// Where something new goes. An open note is not replaced by it.
+function change(state: EditorState): Transaction {
+  const { tr, doc, selection } = state
+  return isNoteSelected(state) ? tr.setSelection(TextSelection.create(doc, selection.to)) : tr
+}
+
+// Writing goes on after the new block, so there is always a line.
+function writeOnAfter(tr: Transaction, block: DocNode): Transaction {
+  const at = placeOf(tr, block)
+  const after = at + block.nodeSize
+  if (!tr.doc.resolve(after).nodeAfter?.isTextblock) tr.insert(after, nodes["paragraph"]!.create())
+  return tr.setSelection(TextSelection.create(tr.doc, after + 1))
+}
+
+function placeOf({ doc }: Transaction, block: DocNode): number {
+  let found = -1
+  doc.descendants((node, at) => void (node === block && (found = at)))
+  return found
+}
+
+function canHold({ $from }: Selection, block: DocNode): boolean {
+  for (let depth = $from.depth; depth >= 0; --depth) if ($from.node(depth).canReplaceWith($from.indexAfter(depth), $from.indexAfter(depth), block.type)) return true
+  return false
+}
+
+const insertBlock =
+  (make: () => DocNode, settle: (tr: Transaction, block: DocNode) => Transaction = writeOnAfter): Command =>
+  (state, dispatch) => {
+    const tr = change(state)
+    const block = make()
+    if (!canHold(tr.selection, block)) return false
+    dispatch?.(settle(tr.replaceSelectionWith(block), block).scrollIntoView())
+    return true
+  }
+
+export const sceneBreak = (): Command => insertBlock(() => nodes["scene_break"]!.create())
+export const pageBreak = (): Command => insertBlock(() => nodes["page_break"]!.create())
+
+export function table(): Command {
+  const row = (head: boolean): DocNode => nodes["table_row"]!.create({ head }, [emptyCell(), emptyCell()])
+  const intoIt = (tr: Transaction, block: DocNode): Transaction => {
+    writeOnAfter(tr, block)
+    return tr.setSelection(Selection.near(tr.doc.resolve(placeOf(tr, block) + 1)))
+  }
+  return insertBlock(() => nodes["table"]!.create(null, [row(true), row(false)]), intoIt)
+}
+export const emptyCell = (): DocNode => nodes["table_cell"]!.createAndFill()!
+
+export const footnote = (): Command => (state, dispatch, view) => {
+  const tr = change(state)
+  const { $from, from } = tr.selection
+  if (!$from.parent.canReplaceWith($from.index(), $from.index(), nodes["footnote"]!)) return false
+  if (!dispatch) return true
+  tr.replaceSelectionWith(nodes["footnote"]!.createAndFill()!, false)
+  dispatch(tr.setSelection(NodeSelection.create(tr.doc, from)).scrollIntoView())
+  if (view) focusText(view)
+  return true
+}
+
+const captionOf = (words: string) => (words ? [{ t: "Str", v: words }] : null)
+
+// Alone on its line a picture is a figure; among words it stands in the line.
+export const picture =
+  (src: string, alt = ""): Command =>
+  (state, dispatch) => {
+    if (!src) return false
+    const tr = change(state)
+    const { $from, empty } = tr.selection
+    const { parent, depth } = $from
+    const index = depth ? $from.index(depth - 1) : 0
+    if (empty && parent.type.name === "paragraph" && !parent.childCount && $from.node(depth - 1).canReplaceWith(index, index + 1, nodes["image"]!)) {
+      const block = nodes["image"]!.create({ src, alt, caption: captionOf(alt) })
+      dispatch?.(writeOnAfter(tr.replaceWith($from.before(), $from.after(), block), block).scrollIntoView())
+      return true
+    }
+    if (!parent.canReplaceWith($from.index(), $from.index(), nodes["inline_image"]!)) return false
+    dispatch?.(tr.replaceSelectionWith(nodes["inline_image"]!.create({ src, alt })).scrollIntoView())
+    return true
+  }
+
+function selectedPicture({ selection }: EditorState): DocNode | null {
+  return selection instanceof NodeSelection && ["image", "inline_image"].includes(selection.node.type.name) ? selection.node : null
+}
+
+export function pictureAt(state: EditorState): SelectedPicture | null {
+  const node = selectedPicture(state)
+  return node && { src: node.attrs["src"] as string, alt: node.attrs["alt"] as string, block: node.isBlock }
+}
+
+// The picture stays selected.
+const changePicture =
+  (attrsOf: (node: DocNode) => object): Command =>
+  (state, dispatch) => {
+    const node = selectedPicture(state)
+    if (!node) return false
+    const { from } = state.selection
+    const tr = state.tr.setNodeMarkup(from, null, { ...node.attrs, ...attrsOf(node) }, node.marks)
+    dispatch?.(tr.setSelection(NodeSelection.create(tr.doc, from)))
+    return true
+  }
+
+export const repoint = (src: string): Command => (src ? changePicture(() => ({ src })) : () => false)
+export const describePicture = (alt: string): Command => changePicture(({ isBlock }) => (isBlock ? { alt, caption: captionOf(alt) } : { alt }))

@@ -1,0 +1,78 @@
+// Paragraphs become the lines of a poem or the messages of a conversation, and come back from them.
+import { Fragment, type Node as DocNode } from "prosemirror-model"
+import { TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import { schema } from "../schema.js"
+import { around, selectedRuns } from "./blocks.js"
+
+const make = (name: string, content?: Fragment | DocNode | readonly DocNode[]): DocNode => schema.node(name, null, content)
+
+interface Form {
+  name: string
+  fromParagraph: (paragraph: DocNode) => DocNode
+  toParagraph: (line: DocNode) => DocNode
+}
+
+const turn =
+  ({ name, fromParagraph, toParagraph }: Form): (() => Command) =>
+  () =>
+  (state, dispatch) => {
+    const change = state.tr
+    const block = around(state, name)
+    if (block) {
+      change.replaceWith(block.at, block.at + block.node.nodeSize, block.node.children.map(toParagraph))
+    } else {
+      const runs = selectedRuns(state, node => node.type.name === "paragraph")
+      if (!runs.length) return false
+      for (const { from, to, blocks } of runs.reverse()) change.replaceWith(from, to, make(name, blocks.map(fromParagraph)))
+    }
+    dispatch?.(keepSelection(state, change).scrollIntoView())
+    return true
+  }
+
+// A paragraph and what it becomes are the same line of the chapter. Only a speaker's name comes or goes at its start, so
+// the cursor is as far from the end of the line as before.
+function keepSelection({ doc, selection }: EditorState, change: Transaction): Transaction {
+  const before = linesOf(doc)
+  const after = linesOf(change.doc)
+  const [anchor, head] = [selection.anchor, selection.head].map(position => {
+    const line = before.filter(({ from }) => from <= position).length - 1
+    const { to } = before[line] ?? { to: position }
+    const now = after[line]
+    return now ? Math.max(now.from, now.to - Math.max(0, to - position)) : position
+  })
+  return change.setSelection(TextSelection.between(change.doc.resolve(anchor!), change.doc.resolve(head!)))
+}
+
+function linesOf(doc: DocNode): { from: number; to: number }[] {
+  const lines: { from: number; to: number }[] = []
+  doc.descendants((node, at) => {
+    if (node.isTextblock && node.type.name !== "message_from") lines.push({ from: at + 1, to: at + 1 + node.content.size })
+    return !node.isTextblock
+  })
+  return lines
+}
+
+export const verse = turn({
+  name: "verse",
+  fromParagraph: ({ content }) => make("verse_line", content),
+  toParagraph: ({ content }) => make("paragraph", content),
+})
+
+export const messages = turn({ name: "messages", fromParagraph: toMessage, toParagraph: fromMessage })
+
+function fromMessage({ children: [from, text] }: DocNode): DocNode {
+  const speaker = from!.textContent.trim()
+  return make("paragraph", speaker ? Fragment.from(schema.text(`${speaker}: `)).append(text!.content) : text!.content)
+}
+
+// "Anna: Come in." The name is short and no sentence.
+function toMessage(paragraph: DocNode): DocNode {
+  const text = paragraph.firstChild?.text ?? ""
+  const end = text.indexOf(": ")
+  const speaker = text.slice(0, Math.max(0, end))
+  const isName = speaker !== "" && speaker.length <= 32 && speaker.trim().split(/\s+/).length <= 3 && !/[.!?,;]/.test(speaker)
+  return make("message", [
+    make("message_from", isName ? schema.text(speaker) : []),
+    make("message_text", isName ? paragraph.content.cut(end + 2) : paragraph.content),
+  ])
+}

@@ -1,0 +1,90 @@
+// The rows and columns of the table around the cursor.
+import type { Node as DocNode } from "prosemirror-model"
+import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import { schema } from "../schema.js"
+import { around } from "./blocks.js"
+import { emptyCell } from "./insert.js"
+
+export const inTable = (state: EditorState): boolean => around(state, "table_cell") !== null
+
+interface Place {
+  table: DocNode
+  tableAt: number
+  row: DocNode
+  rowAt: number
+  column: number
+}
+
+const inPlace =
+  (change: (tr: Transaction, place: Place) => Transaction | null): (() => Command) =>
+  () =>
+  (state, dispatch) => {
+    const cell = around(state, "table_cell")
+    if (!cell) return false
+    const { $from } = state.selection
+    const { depth } = cell
+    const place = {
+      table: $from.node(depth - 2),
+      tableAt: $from.before(depth - 2),
+      row: $from.node(depth - 1),
+      rowAt: $from.before(depth - 1),
+      column: $from.index(depth - 1),
+    }
+    const tr = change(state.tr, place)
+    if (tr) dispatch?.(tr.scrollIntoView())
+    return tr !== null
+  }
+
+const cursorIn = (tr: Transaction, at: number): Transaction => tr.setSelection(Selection.near(tr.doc.resolve(at + 1)))
+const rowsOf = ({ children }: DocNode): DocNode[] => children.filter(({ type }) => type.name === "table_row")
+
+export const addRow = inPlace((tr, { row, rowAt }) => {
+  const after = rowAt + row.nodeSize
+  return cursorIn(tr.insert(after, schema.node("table_row", null, row.children.map(emptyCell))), after)
+})
+
+export const deleteRow = inPlace((tr, { table, row, rowAt }) => (rowsOf(table).length > 1 ? tr.delete(rowAt, rowAt + row.nodeSize) : null))
+
+// The alignments go by column, and move with them.
+function realign(tr: Transaction, { table, tableAt }: Place, change: (align: string[]) => void): Transaction {
+  const align = [...((table.attrs["align"] as string[] | null) ?? [])]
+  if (!align.length) return tr
+  change(align)
+  return tr.setNodeAttribute(tableAt, "align", align)
+}
+
+// Calls `edit` with each row's cell in the column, from the last, so that earlier places stay true.
+function eachCell({ table, tableAt, column }: Place, edit: (cell: DocNode, at: number) => void): void {
+  const cells: { cell: DocNode; at: number }[] = []
+  table.forEach((row, rowOffset) => {
+    if (row.type.name !== "table_row") return
+    row.forEach((cell, cellOffset, index) => void (index === column && cells.push({ cell, at: tableAt + 1 + rowOffset + 1 + cellOffset })))
+  })
+  for (const { cell, at } of cells.reverse()) edit(cell, at)
+}
+
+export const addColumn = inPlace((tr, place) => {
+  eachCell(place, (cell, at) => tr.insert(at + cell.nodeSize, emptyCell()))
+  return realign(tr, place, align => align.splice(place.column + 1, 0, "left"))
+})
+
+export const deleteColumn = inPlace((tr, place) => {
+  if (place.row.childCount < 2) return null
+  eachCell(place, (cell, at) => tr.delete(at, at + cell.nodeSize))
+  return realign(tr, place, align => align.splice(place.column, 1))
+})
+
+// To the next cell or the one before; past the last one a new row begins.
+export const toCell =
+  (step: 1 | -1): Command =>
+  (state, dispatch) => {
+    const cell = around(state, "table_cell")
+    if (!cell) return false
+    const table = around(state, "table")!
+    const cells: number[] = []
+    table.node.descendants((node, at) => void (node.type.name === "table_cell" && cells.push(table.at + 1 + at)))
+    const next = cells[cells.indexOf(cell.at) + step]
+    if (next === undefined) return step > 0 && addRow()(state, dispatch)
+    dispatch?.(cursorIn(state.tr, next).scrollIntoView())
+    return true
+  }

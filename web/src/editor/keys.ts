@@ -1,0 +1,39 @@
+// The keys of the chapter editor. ProseMirror's own keys follow after them.
+import { chainCommands } from "prosemirror-commands"
+import { redo, undo } from "prosemirror-history"
+import { keymap } from "prosemirror-keymap"
+import { liftListItem, splitListItem } from "prosemirror-schema-list"
+import type { Command, Plugin } from "prosemirror-state"
+import { commands } from "./commands.js"
+import { lineBreak, nextMessage, nextVerseLine, splitHeading, toSaid } from "./commands/enter.js"
+import { toCell } from "./commands/tables.js"
+import { schema } from "./schema.js"
+
+const item = schema.nodes["list_item"]!
+
+const keys: Record<string, Command> = {
+  "Mod-z": undo,
+  "Shift-Mod-z": redo,
+  "Mod-y": redo,
+  "Mod-b": commands.bold(),
+  "Mod-i": commands.italic(),
+  "Shift-Mod-x": commands.strike(),
+  "Mod-u": commands.underline(),
+  "Shift-Mod-k": commands.smallcaps(),
+  "Shift-Mod-.": commands.sup(),
+  "Shift-Mod-,": commands.sub(),
+  "Shift-Mod-'": commands.quote(),
+  "Shift-Mod-8": commands.bulletList(),
+  "Shift-Mod-9": commands.orderedList(),
+  "Shift-Mod-2": commands.heading(2),
+  "Shift-Mod-3": commands.heading(3),
+  "Shift-Mod-4": commands.heading(4),
+  "Shift-Mod-0": commands.paragraph(),
+  "Mod-Enter": commands.sceneBreak(),
+  Tab: chainCommands(toSaid, toCell(1)),
+  "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
+  Enter: chainCommands(nextMessage, nextVerseLine, splitListItem(item), splitHeading),
+  "Shift-Enter": lineBreak,
+}
+
+export const editorKeys = (): Plugin => keymap(keys)

@@ -1,0 +1,102 @@
+// The chapter editor on the page, and the handle by which the page works it.
+import { baseKeymap } from "prosemirror-commands"
+import { gapCursor } from "prosemirror-gapcursor"
+import { history, redo, undo } from "prosemirror-history"
+import { keymap } from "prosemirror-keymap"
+import type { Node as DocNode } from "prosemirror-model"
+import { EditorState, NodeSelection, Selection } from "prosemirror-state"
+import { EditorView } from "prosemirror-view"
+import { clipboardSerializer } from "./carried.js"
+import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
+import { irToDoc } from "./from-blocks.js"
+import { editorKeys } from "./keys.js"
+import { light, lighting } from "./lighting.js"
+import { drawNote, focusText, inHistory, openNote } from "./notes.js"
+import { findOpening, findPassage, paragraphAt, passageAt } from "./passages.js"
+import { drawPicturesFrom, schema } from "./schema.js"
+import { sides } from "./sides.js"
+import { docToIr, writtenBefore } from "./to-blocks.js"
+
+export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, picture, spellcheck, language } = {}) => {
+  drawPicturesFrom(picture)
+  const attributes = { autocorrect: "on", autocapitalize: "sentences", "aria-label": "The chapter", spellcheck: String(spellcheck !== false), lang: language ?? "" }
+  const plugins = [history(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
+  const view: EditorView = new EditorView(host, {
+    state: EditorState.create({ doc: irToDoc(blocks), plugins }),
+    attributes,
+    nodeViews: { footnote: drawNote },
+    clipboardSerializer: clipboardSerializer(schema),
+    dispatchTransaction(transaction) {
+      view.updateState(view.state.apply(transaction))
+      if (transaction.docChanged) onChange?.()
+      onSelect?.()
+    },
+    handleDOMEvents: { focus: () => void onSelect?.(), blur: () => void onSelect?.() },
+  })
+  const replace = (doc: DocNode): void => view.updateState(EditorState.create({ doc, plugins }))
+  const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)
+
+  // Shows a place in the middle of what is seen.
+  const showAt = (at: number): void => (view.nodeDOM(at) as HTMLElement | null)?.scrollIntoView({ block: "center" })
+  function goTo(at: number, passage: string): boolean {
+    const { tr } = view.state
+    light(tr, { passage, chosen: true })
+    if (at >= 0) tr.setSelection(Selection.near(tr.doc.resolve(at)))
+    view.dispatch(tr)
+    if (at >= 0) showAt(at)
+    return at >= 0
+  }
+
+  const handle: EditorHandle = {
+    view,
+    blocks: () => docToIr(view.state.doc),
+    setBlocks: next => replace(irToDoc(next)),
+    setMarked: () => {},
+    docJSON: () => view.state.doc.toJSON() as unknown,
+    setDocJSON: json => replace(schema.nodeFromJSON(json)),
+    mark: (ids, chosen) => view.dispatch(light(view.state.tr, { ids, chosen })),
+    point(passage, chosen) {
+      const at = handle.where(passage)
+      if (chosen && at >= 0) return goTo(at, passage)
+      view.dispatch(light(view.state.tr, { passage, chosen }))
+      return at >= 0
+    },
+    pointAtWords(words) {
+      const at = findOpening(view.state.doc, words)
+      return goTo(at, at < 0 ? "" : view.state.doc.nodeAt(at)!.textContent)
+    },
+    checkSpelling(on, lang) {
+      const { lang: _, ...others } = attributes
+      view.setProps({ attributes: { ...others, spellcheck: String(on), ...(lang && { lang }) } })
+    },
+    selection: () => selectedWords(view.state),
+    here: () => paragraphAt(view.state.doc, view.state.selection.from),
+    place: () => writtenBefore(view.state.doc, view.state.selection.$from.index(0)),
+    where: passage => findPassage(view.state.doc, passage)?.at ?? -1,
+    holds: passage => passageAt(view.state.doc, passage) >= 0,
+    goToPicture(src) {
+      let found = -1
+      view.state.doc.descendants((node, at) => void (found < 0 && src && node.type.name.endsWith("image") && node.attrs["src"] === src && (found = at)))
+      if (found < 0) return false
+      view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, found)))
+      showAt(found)
+      return true
+    },
+    decide: () => {},
+    changes: () => [],
+    undo: () => isWriting() && inHistory(view, undo),
+    redo: () => isWriting() && inHistory(view, redo),
+    focus: () => focusText(view),
+    destroy: () => view.destroy(),
+  }
+  return handle
+}
+
+function selectedWords({ doc, selection }: EditorState): SelectedWords | null {
+  const { from, to, $from } = selection
+  const words = doc.textBetween(from, to, " ").trim()
+  if (!words) return null
+  let chapter = ""
+  doc.forEach((node, at) => void (node.type.name === "heading" && (node.attrs["level"] as number) <= 2 && at < from && (chapter = node.textContent)))
+  return { words, passage: $from.parent.isTextblock ? $from.parent.textContent : "", chapter }
+}

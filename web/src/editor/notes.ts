@@ -1,0 +1,121 @@
+// A footnote is a sign in the text. While it is selected, its words open below it in an editor of their own. What is
+// written there is written into the chapter at the same time, so the chapter's undo history holds it too.
+import { baseKeymap } from "prosemirror-commands"
+import { redo, undo } from "prosemirror-history"
+import { keymap } from "prosemirror-keymap"
+import type { Node as DocNode } from "prosemirror-model"
+import { EditorState, NodeSelection, Selection, type Command, type Transaction } from "prosemirror-state"
+import { StepMap } from "prosemirror-transform"
+import { EditorView, type NodeView } from "prosemirror-view"
+
+const openNotes = new WeakMap<EditorView, EditorView>()
+export const openNote = (chapter: EditorView): EditorView | undefined => openNotes.get(chapter)
+
+export const isNoteSelected = ({ selection }: EditorState): boolean => selection instanceof NodeSelection && selection.node.type.name === "footnote"
+
+// The author writes on in the note that is open, else in the chapter.
+export function focusText(chapter: EditorView): void {
+  const note = openNote(chapter)
+  if (!note) return chapter.focus()
+  if (note.hasFocus()) return
+  note.dispatch(note.state.tr.setSelection(Selection.atEnd(note.state.doc)))
+  note.focus()
+}
+
+// Undoing may take the open note away, and the focus with it.
+export function inHistory(chapter: EditorView, step: Command): true {
+  const hadFocus = openNote(chapter)?.hasFocus()
+  step(chapter.state, chapter.dispatch, chapter)
+  if (hadFocus && !openNote(chapter)) chapter.focus()
+  return true
+}
+
+function leave(chapter: EditorView): true {
+  const { state } = chapter
+  chapter.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(state.selection.to))))
+  chapter.focus()
+  return true
+}
+
+const fromOutside = "the chapter changed the note"
+
+export function drawNote(start: DocNode, chapter: EditorView, getPos: () => number | undefined): NodeView {
+  let node = start
+  let inner: EditorView | null = null
+  const dom = document.createElement("span")
+  dom.className = "ve-footnote"
+
+  function dispatch(transaction: Transaction): void {
+    if (!inner) return
+    const { state, transactions } = inner.state.applyTransaction(transaction)
+    inner.updateState(state)
+    const at = getPos()
+    if (transaction.getMeta(fromOutside) || at === undefined) return
+    const outer = chapter.state.tr
+    const offset = StepMap.offset(at + 1)
+    for (const step of transactions.flatMap(({ steps }) => steps)) outer.step(step.map(offset)!)
+    if (outer.docChanged) chapter.dispatch(outer)
+  }
+
+  function open(): void {
+    if (inner) return
+    dom.classList.add("ve-footnote-open")
+    const panel = dom.appendChild(document.createElement("div"))
+    panel.className = "ve-footnote-note"
+    const keys = {
+      "Mod-z": () => inHistory(chapter, undo),
+      "Mod-y": () => inHistory(chapter, redo),
+      "Shift-Mod-z": () => inHistory(chapter, redo),
+      Escape: () => leave(chapter),
+    }
+    inner = new EditorView(panel, {
+      state: EditorState.create({ doc: node, plugins: [keymap(keys), keymap(baseKeymap)] }),
+      dispatchTransaction: dispatch,
+      attributes: { "aria-label": "Footnote" },
+      handleDOMEvents: {
+        mousedown: view => void (chapter.hasFocus() && view.focus()),
+      },
+    })
+    openNotes.set(chapter, inner)
+    keepOnScreen(panel, chapter.dom)
+  }
+
+  function close(): void {
+    if (!inner) return
+    dom.classList.remove("ve-footnote-open")
+    openNotes.delete(chapter)
+    inner.destroy()
+    inner = null
+    dom.replaceChildren()
+  }
+
+  // Brings the open words in line with what an undo made of the note.
+  function update(next: DocNode): boolean {
+    if (!next.sameMarkup(node)) return false
+    node = next
+    const state = inner?.state
+    const from = state && next.content.findDiffStart(state.doc.content)
+    if (!inner || !state || from == null) return true
+    const end = next.content.findDiffEnd(state.doc.content)!
+    const overlap = Math.max(0, from - Math.min(end.a, end.b))
+    inner.dispatch(state.tr.replace(from, end.b + overlap, next.slice(from, end.a + overlap)).setMeta(fromOutside, true))
+    return true
+  }
+
+  return {
+    dom,
+    update,
+    selectNode: open,
+    deselectNode: close,
+    destroy: close,
+    stopEvent: event => inner?.dom.contains(event.target as Node) ?? false,
+    ignoreMutation: () => true,
+  }
+}
+
+function keepOnScreen(panel: HTMLElement, page: HTMLElement): void {
+  const room = page.getBoundingClientRect()
+  const { left, right } = panel.getBoundingClientRect()
+  const move = Math.min(right - (room.right - 8), left - (room.left + 8))
+  if (right > room.right - 8) panel.style.left = `${panel.offsetLeft - Math.max(0, move)}px`
+}

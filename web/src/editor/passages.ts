@@ -1,0 +1,148 @@
+// A passage is the words of one paragraph. Notes, previews and proposals are tied to passages, never to positions, so they
+// stay where they belong while the text around them changes, and find a paragraph that was rewritten a little.
+import type { Node as DocNode } from "prosemirror-model"
+import { bareWords } from "../text/words.js"
+import type { Match } from "./contract.js"
+
+export const squash = (text: string | null | undefined): string => (text ?? "").split(/\s+/).filter(Boolean).join(" ")
+
+const wordsOf = (text: string): string[] =>
+  squash(text)
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\s]/gu, "")
+    .split(" ")
+    .filter(Boolean)
+
+// Nodes never change, so what was worked out for a paragraph holds as long as it is there.
+function kept<Value>(work: (node: DocNode) => Value): (node: DocNode) => Value {
+  const known = new WeakMap<DocNode, { value: Value }>()
+  return node => {
+    const found = known.get(node) ?? { value: work(node) }
+    known.set(node, found)
+    return found.value
+  }
+}
+const passageOf = kept(node => squash(node.textContent))
+const wordsIn = kept(node => wordsOf(node.textContent))
+
+// How much of a passage a paragraph keeps, and how much of the paragraph that is.
+function overlap(passage: string[], paragraph: string[]): { keeps: number; score: number } {
+  const left = new Map<string, number>()
+  for (const word of passage) left.set(word, (left.get(word) ?? 0) + 1)
+  let shared = 0
+  for (const word of paragraph) {
+    const count = left.get(word) ?? 0
+    if (count > 0) ++shared
+    left.set(word, count - 1)
+  }
+  if (!shared) return { keeps: 0, score: 0 }
+  const keeps = shared / passage.length
+  const spread = shared / paragraph.length
+  return { keeps, score: (2 * keeps * spread) / (keeps + spread) }
+}
+
+// Calls `look` for each paragraph of the running text, until it answers true. Notes are not entered.
+function eachParagraph(doc: DocNode, look: (node: DocNode, at: number) => boolean): void {
+  let isDone = false
+  doc.descendants((node, at) => {
+    if (!isDone && node.type.name === "paragraph") isDone = look(node, at)
+    return !isDone && !node.isTextblock
+  })
+}
+
+const leastKept = 0.55 // less of it, and it is another paragraph
+
+export function findPassage(doc: DocNode, passage: string): Match | null {
+  const wanted = squash(passage)
+  const words = wordsOf(wanted)
+  if (!words.length) return null
+  let best: Match | null = null
+  eachParagraph(doc, (node, at) => {
+    const exact = passageOf(node) === wanted
+    const { keeps, score } = exact ? { keeps: 1, score: 1 } : overlap(words, wordsIn(node))
+    if (exact || (keeps >= leastKept && score > (best?.score ?? 0))) best = { at, node, exact, score }
+    return exact
+  })
+  return best
+}
+
+export function passageAt(doc: DocNode, passage: string): number {
+  const match = findPassage(doc, passage)
+  return match?.exact ? match.at : -1
+}
+
+export function paragraphAt(doc: DocNode, position: number): string {
+  const $at = doc.resolve(Math.max(0, Math.min(Math.max(1, position), doc.content.size - 1)))
+  for (let depth = $at.depth; depth > 0; --depth) {
+    const node = $at.node(depth)
+    const text = node.isTextblock ? node.textContent.trim() : ""
+    if (text) return text
+  }
+  return ""
+}
+
+// The paragraph that a printed page opens with. The page's words may begin within one paragraph and run on into the next,
+// so the text is searched as a whole, for the longest run of them.
+export function findOpening(doc: DocNode, opening: string): number {
+  const wanted = bareWords(opening)
+  const starts: { at: number; from: number }[] = []
+  let text = ""
+  doc.descendants((node, at) => {
+    if (node.isTextblock) {
+      starts.push({ at, from: text.length })
+      text += lettersIn(node)
+    }
+    return !node.isTextblock
+  })
+  const from = longestRun(text, wanted)
+  return from < 0 ? -1 : (starts.filter(start => start.from <= from).at(-1)?.at ?? -1)
+}
+
+// Without its notes: they are printed elsewhere.
+const lettersIn = kept(node => bareWords(node.children.map(child => child.text ?? " ").join("")))
+
+// Where in the text the longest piece of the words stands. A few letters could stand anywhere.
+function longestRun(text: string, words: string): number {
+  let found = -1
+  let length = 7
+  for (let start = 0; start + length < words.length; ) {
+    const at = text.indexOf(words.slice(start, start + length + 1))
+    if (at < 0) ++start
+    else {
+      found = at
+      while (start + length < words.length && text.startsWith(words.slice(start, start + length + 1), at)) ++length
+    }
+  }
+  return found
+}
+
+const pieces = (text: string): { word: string; from: number; to: number }[] =>
+  [...text.matchAll(/[\p{L}\p{N}]+/gu)].map(({ 0: word, index }) => ({ word: word.toLowerCase(), from: index, to: index + word.length }))
+
+// Which parts of a rewritten paragraph are still the passage's own words: their longest common sequence.
+export function survivingRanges(text: string, passage: string): [number, number][] {
+  const ours = pieces(text)
+  const theirs = pieces(passage)
+  const width = theirs.length + 1
+  const common = new Uint32Array((ours.length + 1) * width) // from here to both ends
+  for (let i = ours.length - 1; i >= 0; --i)
+    for (let j = theirs.length - 1; j >= 0; --j)
+      common[i * width + j] =
+        ours[i]!.word === theirs[j]!.word ? common[(i + 1) * width + j + 1]! + 1 : Math.max(common[(i + 1) * width + j]!, common[i * width + j + 1]!)
+
+  const ranges: { from: number; to: number; longest: number }[] = []
+  for (let i = 0, j = 0; i < ours.length && j < theirs.length; ) {
+    const { word, from, to } = ours[i]!
+    if (word !== theirs[j]!.word) {
+      if (common[(i + 1) * width + j]! >= common[i * width + j + 1]!) ++i
+      else ++j
+      continue
+    }
+    const last = ranges.at(-1)
+    if (last && from - last.to <= 1) Object.assign(last, { to, longest: Math.max(last.longest, to - from) })
+    else ranges.push({ from, to, longest: to - from })
+    ++i
+    ++j
+  }
+  return ranges.filter(range => range.longest >= 4).map(({ from, to }) => [from, to])
+}

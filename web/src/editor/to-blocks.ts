@@ -1,0 +1,130 @@
+// An edited document becomes the blocks that are saved.
+import type { Mark, Node as DocNode } from "prosemirror-model"
+import type { Alignment, Block, Inline, StyleTag } from "../api/blocks.js"
+import { markOfStyle } from "./from-blocks.js"
+
+export const docToIr = (doc: DocNode): Block[] => blocksIn(doc)
+
+const blocksIn = (parent: DocNode): Block[] => withBlankBreaks(parent.children.flatMap(toBlock))
+
+const isParagraph = (block: Block | undefined): boolean => block?.t === "Para" && block.c.length > 0
+const isEmpty = (block: Block | undefined): boolean => block?.t === "Para" && block.c.length === 0
+
+// Empty lines between two paragraphs are a scene break without a sign. Elsewhere they stay, and the file leaves them out.
+function withBlankBreaks(blocks: Block[]): Block[] {
+  const result: Block[] = []
+  for (let at = 0; at < blocks.length; ) {
+    let end = at
+    while (isEmpty(blocks[end])) ++end
+    if (end > at && isParagraph(blocks[at - 1]) && isParagraph(blocks[end])) result.push({ t: "SceneBreak", style: "blank" })
+    else result.push(...blocks.slice(at, end))
+    if (end < blocks.length) result.push(blocks[end]!)
+    at = end + 1
+  }
+  return result
+}
+
+type Writer = (node: DocNode) => Block
+
+const writers: Record<string, Writer> = {
+  paragraph: node => ({ t: "Para", role: node.attrs["role"] as string, c: inlinesIn(node) }),
+  heading: node => {
+    const { level, id, classes, extra } = node.attrs as { level: number; id: string; classes: string[]; extra: Record<string, string> }
+    return { t: "Heading", level, c: inlinesIn(node), id, classes, attrs: extra }
+  },
+  scene_break: () => ({ t: "SceneBreak", style: null }),
+  blockquote: node => ({ t: "BlockQuote", blocks: blocksIn(node), attribution: null }),
+  code_block: node => ({ t: "Code", text: node.textContent, lang: node.attrs["lang"] as string | null }),
+  bullet_list: node => ({ t: "List", ordered: false, start: 1, items: node.children.map(blocksIn) }),
+  ordered_list: node => ({ t: "List", ordered: true, start: node.attrs["order"] as number, items: node.children.map(blocksIn) }),
+  image: node => {
+    const { src, alt, caption, full_page, id } = node.attrs as { src: string; alt: string; caption: Inline[] | null; full_page: boolean; id: string | null }
+    return { t: "Image", src, alt, label: id, caption: caption ?? (alt ? [{ t: "Str", v: alt }] : null), full_page }
+  },
+  verse: node => ({ t: "Verse", lines: node.children.map(inlinesIn) }),
+  aside: node => ({
+    t: "Aside",
+    kind: node.attrs["kind"] as string,
+    title: wordsOf(node, "aside_title"),
+    blocks: node.children.filter(child => child.type.name !== "aside_title").flatMap(toBlock),
+  }),
+  messages: node => ({ t: "Messages", items: node.children.map(({ children: [from, text] }) => ({ from: from!.textContent.trim(), c: inlinesIn(text!) })) }),
+  written: node => ({ t: "Written", blocks: blocksIn(node) }),
+  aligned: node => ({ t: "Aligned", how: node.attrs["how"] as Alignment, blocks: blocksIn(node) }),
+  table: tableBlock,
+  page_break: () => ({ t: "PageBreak" }),
+  opaque: node => node.attrs["ir"] as Block,
+}
+
+const toBlock = (node: DocNode): Block[] => {
+  const writer = writers[node.type.name]
+  return writer ? [writer(node)] : []
+}
+
+// A table has one header. Rows that were pasted in with theirs become plain ones.
+function tableBlock(node: DocNode): Block {
+  const rows = node.children.filter(child => child.type.name === "table_row")
+  const head = rows.filter(row => row.attrs["head"]).at(-1)
+  const cells = (row: DocNode): Block[][] => row.children.map(blocksIn)
+  return {
+    t: "Table",
+    header: head ? cells(head) : [],
+    rows: rows.filter(row => row !== head).map(cells),
+    align: node.attrs["align"] as string[] | null,
+    caption: wordsOf(node, "table_caption"),
+    id: node.attrs["id"] as string | null,
+  }
+}
+
+// A title or caption; an empty one is none.
+function wordsOf(node: DocNode, name: string): Inline[] | null {
+  const words = node.children.find(child => child.type.name === name)
+  return words?.childCount ? inlinesIn(words) : null
+}
+
+const styleOfMark = new Map(Object.entries(markOfStyle).map(([tag, mark]) => [mark, tag as StyleTag]))
+
+// Open proposals are saved as the editor made them.
+function isLeftOut({ marks }: DocNode): boolean {
+  return marks.some(({ type, attrs }) => (type.name === "suggest_del" && attrs["state"] !== "left") || (type.name === "suggest_ins" && attrs["state"] === "left"))
+}
+
+function inlinesIn(parent: DocNode): Inline[] {
+  const result: Inline[] = []
+  for (const node of parent.children) {
+    if (node.isText && !isLeftOut(node)) append(result, node.marks.reduce(wrap, { t: "Str", v: node.text! }))
+    else if (!node.isText) append(result, inlineOf(node))
+  }
+  return result
+}
+
+function inlineOf(node: DocNode): Inline {
+  if (node.type.name === "hard_break") return { t: "Break" }
+  if (node.type.name === "footnote") return { t: "Note", blocks: blocksIn(node) }
+  if (node.type.name === "inline_image") return { t: "InlineImage", src: node.attrs["src"] as string, alt: node.attrs["alt"] as string }
+  return node.attrs["ir"] as Inline
+}
+
+// Marks stand in the schema's order, so the first is the innermost.
+function wrap(inner: Inline, { type, attrs }: Mark): Inline {
+  if (type.name === "link") return { t: "Link", href: attrs["href"] as string, c: [inner] }
+  const style = styleOfMark.get(type.name)
+  return style ? { t: style, c: [inner] } : inner
+}
+
+const isRun = (inline: Inline): inline is Extract<Inline, { c: Inline[] }> => inline.t === "Link" || inline.t in markOfStyle
+
+// Neighbours of one style are one run, and so are the runs in them.
+function append(inlines: Inline[], next: Inline): void {
+  const last = inlines.at(-1)
+  if (last?.t === "Str" && next.t === "Str") last.v += next.v
+  else if (last && isRun(last) && isRun(next) && last.t === next.t && (last.t !== "Link" || last.href === (next as typeof last).href)) next.c.forEach(inline => append(last.c, inline))
+  else inlines.push(next)
+}
+
+// How many blocks the saved file has before the one at `index`. Paragraphs without words are not written.
+export function writtenBefore({ children }: DocNode, index: number): number {
+  const upToHere = withBlankBreaks(children.slice(0, index + 1).flatMap(toBlock))
+  return upToHere.slice(0, -1).filter(saysSomething).length
+}
+const saysSomething = (block: Block): boolean => block.t !== "Para" || block.c.some(inline => inline.t !== "Str" || inline.v.trim() !== "")
