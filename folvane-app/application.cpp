@@ -1,6 +1,7 @@
 #include "folvane-app/application.hpp"
 
 #include "folvane-app/menu.hpp"
+#include "folvane/base/carried.hpp"
 #include "folvane/base/files.hpp"
 #include "folvane/base/json.hpp"
 #include "folvane/project.hpp"
@@ -128,7 +129,7 @@ void Application::answer(PageRequest request, std::function<void(PageAnswer)> co
     writes_ += is_write;
     auto context = windows_.context_of(request.window);
     std::thread([this, is_write, reply, context = std::move(context), request = std::move(request)] {
-        reply(serve_interface_request(context, request)); // catches faults itself
+        reply(answer_page(context, request)); // catches faults itself
         writes_ -= is_write;
     }).detach();
 }

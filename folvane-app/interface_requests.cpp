@@ -48,6 +48,17 @@ ApiReply book_page(BookContext const& context)
     return reply;
 }
 
+}
+
+PageAnswer json_error_response(std::uint16_t status, std::string_view sentence)
+{
+    return {
+        .status = status,
+        .headers = { { "Content-Type", "application/json; charset=utf-8" }, { "Cache-Control", "no-store" } },
+        .body = error_reply(sentence, status).body,
+    };
+}
+
 PageAnswer to_answer(ApiReply reply)
 {
     PageAnswer answer { .status = reply.status, .body = std::move(reply.body) };
@@ -67,17 +78,6 @@ PageAnswer to_answer(ApiReply reply)
     if (std::ranges::any_of(answer.headers, is_broken))
         return json_error_response(500, "the answer could not be assembled");
     return answer;
-}
-
-}
-
-PageAnswer json_error_response(std::uint16_t status, std::string_view sentence)
-{
-    return {
-        .status = status,
-        .headers = { { "Content-Type", "application/json; charset=utf-8" }, { "Cache-Control", "no-store" } },
-        .body = error_reply(sentence, status).body,
-    };
 }
 
 PageAnswer serve_interface_request(std::shared_ptr<BookContext> const& context, PageRequest const& request)

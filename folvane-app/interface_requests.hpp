@@ -32,6 +32,7 @@ struct PageAnswer {
 // A window without a book has no context.
 PageAnswer serve_interface_request(std::shared_ptr<gui::server::BookContext> const& context, PageRequest const& request);
 
+PageAnswer to_answer(gui::server::ApiReply reply);
 PageAnswer json_error_response(std::uint16_t status, std::string_view sentence);
 
 }

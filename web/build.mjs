@@ -39,4 +39,11 @@ check("reading.js", readingScript)
 const readingPage = fill(readFileSync("src/previews/reading.html", "utf8"), "script", readingScript)
 writeFileSync(`${out}/reading-preview.html`, fill(readingPage, "chrome_css", readFileSync("src/previews/reading.css", "utf8")))
 
-for (const standsInItsPage of ["page.js", "reading.js"]) rmSync(`${out}/${standsInItsPage}`)
+// The page of a window without a book stands by itself, with its style and its script in it.
+await bundle({ welcome: "src/welcome/welcome.ts" })
+const welcomeScript = readFileSync(`${out}/welcome.js`, "utf8")
+check("welcome.js", welcomeScript)
+const welcomePage = fill(readFileSync("src/welcome/welcome.html", "utf8"), "style", readFileSync("src/welcome/welcome.css", "utf8"))
+writeFileSync(`${out}/welcome.html`, fill(welcomePage, "script", welcomeScript))
+
+for (const standsInItsPage of ["page.js", "reading.js", "welcome.js"]) rmSync(`${out}/${standsInItsPage}`)

@@ -1,0 +1,16 @@
+// The menu bar in GTK's terms: a model of labels, and an action for each item.
+#pragma once
+
+#include "folvane-app/platform.hpp"
+#include "folvane-app/platform/main_loop.hpp"
+
+#include <gtk/gtk.h>
+
+namespace folvane::app {
+
+Owned<GMenuModel> make_menu_model(MenuBar const& menu);
+void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::function<void(MenuItem const&)> const& choose);
+void set_menu_tick(GtkApplication* application, std::string const& menu_id, bool ticked);
+void show_about(GtkWindow* parent);
+
+}

@@ -1,0 +1,215 @@
+#include "folvane-app/platform/gtk_page.hpp"
+
+#include "folvane/base/json.hpp"
+
+#include <chrono>
+#include <libsoup/soup.h>
+#include <nlohmann/json.hpp>
+#include <vector>
+
+namespace folvane::app {
+
+namespace {
+
+Result<Json> json_of(JSCValue* value)
+{
+    char* text = jsc_value_to_json(value, 0);
+    if (!text) // undefined
+        return Json(nullptr);
+    auto json = parse_json(text);
+    g_free(text);
+    return json;
+}
+
+// A message is { name, arguments }; the reply may come from any thread.
+gboolean take_command(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, PageMaker::Command* command)
+{
+    std::shared_ptr<JSCContext> const context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))), Unref());
+    std::shared_ptr<WebKitScriptMessageReply> const open(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+    auto const answer = [context, open](Result<Json> value) {
+        post([context, open, value = std::move(value)] {
+            if (!value) {
+                webkit_script_message_reply_return_error_message(open.get(), value.error().message.c_str());
+                return;
+            }
+            Owned<JSCValue> const result(jsc_value_new_from_json(context.get(), json_text(*value).c_str()));
+            webkit_script_message_reply_return_value(open.get(), result.get());
+        });
+    };
+    auto const json = json_of(message);
+    if (!json || !json->is_object())
+        answer(fail("This is no command."));
+    else
+        (*command)(json->value("name", ""), json->value("arguments", Json::object()), answer);
+    return TRUE;
+}
+
+bool is_ours(char const* address) { return g_str_has_prefix(address, "folvane:") || g_str_equal(address, "about:blank"); }
+
+// Neither a pressed link nor a dropped file ever takes the place of the page.
+gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPolicyDecisionType type, gpointer)
+{
+    if (type == WEBKIT_POLICY_DECISION_TYPE_RESPONSE)
+        return FALSE;
+    auto* action = webkit_navigation_policy_decision_get_navigation_action(WEBKIT_NAVIGATION_POLICY_DECISION(decision));
+    if (type == WEBKIT_POLICY_DECISION_TYPE_NAVIGATION_ACTION && is_ours(webkit_uri_request_get_uri(webkit_navigation_action_get_request(action))))
+        webkit_policy_decision_use(decision);
+    else
+        webkit_policy_decision_ignore(decision);
+    return TRUE;
+}
+
+// A page whose process died is loaded again, but not for ever.
+class Reloads {
+public:
+    bool may_reload()
+    {
+        auto const now = std::chrono::steady_clock::now();
+        std::erase_if(times_, [&](auto time) { return now - time > std::chrono::minutes(1); });
+        times_.push_back(now);
+        return times_.size() <= 2;
+    }
+
+private:
+    std::vector<std::chrono::steady_clock::time_point> times_;
+};
+
+void reload(WebKitWebView* page, WebKitWebProcessTerminationReason, Reloads* reloads)
+{
+    if (reloads->may_reload())
+        webkit_web_view_reload(page);
+}
+
+template <typename Kept> void connect_with(gpointer object, char const* signal, GCallback callback, Kept* kept)
+{
+    g_signal_connect_data(
+        object, signal, callback, kept, [](gpointer data, GClosure*) { delete static_cast<Kept*>(data); }, G_CONNECT_DEFAULT);
+}
+
+void send_answer(WebKitURISchemeRequest* request, PageAnswer const& answer)
+{
+    auto* bytes = g_bytes_new(answer.body.data(), answer.body.size());
+    Owned<GInputStream> const stream(g_memory_input_stream_new_from_bytes(bytes));
+    g_bytes_unref(bytes);
+    Owned<WebKitURISchemeResponse> const response(webkit_uri_scheme_response_new(stream.get(), static_cast<gint64>(answer.body.size())));
+    webkit_uri_scheme_response_set_status(response.get(), answer.status, nullptr);
+    auto* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE); // the response takes them over
+    for (auto const& [name, value] : answer.headers) {
+        soup_message_headers_append(headers, name.c_str(), value.c_str());
+        if (name == "Content-Type")
+            webkit_uri_scheme_response_set_content_type(response.get(), value.c_str());
+    }
+    webkit_uri_scheme_response_set_http_headers(response.get(), headers);
+    webkit_uri_scheme_request_finish_with_response(request, response.get());
+}
+
+struct OpenRequest {
+    PageRequest request;
+    std::function<void(PageRequest)> handle;
+};
+
+void hand_over(OpenRequest* open)
+{
+    open->handle(std::move(open->request));
+    delete open;
+}
+
+}
+
+PageMaker::PageMaker(Path const& data_folder, bool is_automated, std::function<WebKitWebView*()> open_page)
+    : context_(webkit_web_context_get_default())
+    , session_(webkit_network_session_new((data_folder / "web").c_str(), (data_folder / "web-cache").c_str()))
+    , is_automated_(is_automated)
+    , open_page_(std::move(open_page))
+{
+    if (is_automated_)
+        allow_automation();
+}
+
+void PageMaker::allow_automation()
+{
+    webkit_web_context_set_automation_allowed(context_, TRUE);
+    auto const on_started = +[](WebKitWebContext*, WebKitAutomationSession* session, PageMaker* self) {
+        auto* info = webkit_application_info_new();
+        webkit_application_info_set_name(info, "Folvane");
+        webkit_automation_session_set_application_info(session, info);
+        webkit_application_info_unref(info);
+        auto const give_page = +[](WebKitAutomationSession*, PageMaker* maker) -> WebKitWebView* { return maker->open_page_(); };
+        g_signal_connect(session, "create-web-view", G_CALLBACK(give_page), self);
+    };
+    g_signal_connect(context_, "automation-started", G_CALLBACK(on_started), this);
+}
+
+void PageMaker::serve(char const* scheme, std::function<void(WebKitURISchemeRequest*)> answer)
+{
+    auto* security = webkit_web_context_get_security_manager(context_);
+    webkit_security_manager_register_uri_scheme_as_secure(security, scheme);
+    webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme);
+    auto const on_request = +[](WebKitURISchemeRequest* request, gpointer data) { (*static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data))(request); };
+    auto const forget = +[](gpointer data) { delete static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data); };
+    webkit_web_context_register_uri_scheme(context_, scheme, on_request, new std::function<void(WebKitURISchemeRequest*)>(std::move(answer)), forget);
+}
+
+WebKitWebView* PageMaker::make(Command command)
+{
+    Owned<WebKitUserContentManager> const messages(webkit_user_content_manager_new());
+    webkit_user_content_manager_register_script_message_handler_with_reply(messages.get(), "shell", nullptr);
+    connect_with(messages.get(), "script-message-with-reply-received::shell", G_CALLBACK(take_command), new Command(std::move(command)));
+
+    auto* page = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "network-session", session_.get(), "user-content-manager", messages.get(),
+        "is-controlled-by-automation", is_automated_, nullptr));
+    auto* settings = webkit_web_view_get_settings(page);
+    webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);
+    webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
+    g_signal_connect(page, "decide-policy", G_CALLBACK(decide_policy), nullptr);
+    connect_with(page, "web-process-terminated", G_CALLBACK(reload), new Reloads);
+    return page;
+}
+
+void read_request(WebKitURISchemeRequest* request, std::string window, std::function<void(PageRequest, std::function<void(PageAnswer)>)> const& handle)
+{
+    std::shared_ptr<WebKitURISchemeRequest> const kept(WEBKIT_URI_SCHEME_REQUEST(g_object_ref(request)), [](WebKitURISchemeRequest* last) {
+        post([last] { g_object_unref(last); }); // the last holder may be on another thread
+    });
+    auto const answer = [kept](PageAnswer value) { post([kept, value = std::move(value)] { send_answer(kept.get(), value); }); };
+
+    PageRequest read { .window = std::move(window), .method = webkit_uri_scheme_request_get_http_method(request), .address = webkit_uri_scheme_request_get_uri(request) };
+    auto* headers = webkit_uri_scheme_request_get_http_headers(request);
+    if (auto const* token = headers ? soup_message_headers_get_one(headers, "X-Folvane-Token") : nullptr)
+        read.token = token;
+    auto* open = new OpenRequest { std::move(read), [handle, answer](PageRequest whole) { handle(std::move(whole), answer); } };
+
+    GInputStream* body = webkit_uri_scheme_request_get_http_body(request);
+    if (!body)
+        return hand_over(open);
+    Owned<GOutputStream> const bytes(g_memory_output_stream_new_resizable());
+    auto const on_read = +[](GObject* source, GAsyncResult* result, gpointer data) {
+        auto* waiting = static_cast<OpenRequest*>(data);
+        g_output_stream_splice_finish(G_OUTPUT_STREAM(source), result, nullptr);
+        auto* memory = G_MEMORY_OUTPUT_STREAM(source);
+        waiting->request.body.assign(static_cast<char const*>(g_memory_output_stream_get_data(memory)), g_memory_output_stream_get_data_size(memory));
+        hand_over(waiting);
+    };
+    g_output_stream_splice_async(bytes.get(), body, G_OUTPUT_STREAM_SPLICE_CLOSE_SOURCE, G_PRIORITY_DEFAULT, nullptr, on_read, open);
+    g_object_unref(body);
+}
+
+void run_in_page(WebKitWebView* page, std::string const& script, std::function<void(Result<Json>)> done)
+{
+    auto const on_done = +[](GObject* source, GAsyncResult* result, gpointer data) {
+        std::unique_ptr<std::function<void(Result<Json>)>> const finished(static_cast<std::function<void(Result<Json>)>*>(data));
+        GError* error = nullptr;
+        Owned<JSCValue> const value(webkit_web_view_call_async_javascript_function_finish(WEBKIT_WEB_VIEW(source), result, &error));
+        if (value) {
+            (*finished)(json_of(value.get()));
+            return;
+        }
+        std::string const reason = error ? error->message : "The page gave no answer.";
+        g_clear_error(&error);
+        (*finished)(fail(reason));
+    };
+    webkit_web_view_call_async_javascript_function(page, script.data(), static_cast<gssize>(script.size()), nullptr, nullptr, nullptr, nullptr, on_done,
+        new std::function<void(Result<Json>)>(std::move(done)));
+}
+
+}

@@ -1,0 +1,50 @@
+// GTK and every WebKit object belong to the main thread. Work for them is posted there; whoever needs its result waits.
+#pragma once
+
+#include <exception>
+#include <functional>
+#include <future>
+#include <glib-object.h>
+#include <glib.h>
+#include <memory>
+#include <type_traits>
+
+namespace folvane::app {
+
+struct Unref {
+    void operator()(gpointer object) const { g_object_unref(object); }
+};
+template <typename Object> using Owned = std::unique_ptr<Object, Unref>;
+
+inline bool is_on_main_thread() { return g_main_context_is_owner(g_main_context_default()); }
+
+// Runs the work on the main thread, a little later.
+inline void post(std::function<void()> work)
+{
+    g_idle_add_full(
+        G_PRIORITY_DEFAULT,
+        [](gpointer data) -> gboolean {
+            (*static_cast<std::function<void()>*>(data))();
+            return G_SOURCE_REMOVE;
+        },
+        new std::function<void()>(std::move(work)), [](gpointer data) { delete static_cast<std::function<void()>*>(data); });
+}
+
+// Runs the work on the main thread and gives what it gives.
+template <typename Work> std::invoke_result_t<Work> on_main_thread(Work work)
+{
+    if (is_on_main_thread())
+        return work();
+    std::promise<std::invoke_result_t<Work>> result;
+    post([&] {
+        if constexpr (std::is_void_v<std::invoke_result_t<Work>>) {
+            work();
+            result.set_value();
+        } else {
+            result.set_value(work());
+        }
+    });
+    return result.get_future().get();
+}
+
+}
