@@ -30,6 +30,17 @@ template <typename Work> void in_background(std::string what, Work work)
     }).detach();
 }
 
+// Addresses: folvane://app/LABEL/ for the page of a book, folvane://welcome/ for the page of a window without one.
+PageAnswer answer_page(std::shared_ptr<gui::server::BookContext> const& context, PageRequest request)
+{
+    constexpr std::string_view books_address = "folvane://app";
+    if (request.address == welcome_address)
+        return to_answer(gui::server::add_page_nonce(gui::server::html_reply(std::string(carried_file("web/welcome.html").value()))));
+    if (request.address.starts_with(books_address))
+        request.address.erase(0, books_address.size());
+    return serve_interface_request(context, request);
+}
+
 std::string menu_call(std::string_view id)
 {
     std::string name;
