@@ -107,4 +107,68 @@ TEST(Compile, SetsTheSampleBook)
     EXPECT_EQ(marks_of(dropped).substr(marks_of(dropped).find("3 353.59")), "3 353.59 paragraph\n3 369.36 next\n3 495.5 paragraph\n3 548.82 vn-foot\n");
 }
 
+// Notes at the back come from one piece of code that asks for all of them and begins a page of its own.
+TEST(Compile, GathersNotesAtTheBack)
+{
+    auto const document = compiled(sample("plain.typ") + R"(
+#let vn-endnote(body) = {
+  counter("vn-note").step()
+  context super(str(counter("vn-note").get().first()))
+  [#metadata(body)<vn-note>]
+}
+#(text("It rained.") + vn-endnote[#(text("It did."))] + vn-endnote[#(text("And how."))])
+
+#context {
+  let notes = query(<vn-note>)
+  vn-recto-break()
+  [#metadata(none) <vn-opener>]
+  for (n, note) in notes.enumerate() { block(above: 0.8em, below: 0.8em)[#super(str(n + 1))#h(0.4em)#note.value] }
+}
+)");
+    ASSERT_EQ(document.pages.size(), 5u);
+    EXPECT_TRUE(words_on(document.pages[3]).empty());
+    std::string notes;
+    for (auto const& word : words_on(document.pages[4]))
+        notes += word.text + "|";
+    EXPECT_EQ(notes, "1|It did.|2|And how.|3|");
+}
+
+// Two pieces of one book, compiled apart: their pages join by standing in one list.
+TEST(Compile, SetsBooksInPieces)
+{
+    constexpr std::string_view head = R"(#set page(width: 200pt, height: 150pt, margin: 20pt, footer: context align(center, numbering("1", ..counter(page).at(here()))))
+)";
+    auto const text = R"(
+#metadata("part") <vn-starts>
+#link(<vn-starts>)[A link] and a note#footnote[below].
+#figure(rect(width: 20pt, height: 10pt), caption: [A])
+)";
+    auto pages = compiled(std::string(head) + text).pages;
+    auto const second = compiled(std::string(head) + R"(#pagebreak(to: "even", weak: true)
+#counter(page).update(12)
+#counter(footnote).update(7)
+#counter(figure.where(kind: image)).update(3)
+)" + text)
+                            .pages;
+    ASSERT_EQ(second.size(), 2u);
+    pages.push_back(second[1]);
+
+    auto const words = [&](std::size_t page) {
+        std::string text;
+        for (auto const& word : words_on(pages[page]))
+            text += word.text + "|";
+        return text;
+    };
+    EXPECT_EQ(words(0), "A link and a note1.|Figure 1: A|1|below|1|");
+    EXPECT_EQ(words(1), "A link and a note8.|Figure 4: A|8|below|12|");
+    EXPECT_EQ(pages[1].number, 12u);
+
+    std::vector<Location> starts;
+    for (auto const& found : find_marks(pages))
+        if (found.mark->label == "vn-starts")
+            starts.push_back(found.mark->location);
+    ASSERT_EQ(starts.size(), 2u);
+    EXPECT_NE(starts[0].source, starts[1].source) << "so links stay in their own piece";
+}
+
 }
