@@ -173,6 +173,20 @@ Result<void> write(Path const& path, std::string_view contents)
     return written;
 }
 
+Result<void> create(Path const& path, std::string_view contents)
+{
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    if (!file)
+        return system_fault();
+    auto written = write_all(file, contents);
+    // Its words may be about to leave the file that they were in.
+    if (written && (::fsync(file.number()) != 0 || !file.close()))
+        written = system_fault();
+    if (!written)
+        ::unlink(path.c_str());
+    return written;
+}
+
 Result<void> create_dir_all(Path const& path)
 {
     std::error_code fault;

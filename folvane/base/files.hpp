@@ -26,6 +26,9 @@ Result<std::string> read_to_string(Path const& path); // refuses what is not UTF
 // A link stays a link, and the permissions stay.
 Result<void> write(Path const& path, std::string_view contents);
 
+// Writes a file that isn't there yet, and never replaces one: then the code is std::errc::file_exists.
+Result<void> create(Path const& path, std::string_view contents);
+
 Result<void> create_dir_all(Path const& path);
 Result<void> remove_file(Path const& path);
 Result<void> rename(Path const& from, Path const& to);

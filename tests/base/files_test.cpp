@@ -85,6 +85,13 @@ TEST_F(Files, AFailedWriteLeavesTheOldFileAlone)
     EXPECT_EQ(names(), "book.md ");
 }
 
+TEST_F(Files, ANewFileReplacesNone)
+{
+    ASSERT_TRUE(files::create(folder / "a", "mine"));
+    EXPECT_EQ(code_of(files::create(folder / "a", "other")), std::errc::file_exists);
+    EXPECT_EQ(files::read(folder / "a"), "mine");
+}
+
 TEST_F(Files, AWriteKeepsLinksAndPermissions)
 {
     auto file = folder / "real", link = folder / "link";
