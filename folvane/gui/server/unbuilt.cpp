@@ -27,9 +27,6 @@ Result<Json> set_order(BookContext&, std::vector<std::string> const&, bool) { re
 Result<Json> set_meta(BookContext&, Json const&) { return not_yet(); }
 Result<Json> get_page(BookContext&, std::string_view) { return not_yet(); }
 Result<Json> set_page(BookContext&, Json const&) { return not_yet(); }
-Result<Picture> get_media(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> add_media(BookContext&, Json const&) { return not_yet(); }
-Result<Json> list_media(BookContext&) { return not_yet(); }
 Result<Json> get_import(BookContext&) { return not_yet(); }
 Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
 Result<Json> import_about(Json const&) { return not_yet(); }

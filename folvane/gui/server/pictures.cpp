@@ -1,0 +1,126 @@
+#include "folvane/base/base64.hpp"
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/requests.hpp"
+
+#include <algorithm>
+#include <array>
+#include <nlohmann/json.hpp>
+#include <set>
+
+namespace folvane::gui::server {
+
+namespace {
+
+constexpr std::array picture_folders { "figures", "images", "art", "media" }; // the first that exists takes new pictures
+
+constexpr std::pair<std::string_view, std::string_view> content_types[] = {
+    { ".gif", "image/gif" },
+    { ".jpeg", "image/jpeg" },
+    { ".jpg", "image/jpeg" },
+    { ".png", "image/png" },
+    { ".svg", "image/svg+xml" },
+    { ".webp", "image/webp" },
+};
+
+std::optional<std::string_view> content_type(Path const& file) // none when it is no picture by its name
+{
+    auto const* found = std::ranges::find(content_types, dotted_extension(file), &std::pair<std::string_view, std::string_view>::first);
+    return found == std::end(content_types) ? std::nullopt : std::optional(found->second);
+}
+
+bool lies_inside(Path const& folder, Path const& file) { return std::ranges::mismatch(folder, file).in1 == folder.end(); }
+
+std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
+
+// Every system can have a file of this name.
+std::string safe_name(std::string_view name)
+{
+    std::string safe;
+    for (auto const character : characters_of(name)) {
+        auto const is_kept = is_letter_or_digit(character) || std::u32string_view(U"._- ").contains(character);
+        append_character(safe, is_kept ? character : U'-');
+    }
+    constexpr auto ends = " -.";
+    auto const first = safe.find_first_not_of(ends);
+    return first == safe.npos ? "" : safe.substr(first, safe.find_last_not_of(ends) + 1 - first);
+}
+
+Result<Path> create_picture(Path const& folder, Path const& name, std::string_view bytes)
+{
+    constexpr int last_number = 999;
+    for (int number = 1; number <= last_number; ++number) {
+        auto const numbered = name.stem().string() + "-" + std::to_string(number) + dotted_extension(name);
+        auto const file = folder / (number == 1 ? name : Path(numbered));
+        auto const created = files::create(file, bytes);
+        if (created)
+            return file;
+        if (created.error().code != std::errc::file_exists)
+            return fail(in_context("writing " + file.string(), created).error());
+    }
+    return fail("There are already 999 pictures called " + name.string() + " in this book. Give this one another name.");
+}
+
+}
+
+Result<Picture> get_media(BookContext& context, std::string_view path)
+{
+    auto const root = files::canonicalize(context.folder).value_or(context.folder);
+    auto const file = files::canonicalize(root / path);
+    if (!file)
+        return fail("there is no " + std::string(path) + " in this book");
+    if (!lies_inside(root, *file))
+        return fail(std::string(path) + " is not in this book");
+    auto const type = content_type(*file);
+    if (!type) {
+        auto const extension = dotted_extension(*file);
+        return fail(std::string(path) + " is a ." + (extension.empty() ? "file" : extension.substr(1)) + " — Folvane shows pictures here, nothing else.");
+    }
+    return Picture { TRY(in_context("reading " + file->string(), files::read(*file))), std::string(*type) };
+}
+
+Result<Json> list_media(BookContext& context)
+{
+    auto const root = TRY(project::open(context.folder)).root;
+    std::vector<Path> folders { root };
+    for (auto const* name : picture_folders)
+        folders.push_back(root / name);
+    for (auto const& folder : std::vector(folders))
+        std::ranges::copy_if(entries_of(folder), std::back_inserter(folders), files::is_dir);
+
+    std::set<std::string> pictures;
+    for (auto const& folder : folders) {
+        for (auto const& entry : entries_of(folder)) {
+            if (content_type(entry) && !entry.stem().string().starts_with("cover"))
+                pictures.insert(entry.lexically_relative(root).generic_string());
+        }
+    }
+    return Json { { "pictures", pictures } };
+}
+
+Result<Json> add_media(BookContext& context, Json const& body)
+{
+    auto const sent_name = text_field(body, "name"), data = text_field(body, "data");
+    if (sent_name.empty() || data.empty())
+        return fail("no picture was sent");
+    Path const name = safe_name(Path(sent_name).filename().string());
+    if (name.empty())
+        return fail(sent_name + " is not a name a file can have");
+    if (!content_type(name))
+        return fail(name.string() + " is not a picture Folvane can put in a book");
+    auto const bytes = decode_base64(data);
+    if (!bytes)
+        return fail(Error { "reading the picture", { "it did not arrive whole" } });
+
+    auto const root = TRY(project::open(context.folder)).root;
+    auto const is_there = std::ranges::find_if(picture_folders, [&](auto const* folder) { return files::is_dir(root / folder); });
+    Path const folder = is_there == picture_folders.end() ? picture_folders.front() : *is_there;
+    TRY(in_context("making " + folder.string() + "/", files::create_dir_all(root / folder)));
+    auto const file = TRY(create_picture(root / folder, name, *bytes));
+    return Json { { "path", file.lexically_relative(root).generic_string() } };
+}
+
+}
