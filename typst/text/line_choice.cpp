@@ -19,8 +19,9 @@ constexpr double step_charge = 30; // for one line as it should be beside one th
 constexpr double hyphen_charge = 180;
 constexpr double third_hyphen_charge = 10'000; // in a row, whatever hyphens cost
 constexpr double stack_charge = 100; // for two lines that begin or end with the same letters
-constexpr double runt_charge = 300; // for one word alone on the last line, and once more each …
-constexpr double runt_width = 1.0 / 15; // … for one shorter than this part of the line, or for the end of a divided word
+constexpr double runt_charge = 300; // for one word alone on the last line, and once more …
+constexpr double runt_width = 1.0 / 15; // … for one shorter than this part of the line
+constexpr double fragment_charge = 900; // for the end of a divided word alone there
 constexpr double too_full = 1e7;
 constexpr double hopeless = 1e6; // so much dearer than another way to the same place that nothing later makes up for it
 
@@ -165,9 +166,11 @@ private:
         if (!is_last || &start == &starts_.front())
             return faults;
         auto const extent = measured_[end].at_end - start.extent;
-        if (extent.spaces == 0)
-            faults += runt_charge * paragraph_.runt_cost * (1 + (extent.width < runt_width * width_) + (places_[start.place].kind == LineEnd::Hyphen));
-        return faults;
+        if (extent.spaces > 0)
+            return faults;
+        auto const is_short = extent.width < runt_width * width_;
+        auto const is_fragment = places_[start.place].kind == LineEnd::Hyphen;
+        return faults + paragraph_.runt_cost * ((is_short ? 2 : 1) * runt_charge + (is_fragment ? fragment_charge : 0));
     }
 
     // What is wrong with it below the line before.
