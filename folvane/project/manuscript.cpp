@@ -88,7 +88,8 @@ Result<Sections> read_manuscript(Project const& project)
     return all;
 }
 
-Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const&)
+// The book folder is where the pictures of Word documents will go.
+Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, [[maybe_unused]] Path const& book_folder)
 {
     auto extension = extension_of(file);
     if (is_markdown(extension)) {
