@@ -8,6 +8,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 namespace folvane::chapter {
@@ -20,6 +21,10 @@ bool says_the_same(std::vector<ir::Block> const& left, std::vector<ir::Block> co
 // Takes the blocks as the editor sends them, empty paragraphs included. Every line that the blocks do not change stays
 // as the author wrote it. It never refuses: whether the text holds the blocks is for the caller to check.
 std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks);
+
+// The text on both sides of a block: comments and lines as the author wrote them, each note with the words that refer to
+// it. The block begins the second text, so it is not the first of the chapter.
+std::pair<std::string, std::string> cut_before(std::string_view text, std::size_t block);
 
 // Blocks as lines to look at, for developers and tests: paragraph “The em(old) mare”.
 std::string outline(std::vector<ir::Block> const& blocks);
