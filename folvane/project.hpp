@@ -54,6 +54,7 @@ void absolute_picture_source(Path const& folder, std::string& source); // files 
 // ---- The manuscript ----
 
 Result<std::vector<Path>> manuscript_files(Project const& project); // in reading order
+std::string manuscript_patterns(Project const& project); // what finds them, as a message shows it: ["manuscript/*.md"]
 bool has_build_order(Project const& project); // the author put the files in an order
 
 // What a pattern such as "manuscript/**/*.md" finds below a folder, sorted. A refusal says where the pattern is at fault.

@@ -31,6 +31,11 @@ std::optional<Texts> build_texts(Project const& project, std::string_view key)
 
 // ---- Patterns ----
 
+Texts patterns_of(Project const& project)
+{
+    return build_texts(project, "manuscript").value_or(Texts { "manuscript/*.md", "manuscript/*.markdown", "manuscript/*.docx" });
+}
+
 // Book files travel between systems, so a backslash separates too.
 Texts parts_of(std::string_view pattern)
 {
@@ -142,9 +147,8 @@ std::vector<Path> in_order(Path const& root, std::vector<Path> const& listed, Te
 
 Result<std::vector<Path>> manuscript_files(Project const& project)
 {
-    auto patterns = build_texts(project, "manuscript").value_or(Texts { "manuscript/*.md", "manuscript/*.markdown", "manuscript/*.docx" });
     std::vector<Path> listed;
-    for (auto const& pattern : patterns) {
+    for (auto const& pattern : patterns_of(project)) {
         auto matches = TRY(files_of_pattern(project.root, pattern));
         for (auto& file : matches)
             if (std::ranges::find(listed, file) == listed.end())
@@ -152,11 +156,16 @@ Result<std::vector<Path>> manuscript_files(Project const& project)
     }
     TRY(check_inside(project.root, listed));
 
-    if (listed.empty()) {
-        std::ranges::transform(patterns, patterns.begin(), [](auto const& pattern) { return quoted(pattern); });
-        return fail("no manuscript files matched [" + join(patterns, ", ") + "] under " + project.root.string());
-    }
+    if (listed.empty())
+        return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
     return in_order(project.root, listed, build_texts(project, "order").value_or(Texts {}));
+}
+
+std::string manuscript_patterns(Project const& project)
+{
+    auto patterns = patterns_of(project);
+    std::ranges::transform(patterns, patterns.begin(), quoted);
+    return "[" + join(patterns, ", ") + "]";
 }
 
 bool has_build_order(Project const& project)

@@ -16,14 +16,6 @@ std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 }
 
 // Editing
-Result<Json> new_chapter(BookContext&, std::string_view, std::string_view) { return not_yet(); }
-Result<Json> new_element(BookContext&, std::string_view, std::string_view) { return not_yet(); }
-Result<Json> set_element_kind(BookContext&, std::string_view, std::string_view) { return not_yet(); }
-Result<Json> split_chapter(BookContext&, std::string_view, std::uint64_t, std::string_view) { return not_yet(); }
-Result<Json> join_chapter(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> remove_chapter(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> set_front_order(BookContext&, std::vector<std::string> const&) { return not_yet(); }
-Result<Json> set_order(BookContext&, std::vector<std::string> const&, bool) { return not_yet(); }
 Result<Json> set_meta(BookContext&, Json const&) { return not_yet(); }
 Result<Json> get_page(BookContext&, std::string_view) { return not_yet(); }
 Result<Json> set_page(BookContext&, Json const&) { return not_yet(); }

@@ -1,0 +1,278 @@
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/chapter.hpp"
+#include "folvane/gui/server.hpp"
+#include "folvane/gui/server/chapter_heading.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/order.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
+#include "folvane/render/markdown.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+// ---- Files ----
+
+struct Chapter {
+    std::vector<Path> files; // of the book, in reading order
+    std::size_t place = 0; // of the chapter among them
+    Path const& file() const { return files[place]; } // as the book lists it: a link stays a link
+};
+
+Result<Chapter> find_chapter(BookContext const& context, std::string_view path)
+{
+    auto const file = TRY(manuscript_path(context.folder, path));
+    auto files = TRY(project::manuscript_files(TRY(project::open(context.folder))));
+    auto const found = std::ranges::find(files, file, [](Path const& listed) { return files::canonicalize(listed).value_or(listed); });
+    auto const place = static_cast<std::size_t>(found - files.begin());
+    return Chapter { std::move(files), place };
+}
+
+Result<std::string> read_chapter(Path const& file)
+{
+    if (!is_text_manuscript(file))
+        return fail("only text manuscripts can be edited here");
+    return in_context("reading " + file.string(), files::read_to_string(file));
+}
+
+std::string_view leading_digits(std::string_view name) { return name.substr(0, name.find_first_not_of("0123456789")); }
+
+// "11-" behind "10-storm.md"; nothing in a manuscript that isn't numbered.
+std::string next_number(std::vector<Path> const& files)
+{
+    auto const numbers = project::file_number_prefix(files);
+    if (numbers.empty())
+        return {};
+    std::size_t width = 0;
+    for (auto const& file : files)
+        width = std::max(width, leading_digits(file.filename().string()).size());
+    auto const number = std::to_string(std::uint64_t { std::ranges::max(numbers) } + 1);
+    return std::string(std::max(width, number.size()) - number.size(), '0') + number + "-";
+}
+
+// Empty lines at the start and white space at the end. What leads the first line belongs to it: it may be code.
+std::string_view without_empty_ends(std::string_view text)
+{
+    text = trim_end(text);
+    auto const first_word = text.size() - trim_start(text).size();
+    return text.substr(text.substr(0, first_word).rfind('\n') + 1);
+}
+
+// ---- Headings ----
+
+// A title that tells the kind by itself needs no class. A part carries one always, since it gives its chapters their place.
+std::string heading_line(std::string_view marks, std::string const& title, std::string const& kind)
+{
+    auto const tells_kind = import::sections::canonical_kind(title) == kind && kind != "part" && kind != "book";
+    return std::string(marks) + " " + title + (tells_kind ? "" : " {." + kind + "}");
+}
+
+ir::Heading* title_of(ir::Blocks& blocks)
+{
+    auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
+    return heading && heading->level == 1 ? heading : nullptr;
+}
+
+Result<std::string> section_kind(std::string_view asked)
+{
+    std::string kind(trim(asked));
+    auto const kinds = ir::section_kinds();
+    if (std::ranges::find(kinds, kind) == kinds.end())
+        return fail("there is no such kind of section as " + quoted(kind));
+    return kind;
+}
+
+// Of a page that the program writes, when it can be switched on.
+std::string switch_of(std::string_view kind)
+{
+    auto const* page = project::generated_page_kind(kind);
+    return std::string(page ? page->frontmatter_key : "");
+}
+
+Result<Json> turn_on_page(BookContext& context, std::string const& kind)
+{
+    auto const project = TRY(project::open(context.folder));
+    auto const key = switch_of(kind);
+    if (auto const found = project.config.find("frontmatter"); found != project.config.end()) {
+        auto const* table = std::get_if<TomlTable>(&found->second.kind);
+        if (!table)
+            return fail("[frontmatter] is not a table");
+        if (auto const value = table->find(key); value != table->end() && value->second != TomlValue { false })
+            return fail("this book already has a " + kind + " page");
+    }
+    TRY(edit_book_toml(context, "frontmatter", { { key, TomlValue { true } } }));
+    return Json { { "generated", true }, { "kind", kind }, { "setting", key } };
+}
+
+// ---- Taking out ----
+
+bool is_listed(BookContext const& context, Path const& file)
+{
+    auto const names = manuscript_names(context);
+    return names && std::ranges::find(*names, below(context.folder, file)) != names->end();
+}
+
+// Nothing is deleted: the file goes into the folder "removed". Gives its new place.
+Result<std::string> take_out(BookContext const& context, FileChanges& changes, Path const& file)
+{
+    auto const name = file.filename().string();
+    auto now = file;
+    auto tries = 0;
+    for (int number = 1; tries < 2; ++number) {
+        auto const place = context.folder / "removed" / (number == 1 ? name : name + "-" + std::to_string(number));
+        if (files::exists(place))
+            continue;
+        TRY(changes.move(now, place));
+        now = place;
+        if (!is_listed(context, now))
+            return below(context.folder, now);
+        ++tries; // "**/*.md" finds it there too, but not with a number at its end
+    }
+    auto const project = TRY(project::open(context.folder));
+    return fail(name + " would still be in the book: its chapters are all files that match " + project::manuscript_patterns(project)
+        + ", and the folder “removed” holds such files. Change that in the book file, under [build].");
+}
+
+}
+
+Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title)
+{
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const files = TRY(project::manuscript_files(TRY(project::open(context.folder))));
+        auto const is_front_matter = part_of(kind) == BookPart::FrontMatter;
+        auto const parts = is_front_matter ? TRY(parts_of_files(context)) : BookParts {};
+
+        auto const asked_title = collapse_whitespace(title);
+        auto const used_title = asked_title.empty() ? project::default_title(kind) : asked_title;
+        auto const folder = files.back().parent_path();
+        auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind);
+        TRY(changes.create(file, heading_line("#", used_title, std::string(kind)) + "\n\n"));
+
+        auto const created = below(context.folder, file);
+        TRY(bring_to(context, parts, created, BookPart::End, is_front_matter ? BookPart::FrontMatter : BookPart::End));
+        return Json { { "created", created }, { "title", used_title } };
+    });
+}
+
+Result<Json> new_element(BookContext& context, std::string_view asked_kind, std::string_view title)
+{
+    auto const kind = TRY(section_kind(asked_kind));
+    return switch_of(kind).empty() ? new_chapter(context, kind, title) : turn_on_page(context, kind);
+}
+
+Result<Json> set_element_kind(BookContext& context, std::string_view path, std::string_view asked_kind)
+{
+    auto const kind = TRY(section_kind(asked_kind));
+    if (!switch_of(kind).empty())
+        return fail("Folvane writes the " + kind + " page itself, from the book's own file. Turn it on there rather than making a chapter into one.");
+
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const file = TRY(find_chapter(context, path)).file();
+        auto const text = TRY(read_chapter(file));
+        auto const heading = chapter_heading(text);
+        if (!heading)
+            return fail("this file has no heading, so there is nothing to change");
+        auto const parts = TRY(parts_of_files(context));
+
+        std::vector<std::string> lines;
+        for (auto line : lines_of(text))
+            lines.emplace_back(line);
+        auto& line = lines[heading->line];
+        auto const marks = trim_start(line).substr(0, trim_start(line).find_first_not_of('#'));
+        line = heading_line(std::string(marks), heading->title, kind);
+        TRY(changes.rewrite(file, join(lines, "\n") + (text.ends_with('\n') ? "\n" : "")));
+
+        auto const old_part = parts.find(file.filename().string());
+        if (old_part != parts.end() && old_part->second != part_of(kind))
+            TRY(bring_to(context, parts, below(context.folder, file), old_part->second, part_of(kind)));
+        return Json { { "kind", kind }, { "path", path }, { "title", heading->title } };
+    });
+}
+
+Result<Json> split_chapter(BookContext& context, std::string_view path, std::uint64_t at, std::string_view asked_title)
+{
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const file = TRY(find_chapter(context, path)).file();
+        auto const text = TRY(read_chapter(file));
+        auto head = import::markdown::read(text);
+        if (at == 0 || at >= head.size())
+            return fail("there is nothing after that point to make a chapter from.");
+        auto const cut = head.begin() + static_cast<std::ptrdiff_t>(at);
+        ir::Blocks tail(cut, head.end());
+        head.erase(cut, head.end());
+
+        auto [old_head, old_tail] = chapter::cut_before(text, at);
+        auto title = collapse_whitespace(asked_title);
+        if (auto const* heading = title_of(tail)) {
+            title = ir::plain_text(heading->c);
+        } else {
+            title = title.empty() ? "Untitled chapter" : title;
+            tail.insert(tail.begin(), { ir::Heading { .level = 1, .c = { { ir::Str { title } } }, .id = ir::slugify(title, "section") } });
+            old_tail = render::markdown::blocks_to_markdown({ tail.front() }) + "\n" + old_tail; // above the comments, too
+        }
+        auto const head_text = TRY(chapter_text(old_head, head));
+        auto const tail_text = TRY(chapter_text(old_tail, tail, Kind::FromTitle));
+
+        auto const name = file.filename().string();
+        auto const number = std::string(leading_digits(name));
+        auto const folder = file.parent_path();
+        auto const new_file = folder / project::chapter_file_name(folder, number.empty() ? "" : number + "-", title, "chapter");
+        TRY(changes.create(new_file, without_empty_ends(tail_text)));
+        TRY(changes.rewrite(file, without_empty_ends(head_text)));
+
+        auto const created = below(context.folder, new_file);
+        auto order = TRY(manuscript_names_with(context, created));
+        std::erase(order, created);
+        if (auto const before = std::ranges::find(order, path); before != order.end()) {
+            order.insert(before + 1, created);
+            TRY(write_order(context, order));
+        }
+        return Json { { "created", created }, { "split", path }, { "title", title } };
+    });
+}
+
+Result<Json> join_chapter(BookContext& context, std::string_view path)
+{
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const chapter = TRY(find_chapter(context, path));
+        if (chapter.place == 0)
+            return fail("“" + std::string(path) + "” is the first chapter, so there is nothing before it to join.");
+        auto const& before = chapter.files[chapter.place - 1];
+        auto const text = TRY(read_chapter(chapter.file())), text_before = TRY(read_chapter(before));
+
+        auto blocks = import::markdown::read(text);
+        Json was_called;
+        if (auto* heading = title_of(blocks)) {
+            heading->level = 2;
+            was_called = ir::plain_text(heading->c);
+        }
+        auto joined = import::markdown::read(text_before);
+        joined.insert(joined.end(), blocks.begin(), blocks.end());
+        auto const both = std::string(trim_end(text_before)) + "\n\n" + std::string(without_empty_ends(text)) + "\n";
+        auto const joined_text = TRY(chapter_text(both, joined));
+
+        TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n"));
+        auto const kept_at = TRY(take_out(context, changes, chapter.file()));
+        return Json { { "into", below(context.folder, before) }, { "join", path }, { "kept_at", kept_at }, { "was_called", was_called } };
+    });
+}
+
+Result<Json> remove_chapter(BookContext& context, std::string_view path)
+{
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const chapter = TRY(find_chapter(context, path));
+        if (chapter.files.size() == 1)
+            return fail("This is the book's only chapter. Add another one before you take it out.");
+        auto const kept_at = TRY(take_out(context, changes, chapter.file()));
+        return Json { { "kept_at", kept_at }, { "removed", path } };
+    });
+}
+
+}

@@ -1,0 +1,127 @@
+#include "folvane/gui/server/order.hpp"
+
+#include "folvane/base/text.hpp"
+#include "folvane/gui/server.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing.hpp"
+
+#include <algorithm>
+#include <array>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+constexpr std::array written_pages { "halftitle", "titlepage", "copyright", "dedication", "toc" }; // in their usual order
+
+Result<Json> edit_order(BookContext& context, std::string_view table, std::vector<std::string> const& names) // none: back to the usual order
+{
+    TomlArray order;
+    for (auto const& name : names)
+        order.push_back({ name });
+    auto const value = names.empty() ? std::nullopt : std::optional(TomlValue { std::move(order) });
+    return Json { { "updated", TRY(edit_book_toml(context, table, { { "order", value } })) } };
+}
+
+void add_once(std::vector<std::string>& names, std::string name)
+{
+    if (std::ranges::find(names, name) == names.end())
+        names.push_back(std::move(name));
+}
+
+}
+
+Result<Json> set_front_order(BookContext& context, std::vector<std::string> const& front)
+{
+    std::vector<std::string> order;
+    for (auto const& name : front) {
+        std::string kind(trim(name));
+        if (std::ranges::find(written_pages, kind) == written_pages.end())
+            return fail("Folvane does not write a " + kind + " page");
+        add_once(order, std::move(kind));
+    }
+    if (std::ranges::equal(order, written_pages))
+        order.clear();
+    return edit_order(context, "frontmatter", order);
+}
+
+Result<Json> set_order(BookContext& context, std::vector<std::string> const& files, bool reset)
+{
+    std::lock_guard const lock(context.editing);
+    return reset ? edit_order(context, "build", {}) : write_order(context, files);
+}
+
+Result<Json> write_order(BookContext& context, std::vector<std::string> const& files)
+{
+    auto const known = TRY(manuscript_names(context));
+    std::vector<std::string> order;
+    for (auto const& file : files) {
+        if (std::ranges::find(known, file) == known.end())
+            return fail("not a manuscript file of this project: " + file);
+        add_once(order, file);
+    }
+    if (order.empty())
+        return fail("no files given");
+    return edit_order(context, "build", order);
+}
+
+std::string below(std::filesystem::path const& folder, std::filesystem::path const& file) { return file.lexically_relative(folder).generic_string(); }
+
+Result<std::vector<std::string>> manuscript_names(BookContext const& context)
+{
+    auto const project = TRY(project::open(context.folder));
+    auto const files = TRY(project::manuscript_files(project));
+    std::vector<std::string> names;
+    for (auto const& file : files)
+        names.push_back(below(project.root, file));
+    return names;
+}
+
+Result<std::vector<std::string>> manuscript_names_with(BookContext const& context, std::string const& new_file)
+{
+    auto names = TRY(manuscript_names(context));
+    if (std::ranges::find(names, new_file) == names.end()) {
+        auto const project = TRY(project::open(context.folder));
+        return fail("The new chapter would not be in the book: its chapters are only those that match " + project::manuscript_patterns(project)
+            + ". Add a pattern such as \"manuscript/*.md\" to them first. They stand in the book file, under [build].");
+    }
+    return names;
+}
+
+BookPart part_of(std::string_view section_kind)
+{
+    return ir::is_front_matter_kind(section_kind) ? BookPart::FrontMatter : ir::is_back_matter(section_kind) ? BookPart::BackMatter
+                                                                                                             : BookPart::Writing;
+}
+
+Result<BookParts> parts_of_files(BookContext& context)
+{
+    auto const project = TRY(project::open(context.folder));
+    auto const book = TRY(current_book(context, project));
+    BookParts parts;
+    for (auto const& section : book->sections) {
+        if (section.source)
+            parts.emplace(*section.source, part_of(section.kind)); // the first section of a file stands for all
+    }
+    return parts;
+}
+
+Result<void> bring_to(BookContext& context, BookParts const& parts, std::string const& file, BookPart from, BookPart to)
+{
+    auto const now = TRY(manuscript_names_with(context, file));
+    auto files = now;
+    std::erase(files, file);
+    auto const part = [&](std::string const& other) {
+        auto const found = parts.find(std::filesystem::path(other).filename().string());
+        return found == parts.end() ? BookPart::Writing : found->second;
+    };
+    auto const place = to < from ? std::ranges::find_if(files, [&](auto const& other) { return part(other) > to; })
+                                 : std::find_if(files.rbegin(), files.rend(), [&](auto const& other) { return part(other) < to; }).base();
+    files.insert(place, file);
+    if (files != now)
+        TRY(write_order(context, files));
+    return {};
+}
+
+}

@@ -1,0 +1,235 @@
+// Chapters that come, go, change places, part and join: what is in the folder afterwards, and that no word is lost.
+#include "folvane/base/text.hpp"
+#include "folvane/gui/server/file_changes.hpp"
+#include "tests/server/small_book.hpp"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+struct GrowingBook : SmallBook {
+    Json ask(std::string path, Json const& body) const { return parse_json(post(std::move(path), json_text(body)).body).value(); }
+    std::string refusal(std::string path, Json const& body) const { return ask(std::move(path), body).value("error", "(none)"); }
+
+    std::vector<std::string> files() const { return parse_json(get("/api/state").body).value()["files"].get<std::vector<std::string>>(); }
+
+    std::map<std::string, std::string> everything() const
+    {
+        std::map<std::string, std::string> all;
+        for (auto const& entry : std::filesystem::recursive_directory_iterator(folder.path))
+            all[entry.path().lexically_relative(folder.path)] = files::read(entry.path()).value_or("(folder)");
+        return all;
+    }
+};
+
+constexpr auto long_chapter = R"(# The Storm
+
+<!-- check the date -->
+
+It was late, and the
+wind had *turned*.
+
+* one
+* two
+
+<!-- needed? -->
+Nobody came[^1].
+
+The end.
+
+[^1]: Or so
+    they say.
+)";
+
+}
+
+TEST(Growing, ASplitChapterJoinsAgainWithoutATrace)
+{
+    GrowingBook const book;
+    book.write("manuscript/01-storm.md", long_chapter);
+    auto const split = book.ask("/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 3 } });
+    EXPECT_EQ(split, (Json { { "created", "manuscript/01-untitled-chapter.md" }, { "split", "manuscript/01-storm.md" }, { "title", "Untitled chapter" } }));
+    EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "# The Storm\n\n<!-- check the date -->\n\nIt was late, and the\nwind had *turned*.\n\n* one\n* two");
+    EXPECT_THAT(book.files(), ElementsAre("manuscript/01-storm.md", "manuscript/01-untitled-chapter.md", "manuscript/02-morning.md"));
+
+    auto const join = book.ask("/api/chapter/join", { { "path", "manuscript/01-untitled-chapter.md" } });
+    EXPECT_EQ(join["was_called"], "Untitled chapter");
+    EXPECT_EQ(join["kept_at"], "removed/01-untitled-chapter.md");
+    auto const heading = std::string("## Untitled chapter {#untitled-chapter}\n\n");
+    EXPECT_EQ(replace_all(book.folder.read("manuscript/01-storm.md"), heading, ""), long_chapter);
+}
+
+TEST(Growing, APartStaysAPartAndWhatIsCutOffBecomesAChapter)
+{
+    GrowingBook const book;
+    book.write("manuscript/01-storm.md", "# Part One\n\nA motto.\n\n# Landfall\n\nThey came.\n");
+    auto const split = book.ask("/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 2 }, { "title", "not asked for" } });
+    EXPECT_EQ(split["title"], "Landfall");
+    EXPECT_EQ(book.folder.read("manuscript/01-landfall.md"), "# Landfall\n\nThey came.");
+}
+
+TEST(Growing, JoinedChaptersKeepTheirNotes)
+{
+    GrowingBook const book;
+    book.write("manuscript/01-storm.md", "# The Storm\n\nLate[^1].\n\n[^1]: In May.\n\n\n");
+    book.write("manuscript/02-morning.md", "# Morning\n\nEarly[^1].\n\n[^1]: In June.\n");
+    book.ask("/api/chapter/join", { { "path", "manuscript/02-morning.md" } });
+    EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "# The Storm\n\nLate[^2].\n\n[^2]: In May.\n\n## Morning\n\nEarly[^1].\n\n[^1]: In June.\n");
+}
+
+TEST(Growing, AFailureHalfwayLeavesTheFolderAsItWas)
+{
+    struct {
+        std::string_view why, path;
+        Json body;
+        std::string_view refusal;
+    } const cases[] = {
+        { "the order can't be written", "/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 1 } }, "in a way that Folvane cannot change" },
+        { "the same", "/api/element/new", { { "kind", "foreword" } }, "in a way that Folvane cannot change" },
+        { "the same", "/api/element/kind", { { "path", "manuscript/03-end.md" }, { "kind", "foreword" } }, "in a way that Folvane cannot change" },
+        { "there is a file where the folder should be", "/api/chapter/join", { { "path", "manuscript/02-morning.md" } }, "/removed" },
+        { "the same", "/api/chapter/remove", { { "path", "manuscript/02-morning.md" } }, "/removed" },
+        { "a Word document", "/api/chapter/join", { { "path", "manuscript/04-letter.docx" } }, "only text manuscripts can be edited here" },
+        { "nothing left to cut off", "/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 2 } }, "there is nothing after that point to make a chapter from." },
+        { "a path outside", "/api/chapter/remove", { { "path", "../other/a.md" } }, "not a manuscript file of this project: ../other/a.md" },
+    };
+    GrowingBook const book;
+    book.write("book.toml", "build = { theme = \"athenaeum\" }\n");
+    book.write("manuscript/03-end.md", "# The End\n\nThey left.\n");
+    book.write("removed", "no folder");
+    for (auto const& [why, path, body, refusal] : cases) {
+        if (path == "/api/chapter/join" && refusal.starts_with("only"))
+            book.write("manuscript/04-letter.docx", "\xFF");
+        auto const before = book.everything();
+        EXPECT_THAT(book.refusal(std::string(path), body), HasSubstr(refusal)) << why;
+        EXPECT_EQ(book.everything(), before) << path;
+    }
+}
+
+TEST(Growing, WhatCannotBeUndoneIsNamed)
+{
+    GrowingBook const book;
+    auto const storm = book.folder.path / "manuscript/01-storm.md", moved = book.folder.path / "removed/01-storm.md";
+    auto const result = change_files(*book.context, [&](FileChanges& changes) -> Result<Json> {
+        EXPECT_TRUE(changes.rewrite(book.folder.path / "manuscript/02-morning.md", "all words"));
+        EXPECT_TRUE(changes.move(storm, moved));
+        book.write("manuscript/01-storm.md", "somebody else's");
+        return fail("The disk is full.");
+    });
+    EXPECT_EQ(full_text(result.error()),
+        "Folvane had to stop halfway and could not put everything back. All words are still there, in manuscript/02-morning.md and removed/01-storm.md. What went wrong: The disk is full.");
+    EXPECT_EQ(book.folder.read("manuscript/02-morning.md"), "all words");
+}
+
+TEST(Growing, NewFilesGetTheirNameHeadingAndPlace)
+{
+    struct {
+        std::string_view kind, title, file, text;
+    } const cases[] = {
+        { "chapter", " The  Storm ", "manuscript/03-the-storm.md", "# The Storm\n\n" },
+        { " prologue ", "", "manuscript/04-prologue.md", "# Prologue\n\n" },
+        { "prologue", "Before", "manuscript/05-before.md", "# Before {.prologue}\n\n" },
+        { "part", "Part One", "manuscript/06-part-one.md", "# Part One {.part}\n\n" },
+        { "foreword", "…", "manuscript/07-foreword.md", "# … {.foreword}\n\n" },
+    };
+    GrowingBook const book;
+    for (auto const& [kind, title, file, text] : cases) {
+        EXPECT_EQ(book.ask("/api/element/new", { { "kind", kind }, { "title", title } })["created"], file);
+        EXPECT_EQ(book.folder.read(file), text);
+    }
+    auto const files = book.files();
+    EXPECT_EQ(files.front(), "manuscript/07-foreword.md") << "front matter goes before the rest";
+    EXPECT_EQ(files.back(), "manuscript/06-part-one.md");
+
+    GrowingBook const by_name;
+    std::filesystem::remove_all(by_name.folder.path / "manuscript");
+    by_name.write("manuscript/storm.md", "# Storm\n");
+    by_name.ask("/api/chapter/new", { { "title", "Morning" } });
+    EXPECT_THAT(by_name.files(), ElementsAre("manuscript/storm.md", "manuscript/morning.md")) << "at the end, whatever it is called";
+
+    by_name.write("book.toml", "[build]\nmanuscript = [\"manuscript/storm.md\"]\n");
+    EXPECT_THAT(by_name.refusal("/api/chapter/new", { { "title", "Night" } }), HasSubstr("only those that match [\"manuscript/storm.md\"]"));
+    EXPECT_FALSE(files::exists(by_name.folder.path / "manuscript/night.md"));
+}
+
+TEST(Growing, AFileOfAnotherKindMovesToItsPart)
+{
+    GrowingBook book;
+    book.write("manuscript/00-foreword.md", "# Foreword\n");
+    book.write("manuscript/03-night.md", "# Night {#night .chapter}\r\n\r\nIt was dark.\r\n");
+    book.write("manuscript/04-about.md", "# About the Author\n");
+    auto const make = [&](std::string_view path, std::string_view kind) {
+        book.ask("/api/element/kind", { { "path", path }, { "kind", kind } });
+        std::string order;
+        for (auto const& file : book.files())
+            order += file.substr(file.find('/') + 1, 2) + " ";
+        return order;
+    };
+    EXPECT_EQ(make("manuscript/03-night.md", "epilogue"), "00 01 02 03 04 ");
+    EXPECT_EQ(book.folder.read("manuscript/03-night.md"), "# Night {.epilogue}\n\nIt was dark.\n");
+    EXPECT_THAT(book.folder.read("book.toml"), testing::Not(HasSubstr("order"))) << "it stands there by itself";
+    EXPECT_EQ(make("manuscript/01-storm.md", "appendix"), "00 02 01 03 04 ");
+    EXPECT_EQ(make("manuscript/04-about.md", "preface"), "00 04 02 01 03 ");
+    EXPECT_EQ(make("manuscript/04-about.md", "prologue"), "00 04 02 01 03 ");
+    EXPECT_EQ(book.refusal("/api/element/kind", { { "path", "manuscript/02-morning.md" }, { "kind", "part" } }), "this file has no heading, so there is nothing to change");
+}
+
+TEST(Growing, PagesThatTheProgramWritesAreTurnedOn)
+{
+    GrowingBook const book;
+    Json const contents { { "kind", "toc" } };
+    EXPECT_EQ(book.ask("/api/element/new", contents), (Json { { "generated", true }, { "kind", "toc" }, { "setting", "contents" } }));
+    EXPECT_EQ(book.refusal("/api/element/new", contents), "this book already has a toc page");
+    EXPECT_EQ(book.refusal("/api/element/new", { { "kind", "Prologue" } }), "there is no such kind of section as \"Prologue\"");
+    EXPECT_THAT(book.refusal("/api/element/kind", { { "kind", "toc" } }), HasSubstr("Folvane writes the toc page itself"));
+}
+
+TEST(Growing, WhatIsTakenOutIsKept)
+{
+    GrowingBook const book;
+    book.write("removed/01-storm.md", "an older one");
+    Json const storm { { "path", "manuscript/01-storm.md" } }, morning { { "path", "manuscript/02-morning.md" } };
+    EXPECT_EQ(book.ask("/api/chapter/remove", storm)["kept_at"], "removed/01-storm.md-2");
+    EXPECT_EQ(book.folder.read("removed/01-storm.md-2"), "# The Storm\n\nIt was late.\n");
+    EXPECT_EQ(book.refusal("/api/chapter/remove", morning), "This is the book's only chapter. Add another one before you take it out.");
+
+    book.write("manuscript/01-storm.md", "# The Storm\n");
+    book.write("book.toml", "[build]\nmanuscript = \"**/*.md\"\n");
+    EXPECT_EQ(book.ask("/api/chapter/remove", morning)["kept_at"], "removed/02-morning.md-2") << "the pattern finds what ends in .md";
+
+    book.write("book.toml", "[build]\nmanuscript = \"**/*\"\n");
+    auto const before = book.everything();
+    EXPECT_THAT(book.refusal("/api/chapter/remove", storm), HasSubstr("[\"**/*\"]"));
+    EXPECT_EQ(book.everything(), before);
+}
+
+TEST(Growing, OrdersAreWrittenOnlyWhenTheyAreNeeded)
+{
+    GrowingBook const book;
+    book.write("book.toml", "[book]\ntitle = \"A\" # mine\n");
+    struct {
+        std::string_view why, body, answer, book_file;
+    } const cases[] = {
+        { "each page once", R"({"front": ["toc", " halftitle ", "toc"]})", R"({"updated":["order"]})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\norder = [\"toc\", \"halftitle\"]\n" },
+        { "the usual order needs no line", R"({"front": ["halftitle", "titlepage", "copyright", "dedication", "toc"], "reset": true})", R"({"updated":["order"]})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n" },
+        { "a switch is no page", R"({"front": ["contents"]})", R"({"error":"Folvane does not write a contents page"})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n" },
+        { "names are compared exactly", R"({"files": [" manuscript/02-morning.md"]})", R"({"error":"not a manuscript file of this project:  manuscript/02-morning.md"})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n" },
+        { "no names", R"({"front": [1]})", R"({"error":"no files given"})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n" },
+        { "some files", R"({"files": ["manuscript/02-morning.md", "manuscript/02-morning.md"]})", R"({"updated":["order"]})",
+            "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n\n[build]\norder = [\"manuscript/02-morning.md\"]\n" },
+        { "back to the names", R"({"files": ["x"], "reset": true})", R"({"updated":["order"]})", "[book]\ntitle = \"A\" # mine\n\n[frontmatter]\n\n[build]\n" },
+    };
+    for (auto const& [why, body, answer, book_file] : cases) {
+        EXPECT_EQ(book.post("/api/order", body).body, answer) << why;
+        EXPECT_EQ(book.folder.read("book.toml"), book_file) << why;
+    }
+}
+
+}
