@@ -41,11 +41,12 @@ PageAnswer answer_page(std::shared_ptr<gui::server::BookContext> const& context,
     return serve_interface_request(context, request);
 }
 
+// A page that fails to act says why: it may hold words that are not saved.
 std::string menu_call(std::string_view id)
 {
     std::string name;
     append_json_string(name, id);
-    return "return window.folvaneMenu ? await window.folvaneMenu(" + name + ") : null";
+    return "try { return window.folvaneMenu ? await window.folvaneMenu(" + name + ") : null } catch (fault) { return String(fault) }";
 }
 
 // What the page answers; nothing when it takes too long.

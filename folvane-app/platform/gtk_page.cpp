@@ -106,6 +106,7 @@ void send_answer(WebKitURISchemeRequest* request, PageAnswer const& answer)
 struct OpenRequest {
     PageRequest request;
     std::function<void(PageRequest)> handle;
+    std::function<void(PageAnswer)> answer;
 };
 
 void hand_over(OpenRequest* open)
@@ -177,7 +178,7 @@ void read_request(WebKitURISchemeRequest* request, std::string window, std::func
     auto* headers = webkit_uri_scheme_request_get_http_headers(request);
     if (auto const* token = headers ? soup_message_headers_get_one(headers, "X-Folvane-Token") : nullptr)
         read.token = token;
-    auto* open = new OpenRequest { std::move(read), [handle, answer](PageRequest whole) { handle(std::move(whole), answer); } };
+    auto* open = new OpenRequest { std::move(read), [handle, answer](PageRequest whole) { handle(std::move(whole), answer); }, answer };
 
     GInputStream* body = webkit_uri_scheme_request_get_http_body(request);
     if (!body)
@@ -185,7 +186,11 @@ void read_request(WebKitURISchemeRequest* request, std::string window, std::func
     Owned<GOutputStream> const bytes(g_memory_output_stream_new_resizable());
     auto const on_read = +[](GObject* source, GAsyncResult* result, gpointer data) {
         auto* waiting = static_cast<OpenRequest*>(data);
-        g_output_stream_splice_finish(G_OUTPUT_STREAM(source), result, nullptr);
+        if (g_output_stream_splice_finish(G_OUTPUT_STREAM(source), result, nullptr) < 0) {
+            waiting->answer({ .status = 400, .body = "The request broke off." });
+            delete waiting;
+            return;
+        }
         auto* memory = G_MEMORY_OUTPUT_STREAM(source);
         waiting->request.body.assign(static_cast<char const*>(g_memory_output_stream_get_data(memory)), g_memory_output_stream_get_data_size(memory));
         hand_over(waiting);

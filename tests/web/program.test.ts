@@ -1,0 +1,77 @@
+// The real program in its real windows.
+import assert from "node:assert/strict"
+import { cpSync, readFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import { Desktop, Program, pause, until } from "./program.js"
+
+function copyOfSherlock(desktop: Desktop, name: string): string {
+  const book = join(desktop.home, name)
+  cpSync("tests/data/books/sherlock", book, { recursive: true })
+  return book
+}
+
+const chaptersAreListed = "return location.href.startsWith('folvane://app/') && document.querySelectorAll('#tab-outline .fv-item').length > 11"
+
+test("A recent book opens with its title and chapters, keeps what is typed, and the menu ends the program", async t => {
+  const desktop = await Desktop.open(t)
+  const book = copyOfSherlock(desktop, "sherlock")
+  desktop.remember([book])
+
+  const program = await Program.start(desktop)
+  await program.text("#recent-list button")
+  const began = Date.now()
+  await program.click("#recent-list button")
+  await until("the book page", () => program.run<boolean>(chaptersAreListed))
+  t.diagnostic(`From the press to the list of chapters: ${Date.now() - began} ms`)
+  assert.match(await program.text("body"), /The Adventures of Sherlock Holmes/)
+  assert.match(await program.text("#tab-outline"), /A Scandal in Bohemia[^]*The Adventure of the Copper Beeches/)
+
+  // Keys go to the text, "é" included; what was typed last is saved by the end of the program.
+  await until("the editor's focus", async () => {
+    await program.click(".ProseMirror p")
+    return program.run<boolean>("return !!document.activeElement.closest('.ProseMirror')")
+  })
+  program.press("End")
+  program.write("Café ")
+  await until("the typed word", () => program.run<boolean>("return document.querySelector('.ProseMirror').textContent.includes('Café')"))
+  desktop.chooseMenu("exit")
+  await until("the end of the program", async () => !desktop.isRunning(), 10)
+  assert.match(readFileSync(join(book, "manuscript/001-a-scandal-in-bohemia.md"), "utf8"), /Café/)
+})
+
+test("A later start opens its book in the same process, once", async t => {
+  const desktop = await Desktop.open(t)
+  const [first, second] = [copyOfSherlock(desktop, "first"), copyOfSherlock(desktop, "second")]
+  const program = desktop.start(desktop.binary, ["--x", first], ["ignore", "ignore", "inherit"])
+  const ended = new Promise(resolve => program.once("exit", resolve))
+  await until("the first window", async () => desktop.windows() === 1)
+  for (const start of [1, 2]) {
+    const later = desktop.start(desktop.binary, [join(second, "book.toml")])
+    assert.equal(await new Promise(resolve => later.once("exit", resolve)), 0, `start ${start}`)
+    await until("the second window", async () => desktop.windows() === 2)
+  }
+  await pause(500)
+  assert.equal(desktop.windows(), 2)
+
+  // Both books are being typeset by now; nothing waits for them.
+  const began = Date.now()
+  desktop.chooseMenu("exit")
+  assert.equal(await ended, 0)
+  t.diagnostic(`From Exit to the end: ${Date.now() - began} ms`)
+})
+
+test("The window's web view sends whole bodies, sees status and headers, and keeps what pages store", async t => {
+  const desktop = await Desktop.open(t)
+  const answer = await desktop.runInProbe(`
+    const large = await fetch("/large?a=b", { method: "POST", body: new Uint8Array(50e6), headers: { "X-Folvane-Token": "t" } })
+    const order = []
+    const slow = fetch("/slow").then(() => order.push("slow"))
+    await Promise.all([1, 2, 3].map(() => fetch("/quick").then(() => order.push("quick"))))
+    await slow
+    localStorage.setItem("place", "page 7") // the window closes right after this
+    return [large.status, large.headers.get("X-Probe"), await large.json(), order]`)
+  const seen = { method: "POST", address: "folvane://app/large?a=b", token: "t", bytes: 50_000_000 }
+  assert.deepEqual(answer, [409, "seen", seen, ["quick", "quick", "quick", "slow"]])
+  assert.equal(await desktop.runInProbe(`return localStorage.getItem("place")`), "page 7")
+})

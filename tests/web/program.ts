@@ -1,0 +1,193 @@
+// The real program in its real window, on a display, a message bus and a data folder of its own.
+// The driver finds elements, runs scripts and takes pictures; clicks and keys are real ones, sent to the display.
+import { execFileSync, spawn, spawnSync, type ChildProcess } from "node:child_process"
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { createServer } from "node:net"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import type { TestContext } from "node:test"
+
+const elementKey = "element-6066-11e4-a52e-4f735466cecf"
+
+// The first line that a program writes on one of its streams.
+function firstLine(program: ChildProcess, stream: number): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let text = ""
+    program.stdio[stream]!.on("data", (part: Buffer) => {
+      text += part.toString()
+      if (text.includes("\n")) resolve(text.split("\n")[0]!)
+    })
+    program.once("exit", () => reject(new Error(`${program.spawnfile} ended.`)))
+    program.once("error", reject)
+  })
+}
+
+const freePort = (): Promise<number> =>
+  new Promise(resolve => {
+    const server = createServer().listen(0, "127.0.0.1", () => {
+      const { port } = server.address() as { port: number }
+      server.close(() => resolve(port))
+    })
+  })
+
+export const pause = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds))
+
+export async function until<T>(what: string, attempt: () => Promise<T | null | undefined | false>, seconds = 30): Promise<T> {
+  const end = Date.now() + seconds * 1000
+  for (;;) {
+    const found = await attempt()
+    if (found) return found
+    if (Date.now() > end) throw new Error(`Waited ${seconds} s in vain for ${what}.`)
+    await pause(100)
+  }
+}
+
+// What several starts of the program share, as on an author's desktop.
+export class Desktop {
+  readonly home = mkdtempSync(join(tmpdir(), "folvane-desktop-"))
+  readonly binary = join(process.env["FOLVANE_BUILD"] ?? "", "folvane-app/folvane-app")
+  environment: NodeJS.ProcessEnv = {}
+  private readonly programs: ChildProcess[] = []
+
+  static async open(t: TestContext): Promise<Desktop> {
+    const desktop = new Desktop()
+    t.after(() => desktop.close())
+    const display = desktop.start("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp"], ["ignore", "ignore", "ignore", "pipe"])
+    const folder = (name: string) => {
+      mkdirSync(join(desktop.home, name), { recursive: true })
+      return join(desktop.home, name)
+    }
+    desktop.environment = {
+      ...process.env,
+      DISPLAY: `:${await firstLine(display, 3)}`,
+      GDK_BACKEND: "x11",
+      GSK_RENDERER: "cairo",
+      GTK_A11Y: "none",
+      LIBGL_ALWAYS_SOFTWARE: "1",
+      WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // containers refuse the sandbox of web processes
+      XDG_DATA_HOME: folder("data"),
+      XDG_CONFIG_HOME: folder("config"),
+      XDG_CACHE_HOME: folder("cache"),
+      XDG_RUNTIME_DIR: folder("run"),
+    }
+    const bus = desktop.start("dbus-daemon", ["--session", "--nofork", "--print-address=1"], ["ignore", "pipe", "ignore"])
+    desktop.environment["DBUS_SESSION_BUS_ADDRESS"] = await firstLine(bus, 1)
+    return desktop
+  }
+
+  start(name: string, words: string[], stdio: ("ignore" | "pipe" | "inherit")[] = ["ignore", "ignore", "ignore"]): ChildProcess {
+    const program = spawn(name, words, { stdio, env: Object.keys(this.environment).length ? this.environment : process.env })
+    this.programs.push(program)
+    return program
+  }
+
+  // What a script answers in a window of its own, which closes at once after that.
+  async runInProbe(script: string): Promise<unknown> {
+    const probe = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/page_probe"), [script], ["ignore", "pipe", "inherit"])
+    const ended = new Promise(resolve => probe.once("exit", resolve))
+    const answer = await firstLine(probe, 1)
+    await ended
+    return JSON.parse(answer)
+  }
+
+  // How many windows the program shows.
+  windows(): number {
+    const found = spawnSync("xdotool", ["search", "--onlyvisible", "--class", "folvane"], { env: this.environment })
+    return found.stdout.toString().split("\n").filter(Boolean).length
+  }
+
+  remember(books: string[]): void {
+    const folder = join(this.home, "data/org.folvane.Folvane")
+    mkdirSync(folder, { recursive: true })
+    writeFileSync(join(folder, "recent.txt"), books.map(book => `${book}\n`).join(""))
+  }
+
+  // A running program owns its name on the bus.
+  isRunning(): boolean {
+    const bus = ["--session", "--dest", "org.freedesktop.DBus", "--object-path", "/org/freedesktop/DBus"]
+    const answer = execFileSync("gdbus", ["call", ...bus, "--method", "org.freedesktop.DBus.NameHasOwner", "org.folvane.Folvane"], { env: this.environment })
+    return answer.toString().includes("true")
+  }
+
+  // A menu item, chosen over the message bus as a desktop's own menu bar does.
+  chooseMenu(id: string): void {
+    const address = ["--session", "--dest", "org.folvane.Folvane", "--object-path", "/org/folvane/Folvane"]
+    execFileSync("gdbus", ["call", ...address, "--method", "org.gtk.Actions.Activate", `menu-${id}`, "[]", "{}"], { env: this.environment })
+  }
+
+  private close(): void {
+    for (const program of this.programs.reverse()) program.kill("SIGKILL")
+    rmSync(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }) // web processes end a little later
+  }
+}
+
+// The program as its driver sees it: the page of the window that was open at the start.
+export class Program {
+  private constructor(
+    private readonly desktop: Desktop,
+    private readonly session: string,
+  ) {}
+
+  static async start(desktop: Desktop, words: string[] = []): Promise<Program> {
+    const port = await freePort()
+    const driver = desktop.start("WebKitWebDriver", [`--port=${port}`])
+    const root = `http://127.0.0.1:${port}`
+    await until("the driver", () => fetch(`${root}/status`).then(reply => reply.ok, () => false))
+    const options = { "webkitgtk:browserOptions": { binary: desktop.binary, args: ["--automation", ...words] } }
+    const reply = await fetch(`${root}/session`, { method: "POST", body: JSON.stringify({ capabilities: { alwaysMatch: options } }) })
+    const { value } = (await reply.json()) as { value: { sessionId?: string; message?: string } }
+    if (!value.sessionId) throw new Error(`The program did not start: ${value.message ?? driver.exitCode}`)
+    return new Program(desktop, `${root}/session/${value.sessionId}`)
+  }
+
+  private async ask<T>(path: string, body?: unknown): Promise<T> {
+    const reply = await fetch(`${this.session}/${path}`, body === undefined ? {} : { method: "POST", body: JSON.stringify(body) })
+    const { value } = (await reply.json()) as { value: T & { error?: string; message?: string } }
+    if (!reply.ok) throw new Error(`${path}: ${value.error}: ${value.message}`)
+    return value
+  }
+
+  run<T>(script: string, ...values: unknown[]): Promise<T> {
+    return this.ask("execute/sync", { script, args: values })
+  }
+
+  text(selector: string): Promise<string> {
+    return until(selector, () => this.run<string | null>("return document.querySelector(arguments[0])?.textContent", selector))
+  }
+
+  async enterFrame(selector: string): Promise<void> {
+    const frame = await this.ask<Record<string, string>>("element", { using: "css selector", value: selector })
+    await this.ask("frame", { id: { [elementKey]: frame[elementKey] } })
+  }
+
+  leaveFrame(): Promise<null> {
+    return this.ask("frame", { id: null })
+  }
+
+  async click(selector: string): Promise<void> {
+    const place = `
+      const element = document.querySelector(arguments[0])
+      if (!element) return null
+      element.scrollIntoView({ block: "nearest" })
+      const box = element.getBoundingClientRect()
+      return box.width ? [box.x + box.width / 2, box.y + box.height / 2 + outerHeight - innerHeight] : null`
+    const [x, y] = await until(selector, () => this.run<[number, number] | null>(place, selector))
+    this.keys("mousemove", String(Math.round(x)), String(Math.round(y)), "click", "1")
+  }
+
+  write(text: string): void {
+    this.keys("type", "--delay", "60", text)
+  }
+
+  press(key: string): void {
+    this.keys("key", key)
+  }
+
+  async picture(): Promise<Buffer> {
+    return Buffer.from(await this.ask<string>("screenshot"), "base64")
+  }
+
+  private keys(...words: string[]): void {
+    execFileSync("xdotool", words, { env: this.desktop.environment })
+  }
+}

@@ -1,0 +1,52 @@
+// Opens one window, runs a script in its page, prints what it answers, and ends as the program does: page_probe SCRIPT
+// The page's requests tell what arrived: GET /slow answers after a second, all others at once.
+#include "folvane-app/platform/gtk.hpp"
+
+#include <cstdlib>
+#include <iostream>
+#include <nlohmann/json.hpp>
+#include <thread>
+
+using namespace folvane;
+using namespace folvane::app;
+
+namespace {
+
+PageAnswer answer_to(PageRequest const& request)
+{
+    if (request.method == "GET" && request.address == "folvane://app/")
+        return { .status = 200, .headers = { { "Content-Type", "text/html; charset=utf-8" } }, .body = "<!doctype html><title>Probe</title><script>fetch('/ready')</script>" };
+    if (request.address.ends_with("/slow"))
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+    Json const seen = { { "method", request.method }, { "address", request.address }, { "token", request.token.value_or("") }, { "bytes", request.body.size() } };
+    return { .status = 409, .headers = { { "Content-Type", "application/json" }, { "X-Probe", "seen" } }, .body = seen.dump() };
+}
+
+}
+
+int main(int argument_count, char** arguments)
+{
+    std::string const script = argument_count > 1 ? arguments[1] : "";
+    auto const platform = gtk_platform(1, arguments);
+    auto const status = platform->run({
+        .started =
+            [&](std::vector<std::string>, Path) {
+                std::thread([&] { (void)platform->open_window("main", "Probe", "folvane://app/"); }).detach();
+            },
+        .request =
+            [&](PageRequest request, std::function<void(PageAnswer)> reply) {
+                if (request.address.ends_with("/ready")) {
+                    platform->run_script("main", script, [&](Result<Json> answer) {
+                        std::cout << (answer ? answer->dump() : answer.error().message) << std::endl;
+                        platform->close_window("main");
+                    });
+                }
+                std::thread([request = std::move(request), reply] { reply(answer_to(request)); }).detach();
+            },
+        .command = [](PageCommand, std::function<void(Result<Json>)> reply) { reply(Json(nullptr)); },
+        .menu_chosen = [](std::string) {},
+        .close_wanted = [](std::string) {},
+        .closed = [](std::string) {},
+    });
+    std::_Exit(status);
+}
