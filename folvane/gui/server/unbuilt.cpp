@@ -16,15 +16,10 @@ std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 }
 
 // Editing
-Result<Json> set_meta(BookContext&, Json const&) { return not_yet(); }
-Result<Json> get_page(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> set_page(BookContext&, Json const&) { return not_yet(); }
 Result<Json> get_import(BookContext&) { return not_yet(); }
 Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
 Result<Json> import_about(Json const&) { return not_yet(); }
 Result<Json> new_book(BookContext&, Json const&) { return not_yet(); }
-Result<Json> search_book(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_stats(BookContext&) { return not_yet(); }
 
 // History
 Result<Json> start_history(BookContext&) { return not_yet(); }

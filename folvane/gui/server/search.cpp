@@ -1,0 +1,171 @@
+#include "folvane/base/text.hpp"
+#include "folvane/base/unicode.hpp"
+#include "folvane/diff.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+#include <numeric>
+
+namespace folvane::gui::server {
+
+namespace {
+
+// ---- Finding words, whatever their capitals ----
+
+std::size_t lower_case_size(std::string_view text, std::size_t start, std::size_t end)
+{
+    return end - start == 1 ? 1 : lower_case(text.substr(start, end - start)).size();
+}
+
+// Small letters may take more or fewer bytes than their capitals: "İ" becomes two characters. So what was found in the
+// lower-case text is looked up in the text as written, a character at a time.
+class AsWritten {
+public:
+    explicit AsWritten(std::string_view text)
+        : text_(text)
+    {
+    }
+
+    // Where the character begins that holds this byte of the lower-case text. Each call goes on from the last.
+    std::size_t start_of(std::size_t lowered)
+    {
+        while (at_ < text_.size()) {
+            auto next = at_;
+            next_character(text_, next);
+            auto const size = lower_case_size(text_, at_, next);
+            if (lowered_ + size > lowered)
+                break;
+            lowered_ += size;
+            at_ = next;
+        }
+        return at_;
+    }
+
+    std::size_t end_of(std::size_t lowered)
+    {
+        auto end = start_of(lowered);
+        if (lowered_ < lowered)
+            next_character(text_, end);
+        return end;
+    }
+
+private:
+    std::string_view text_;
+    std::size_t at_ = 0, lowered_ = 0; // the same place in both
+};
+
+// ---- What is shown of a hit ----
+
+enum class Keep { Start,
+    End };
+
+// A long text is cut at a space near the 46th character from the side that stays.
+std::string excerpt(std::string_view text, Keep keep)
+{
+    constexpr std::size_t longest = 46;
+    auto characters = characters_of(text);
+    if (characters.size() <= longest)
+        return std::string(text);
+    if (keep == Keep::End) {
+        characters.erase(0, characters.size() - longest - 1);
+        characters.erase(0, characters.find(U' ') + 1); // nothing without a space
+        return "…" + text_of(characters);
+    }
+    characters.resize(longest);
+    characters.resize(std::min(characters.rfind(U' '), longest));
+    return text_of(characters) + "…";
+}
+
+// Of a picture, only its description is the author's words.
+std::string_view searched_part(std::string_view passage)
+{
+    constexpr std::string_view picture = "[image ";
+    if (!passage.starts_with(picture))
+        return passage;
+    auto const description = passage.substr(std::min(passage.find(' ', picture.size()), passage.size()));
+    return description.substr(0, description.find_last_not_of(']') + 1);
+}
+
+constexpr std::size_t most_hits = 200;
+
+void find_in_passage(ir::Section const& section, std::size_t number, std::string_view passage, std::string_view words, Json& hits)
+{
+    auto const text = searched_part(passage);
+    auto const lowered = lower_case(text);
+    AsWritten written(text);
+    for (auto at = lowered.find(words); at != lowered.npos && hits.size() < most_hits; at = lowered.find(words, at + words.size())) {
+        auto const start = written.start_of(at), end = written.end_of(at + words.size());
+        hits.push_back({
+            { "after", excerpt(text.substr(end), Keep::Start) },
+            { "before", excerpt(text.substr(0, start), Keep::End) },
+            { "found", text.substr(start, end - start) },
+            { "passage", number },
+            { "source", *section.source },
+            { "title", section.title.value_or("") },
+        });
+    }
+}
+
+Result<std::shared_ptr<ir::Book const>> book_of(BookContext& context) { return current_book(context, TRY(project::open(context.folder))); }
+
+}
+
+Result<Json> search_book(BookContext& context, std::string_view asked)
+{
+    auto const words = trim(asked);
+    if (words.size() < 2)
+        return Json { { "for", words }, { "hits", Json::array() }, { "short", true } };
+
+    auto const book = TRY(book_of(context));
+    auto const lowered = lower_case(words);
+    auto hits = Json::array();
+    for (auto const& section : book->sections) {
+        if (!section.source)
+            continue;
+        std::vector<std::string> passages;
+        diff::paragraph_texts(section.blocks, passages);
+        for (std::size_t i = 0; i < passages.size() && hits.size() < most_hits; ++i)
+            find_in_passage(section, i, passages[i], lowered, hits);
+    }
+    auto const is_capped = hits.size() == most_hits;
+    Json answer { { "for", words }, { "hits", std::move(hits) } };
+    if (is_capped)
+        answer["capped"] = true;
+    return answer;
+}
+
+Result<Json> get_stats(BookContext& context)
+{
+    auto const book = TRY(book_of(context));
+    auto rows = Json::array();
+    std::uint64_t total = 0;
+    std::vector<std::uint64_t> chapters;
+    for (auto const& section : book->sections) {
+        if (!ir::is_body_matter(section.kind) && !ir::is_back_matter(section.kind))
+            continue;
+        auto const words = ir::count_words(section.blocks);
+        total += words;
+        if (section.kind == "chapter")
+            chapters.push_back(words);
+        rows.push_back({
+            { "kind", section.kind },
+            { "source", section.source ? Json(*section.source) : Json(nullptr) },
+            { "title", section.title.value_or(section.id) },
+            { "words", words },
+        });
+    }
+    auto const sum = std::accumulate(chapters.begin(), chapters.end(), std::uint64_t { 0 });
+    return Json {
+        { "average", chapters.empty() ? 0 : sum / chapters.size() },
+        { "chapters", chapters.size() },
+        { "longest", chapters.empty() ? 0 : std::ranges::max(chapters) },
+        { "sections", std::move(rows) },
+        { "shortest", chapters.empty() ? 0 : std::ranges::min(chapters) },
+        { "title", book->meta.title },
+        { "total", total },
+    };
+}
+
+}
