@@ -17,6 +17,7 @@ buildSync({
   format: "cjs",
   sourcemap: "inline",
   nodePaths: [packages],
+  mainFields: ["module", "main"], // as in the page's own bundles: ProseMirror must not be there twice
   external: ["playwright-core"],
   logLevel: "warning",
 })

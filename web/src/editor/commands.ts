@@ -41,5 +41,5 @@ export const commands: EditorCommands = {
   deleteRow: tables.deleteRow,
   addColumn: tables.addColumn,
   deleteColumn: tables.deleteColumn,
-  inTable: tables.inTable,
+  inTable: blocks.inTable,
 }

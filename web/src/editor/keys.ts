@@ -6,12 +6,12 @@ import { liftListItem, splitListItem } from "prosemirror-schema-list"
 import type { Command, Plugin } from "prosemirror-state"
 import { commands } from "./commands.js"
 import { lineBreak, nextMessage, nextVerseLine, splitHeading, toSaid } from "./commands/enter.js"
-import { toCell } from "./commands/tables.js"
+import { nextRow, toCell } from "./commands/tables.js"
 import { schema } from "./schema.js"
 
 const item = schema.nodes["list_item"]!
 
-const keys: Record<string, Command> = {
+export const keys: Record<string, Command> = {
   "Mod-z": undo,
   "Shift-Mod-z": redo,
   "Mod-y": redo,
@@ -32,7 +32,7 @@ const keys: Record<string, Command> = {
   "Mod-Enter": commands.sceneBreak(),
   Tab: chainCommands(toSaid, toCell(1)),
   "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
-  Enter: chainCommands(nextMessage, nextVerseLine, splitListItem(item), splitHeading),
+  Enter: chainCommands(nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
   "Shift-Enter": lineBreak,
 }
 

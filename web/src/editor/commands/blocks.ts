@@ -1,53 +1,59 @@
 // What paragraphs are, and what stands around them.
 import { lift, setBlockType, wrapIn } from "prosemirror-commands"
-import { Fragment, Slice, type Node as DocNode } from "prosemirror-model"
+import { Fragment, Slice, type Attrs, type Node as DocNode } from "prosemirror-model"
 import { wrapInList } from "prosemirror-schema-list"
 import type { Command, EditorState } from "prosemirror-state"
-import { ReplaceAroundStep } from "prosemirror-transform"
+import { liftTarget, ReplaceAroundStep } from "prosemirror-transform"
 import type { Alignment } from "../../api/blocks.js"
 import { schema } from "../schema.js"
 
 const { nodes } = schema
 
-export const paragraph = (): Command => setBlockType(nodes["paragraph"]!, { role: "body" })
+// The innermost node of a kind around the cursor, and where it lies.
+export function around({ selection: { $from } }: EditorState, name: string): { node: DocNode; depth: number; at: number } | null {
+  for (let depth = $from.depth; depth > 0; --depth) if ($from.node(depth).type.name === name) return { node: $from.node(depth), depth, at: $from.before(depth) }
+  return null
+}
+
+export const inTable = (state: EditorState): boolean => around(state, "table_cell") !== null
+
+// A cell is one line in the file, and holds words only.
+const outsideTables =
+  (command: Command): Command =>
+  (state, dispatch, view) =>
+    !inTable(state) && command(state, dispatch, view)
+
+export const paragraph = (): Command => outsideTables(setBlockType(nodes["paragraph"]!, { role: "body" }))
 
 // A heading keeps its name and classes when its size changes.
-export const heading =
-  (level: number): Command =>
-  (state, dispatch) => {
+export const heading = (level: number): Command =>
+  outsideTables((state, dispatch) => {
     if (!setBlockType(nodes["heading"]!, { level })(state)) return false
     const change = state.tr
     for (const { $from, $to } of state.selection.ranges)
       change.setBlockType($from.pos, $to.pos, nodes["heading"]!, ({ type, attrs }) => (type.name === "heading" ? { ...attrs, level } : { level }))
     dispatch?.(change.scrollIntoView())
     return true
-  }
+  })
 
-export const bulletList = (): Command => wrapInList(nodes["bullet_list"]!)
-export const orderedList = (): Command => wrapInList(nodes["ordered_list"]!)
+// These stand between lines of their own in the file, so nothing else can stand around them.
+const divisions = ["messages", "written", "aligned", "aside"]
+const isDivision = ({ type }: DocNode): boolean => divisions.includes(type.name)
 
-// The innermost node of a kind around the cursor, and how deep it lies.
-export function around({ selection: { $from } }: EditorState, name: string): { node: DocNode; depth: number; at: number } | null {
-  for (let depth = $from.depth; depth > 0; --depth) if ($from.node(depth).type.name === name) return { node: $from.node(depth), depth, at: $from.before(depth) }
-  return null
-}
+const aroundPlainBlocks = (command: Command): Command =>
+  outsideTables((state, dispatch) => {
+    const { $from, $to } = state.selection
+    const range = $from.blockRange($to)
+    const isPlain = range?.parent.children.slice(range.startIndex, range.endIndex).every(node => !isDivision(node) && node.type.name !== "verse")
+    return isPlain === true && command(state, dispatch)
+  })
 
-export const quote = (): Command => (state, dispatch) => (around(state, "blockquote") ? lift : wrapIn(nodes["blockquote"]!))(state, dispatch)
-
-export const alignedAs = (state: EditorState): Alignment | null => (around(state, "aligned")?.node.attrs["how"] as Alignment | undefined) ?? null
-
-export const align =
-  (how: Alignment): Command =>
-  (state, dispatch) => {
-    const block = around(state, "aligned")
-    if (!block) return wrapIn(nodes["aligned"]!, { how })(state, dispatch)
-    if (block.node.attrs["how"] === how) return lift(state, dispatch)
-    dispatch?.(state.tr.setNodeAttribute(block.at, "how", how))
-    return true
-  }
+export const bulletList = (): Command => aroundPlainBlocks(wrapInList(nodes["bullet_list"]!))
+export const orderedList = (): Command => aroundPlainBlocks(wrapInList(nodes["ordered_list"]!))
+export const quote = (): Command => (state, dispatch) => (around(state, "blockquote") ? lift : aroundPlainBlocks(wrapIn(nodes["blockquote"]!)))(state, dispatch)
 
 // The chapter's own blocks that the selection touches, in runs of those that `isMeant` accepts.
-export interface Run {
+interface Run {
   from: number
   to: number
   blocks: DocNode[]
@@ -65,15 +71,36 @@ export function selectedRuns({ doc, selection: { $from, $to } }: EditorState, is
   return runs
 }
 
-// Each run of blocks gets one frame. What has one already stays as it is.
-const frame = (name: string) => (): Command => (state, dispatch) => {
-  const runs = selectedRuns(state, node => node.type.name !== name)
-  if (!runs.length) return false
-  const change = state.tr
-  const around = new Slice(Fragment.from(nodes[name]!.create()), 0, 0)
-  for (const { from, to } of runs.reverse()) change.step(new ReplaceAroundStep(from, to, from, to, around, 1, true))
-  dispatch?.(change.scrollIntoView())
-  return true
-}
-export const written = frame("written")
-export const aside = frame("aside")
+// Each run of blocks gets one frame; the divisions among them stay as they are.
+const frame =
+  (name: string, attrs?: Attrs): Command =>
+  (state, dispatch) => {
+    const runs = selectedRuns(state, node => !isDivision(node))
+    if (!runs.length) return false
+    const change = state.tr
+    const frame = new Slice(Fragment.from(nodes[name]!.create(attrs)), 0, 0)
+    for (const { from, to } of runs.reverse()) change.step(new ReplaceAroundStep(from, to, from, to, frame, 1, true))
+    dispatch?.(change.scrollIntoView())
+    return true
+  }
+export const written = (): Command => frame("written")
+export const aside = (): Command => frame("aside")
+
+export const alignedAs = (state: EditorState): Alignment | null => (around(state, "aligned")?.node.attrs["how"] as Alignment | undefined) ?? null
+
+export const align =
+  (how: Alignment): Command =>
+  (state, dispatch) => {
+    const aligned = around(state, "aligned")
+    if (!aligned) return frame("aligned", { how })(state, dispatch)
+    if (aligned.node.attrs["how"] !== how) {
+      dispatch?.(state.tr.setNodeAttribute(aligned.at, "how", how))
+      return true
+    }
+    const { $from, $to } = state.selection
+    const range = $from.blockRange($to, node => node === aligned.node)
+    const target = range && liftTarget(range)
+    if (target == null) return false
+    dispatch?.(state.tr.lift(range!, target).scrollIntoView())
+    return true
+  }

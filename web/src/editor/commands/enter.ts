@@ -3,7 +3,7 @@ import { exitCode, splitBlockAs } from "prosemirror-commands"
 import type { Node as DocNode } from "prosemirror-model"
 import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
-import { around } from "./blocks.js"
+import { around, inTable } from "./blocks.js"
 
 // An empty last line ends the poem or conversation: it becomes a paragraph after it.
 function endAfter(state: EditorState, name: string, line: { node: DocNode; at: number }): Transaction | null {
@@ -48,8 +48,8 @@ export const lineBreak: Command = (state, dispatch) => {
   if (exitCode(state, dispatch)) return true
   const { $from } = state.selection
   const lineEnd = schema.nodes["hard_break"]!
-  if ($from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
-  return true // the browser's own line break would tear a speaker or a line of code apart
+  if (!inTable(state) && $from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
+  return true // the browser's own line break would tear a speaker or a cell apart
 }
 
 // From the speaker's name to what is said.

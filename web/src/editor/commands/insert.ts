@@ -4,6 +4,7 @@ import { NodeSelection, Selection, TextSelection, type Command, type EditorState
 import type { SelectedPicture } from "../contract.js"
 import { focusText, isNoteSelected } from "../notes.js"
 import { schema } from "../schema.js"
+import { around } from "./blocks.js"
 
 const { nodes } = schema
 
@@ -32,13 +33,22 @@ function canHold({ $from }: Selection, block: DocNode): boolean {
   return false
 }
 
+// What can't be cut in two: a cell holds words only, and a message belongs to one speaker. New blocks go after it.
+function endOfWhole(state: EditorState): number | null {
+  const whole = around(state, "table") ?? around(state, "message")
+  return whole && whole.at + whole.node.nodeSize
+}
+
 const insertBlock =
   (make: () => DocNode, settle: (tr: Transaction, block: DocNode) => Transaction = writeOnAfter): Command =>
   (state, dispatch) => {
     const tr = change(state)
     const block = make()
+    const after = endOfWhole(state)
     if (!canHold(tr.selection, block)) return false
-    dispatch?.(settle(tr.replaceSelectionWith(block), block).scrollIntoView())
+    if (after) tr.replaceRangeWith(after, after, block)
+    else tr.replaceSelectionWith(block)
+    dispatch?.(settle(tr, block).scrollIntoView())
     return true
   }
 

@@ -1,11 +1,9 @@
 // The rows and columns of the table around the cursor.
 import type { Node as DocNode } from "prosemirror-model"
-import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import { Selection, type Command, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
 import { around } from "./blocks.js"
 import { emptyCell } from "./insert.js"
-
-export const inTable = (state: EditorState): boolean => around(state, "table_cell") !== null
 
 interface Place {
   table: DocNode
@@ -53,6 +51,12 @@ function realign(tr: Transaction, { table, tableAt }: Place, change: (align: str
   return tr.setNodeAttribute(tableAt, "align", align)
 }
 
+// Where a row's cell in a column begins, or its last one.
+function cellAt({ doc }: Transaction, rowAt: number, column: number): number {
+  const cells = doc.nodeAt(rowAt)!.children
+  return cells.slice(0, Math.min(column, cells.length - 1)).reduce((at, cell) => at + cell.nodeSize, rowAt + 1)
+}
+
 // Calls `edit` with each row's cell in the column, from the last, so that earlier places stay true.
 function eachCell({ table, tableAt, column }: Place, edit: (cell: DocNode, at: number) => void): void {
   const cells: { cell: DocNode; at: number }[] = []
@@ -71,6 +75,7 @@ export const addColumn = inPlace((tr, place) => {
 export const deleteColumn = inPlace((tr, place) => {
   if (place.row.childCount < 2) return null
   eachCell(place, (cell, at) => tr.delete(at, at + cell.nodeSize))
+  cursorIn(tr, cellAt(tr, tr.mapping.map(place.rowAt), place.column))
   return realign(tr, place, align => align.splice(place.column, 1))
 })
 
@@ -88,3 +93,14 @@ export const toCell =
     dispatch?.(cursorIn(state.tr, next).scrollIntoView())
     return true
   }
+
+// A cell holds one line, so the Enter key goes on below it.
+export const nextRow: Command = (state, dispatch) => {
+  const cell = around(state, "table_cell")
+  if (!cell) return false
+  const { $from } = state.selection
+  if ($from.indexAfter(cell.depth - 2) === $from.node(cell.depth - 2).childCount) return addRow()(state, dispatch)
+  const { tr } = state
+  dispatch?.(cursorIn(tr, cellAt(tr, $from.after(cell.depth - 1), $from.index(cell.depth - 1))).scrollIntoView())
+  return true
+}

@@ -1,0 +1,109 @@
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Command } from "prosemirror-state"
+import { commands } from "../../web/src/editor/commands.js"
+import { keys } from "../../web/src/editor/keys.js"
+import { after } from "./document.js"
+
+type Case = [command: Command, from: string, to: string]
+function check(cases: Case[]): void {
+  for (const [command, from, to] of cases) assert.equal(after(from, command), to, from)
+}
+
+test("verse and conversations", () => {
+  const { verse, messages } = commands
+  check([
+    [verse(), `paragraph("a|"), paragraph("b|")`, `verse(verse_line("a|"), verse_line("b|"))`],
+    [verse(), `paragraph("|a"), heading("b"), paragraph("c|")`, `verse(verse_line("|a")), heading("b"), verse(verse_line("c|"))`],
+    [verse(), `verse(verse_line("a"), verse_line("b|"))`, `paragraph("a"), paragraph("b|")`],
+    [verse(), `blockquote(paragraph("a|"))`, `does not apply`],
+    [
+      messages(),
+      `paragraph("|Anna: Come ", em("in")), paragraph("Dr. Jones: Quite|")`,
+      `messages(message(message_from("Anna"), message_text("|Come ", em("in"))), message(message_from, message_text("Dr. Jones: Quite|")))`,
+    ],
+    [messages(), `messages(message(message_from(" Anna"), message_text("a|b")), message(message_from, message_text))`, `paragraph("Anna: a|b"), paragraph`],
+  ])
+})
+
+test("frames stand around the chapter's own blocks, and never in one another", () => {
+  const { written, aside, align, quote, bulletList } = commands
+  check([
+    [written(), `paragraph("a|"), aside(paragraph("b")), paragraph("c|")`, `written(paragraph("a|")), aside(paragraph("b")), written(paragraph("c|"))`],
+    [aside(), `aside(paragraph("a|"))`, `does not apply`],
+    [align("right"), `blockquote(paragraph("a|"), paragraph("b"))`, `aligned(blockquote(paragraph("a|"), paragraph("b")))`],
+    [align("center"), `aligned(paragraph("a"), paragraph("b|"), paragraph("c"))`, `aligned(paragraph("a")), paragraph("b|"), aligned(paragraph("c"))`],
+    [align("left"), `written(paragraph("a|"))`, `does not apply`],
+    [quote(), `paragraph("a|"), paragraph("b|")`, `blockquote(paragraph("a|"), paragraph("b|"))`],
+    [quote(), `blockquote(paragraph("a|"))`, `paragraph("a|")`],
+    [quote(), `paragraph("a|"), verse(verse_line("b|"))`, `does not apply`],
+    [bulletList(), `paragraph("a|"), paragraph("b|")`, `bullet_list(list_item(paragraph("a|")), list_item(paragraph("b|")))`],
+    [bulletList(), `table(table_row(table_cell(paragraph("a|"))))`, `does not apply`],
+  ])
+})
+
+test("after what is put in, writing goes on", () => {
+  const { sceneBreak, pageBreak, table, footnote, picture } = commands
+  const empty = `table_row(table_cell(paragraph), table_cell(paragraph))`
+  check([
+    [sceneBreak(), `paragraph("a|")`, `paragraph("a"), scene_break, paragraph("|")`],
+    [sceneBreak(), `paragraph("a|b")`, `paragraph("a"), scene_break, paragraph("|b")`],
+    [sceneBreak(), `paragraph("a"), paragraph("|")`, `paragraph("a"), scene_break, paragraph("|")`],
+    [sceneBreak(), `paragraph("a|"), paragraph("b")`, `paragraph("a"), scene_break, paragraph("|b")`],
+    [sceneBreak(), `verse(verse_line("a|"))`, `verse(verse_line("a")), scene_break, paragraph("|")`],
+    [sceneBreak(), `messages(message(message_from("a|"), message_text("b")))`, `messages(message(message_from("a"), message_text("b"))), scene_break, paragraph("|")`],
+    [pageBreak(), `table(table_row(table_cell(paragraph("a|"))))`, `table(table_row(table_cell(paragraph("a")))), page_break, paragraph("|")`],
+    [table(), `paragraph("a|")`, `paragraph("a"), table(table_row(table_cell(paragraph("|")), table_cell(paragraph)), ${empty}), paragraph`],
+    [footnote(), `paragraph("a|b")`, `paragraph("a", footnote(paragraph), "b") with footnote selected`],
+    [picture("x"), `paragraph("|")`, `image, paragraph("|")`],
+    [picture("x"), `paragraph("a|")`, `paragraph("a", inline_image, "|")`],
+    [picture("x"), `bullet_list(list_item(paragraph("|")))`, `bullet_list(list_item(paragraph(inline_image, "|")))`],
+    [picture(""), `paragraph("|")`, `does not apply`],
+  ])
+})
+
+test("links take in the words that they are on", () => {
+  const { link } = commands
+  check([
+    [link("x"), `paragraph("a |b c|")`, `paragraph("a |", link("b c"), "|")`],
+    [link(""), `paragraph("|a ", link("b"), "c|")`, `paragraph("|a bc|")`],
+    [link(""), `paragraph("a ", link("b|b", em("c")), "d")`, `paragraph("a b|b", em("c"), "d")`],
+    [link("x"), `paragraph("a|")`, `does not apply`],
+  ])
+})
+
+test("rows and columns", () => {
+  const { addRow, deleteRow, addColumn, deleteColumn } = commands
+  const cell = (text: string): string => `table_cell(paragraph(${text}))`
+  check([
+    [addRow(), `table(table_row(${cell(`"a|"`)}, ${cell(`"b"`)}))`, `table(table_row(${cell(`"a"`)}, ${cell(`"b"`)}), table_row(${cell(`"|"`)}, table_cell(paragraph)))`],
+    [deleteRow(), `table(table_caption("c"), table_row(${cell(`"a|"`)}))`, `does not apply`],
+    [deleteRow(), `table(table_row(${cell(`"a|"`)}), table_row(${cell(`"b"`)}))`, `table(table_row(${cell(`"|b"`)}))`],
+    [addColumn(), `table(table_row(${cell(`"a|"`)}, ${cell(`"b"`)}), table_row(${cell(`"c"`)}))`, `table(table_row(${cell(`"a|"`)}, table_cell(paragraph), ${cell(`"b"`)}), table_row(${cell(`"c"`)}, table_cell(paragraph)))`],
+    [deleteColumn(), `table(table_row(${cell(`"a"`)}, ${cell(`"b|"`)}), table_row(${cell(`"c"`)}))`, `table(table_row(${cell(`"|a"`)}), table_row(${cell(`"c"`)}))`],
+    [deleteColumn(), `table(table_row(${cell(`"a|"`)}, ${cell(`"b"`)}), table_row(${cell(`"c"`)}))`, `table(table_row(${cell(`"|b"`)}), table_row(table_cell(paragraph)))`],
+    [deleteColumn(), `table(table_row(${cell(`"a|"`)}))`, `does not apply`],
+  ])
+})
+
+test("Enter and Tab do what the line needs", () => {
+  const { Enter, Tab, "Shift-Tab": back } = keys as Record<string, Command>
+  const anna = `message(message_from("Anna"), message_text("Come in"))`
+  const row = (...cells: string[]): string => `table_row(${cells.map(text => `table_cell(paragraph(${text}))`).join(", ")})`
+  check([
+    [Enter!, `messages(message(message_from("Anna"), message_text("Come| in")))`, `messages(${anna}, message(message_from("|"), message_text))`],
+    [Enter!, `messages(${anna}, message(message_from, message_text("|")))`, `messages(${anna}), paragraph("|")`],
+    [Enter!, `messages(message(message_from("|"), message_text))`, `paragraph("|")`],
+    [Tab!, `messages(message(message_from("A|nna"), message_text("Come in")))`, `messages(message(message_from("Anna"), message_text("|Come in")))`],
+    [Enter!, `verse(verse_line("a|b"))`, `verse(verse_line("a"), verse_line("|b"))`],
+    [Enter!, `verse(verse_line("a"), verse_line("|"))`, `verse(verse_line("a")), paragraph("|")`],
+    [Enter!, `verse(verse_line("|"), verse_line("a"))`, `verse(verse_line, verse_line("|"), verse_line("a"))`],
+    [Enter!, `bullet_list(list_item(paragraph("a|b")))`, `bullet_list(list_item(paragraph("a")), list_item(paragraph("|b")))`],
+    [Enter!, `table(${row(`"a"`, `"b|"`)}, ${row(`"c"`, `"d"`)})`, `table(${row(`"a"`, `"b"`)}, ${row(`"c"`, `"|d"`)})`],
+    [Tab!, `table(${row(`"a|"`, `"b"`)})`, `table(${row(`"a"`, `"|b"`)})`],
+    [Tab!, `table(${row(`"a|"`)})`, `table(${row(`"a"`)}, ${row(`"|"`)})`],
+    [back!, `table(${row(`"a"`, `"b|"`)})`, `table(${row(`"|a"`, `"b"`)})`],
+    [back!, `table(${row(`"a|"`)})`, `does not apply`],
+    [back!, `bullet_list(list_item(paragraph("a|")))`, `paragraph("a|")`],
+  ])
+})
