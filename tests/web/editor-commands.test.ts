@@ -22,6 +22,7 @@ test("verse and conversations", () => {
       `paragraph("|Anna: Come ", em("in")), paragraph("Dr. Jones: Quite|")`,
       `messages(message(message_from("Anna"), message_text("|Come ", em("in"))), message(message_from, message_text("Dr. Jones: Quite|")))`,
     ],
+    [messages(), `paragraph("|")`, `messages(message(message_from("|"), message_text))`],
     [messages(), `messages(message(message_from(" Anna"), message_text("a|b")), message(message_from, message_text))`, `paragraph("Anna: a|b"), paragraph`],
   ])
 })

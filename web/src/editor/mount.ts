@@ -11,7 +11,7 @@ import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
 import { irToDoc } from "./from-blocks.js"
 import { editorKeys } from "./keys.js"
 import { light, lighting } from "./lighting.js"
-import { drawNote, focusText, inHistory, openNote } from "./notes.js"
+import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt } from "./passages.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
@@ -20,7 +20,7 @@ import { docToIr, writtenBefore } from "./to-blocks.js"
 export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, picture, spellcheck, language } = {}) => {
   drawPicturesFrom(picture)
   const attributes = { autocorrect: "on", autocapitalize: "sentences", "aria-label": "The chapter", spellcheck: String(spellcheck !== false), lang: language ?? "" }
-  const plugins = [history(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
+  const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
     attributes,

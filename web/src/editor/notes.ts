@@ -4,7 +4,7 @@ import { baseKeymap } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
-import { EditorState, NodeSelection, Selection, type Command, type Transaction } from "prosemirror-state"
+import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from "prosemirror-state"
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
 
@@ -36,6 +36,25 @@ function leave(chapter: EditorView): true {
   chapter.focus()
   return true
 }
+
+// A note that is pressed, or selected when somebody begins to type, is written in. Typing would replace the selected sign.
+export const writingInNotes = (): Plugin =>
+  new Plugin({
+    props: {
+      handleClickOn(chapter, _, node, at, _event, isDirect) {
+        if (!isDirect || node.type.name !== "footnote") return false
+        chapter.dispatch(chapter.state.tr.setSelection(NodeSelection.create(chapter.state.doc, at)))
+        focusText(chapter)
+        return true
+      },
+      handleKeyDown(chapter, { key, ctrlKey, metaKey }) {
+        const isTyped = key.length === 1 || ["Enter", "Dead", "Process", "Unidentified"].includes(key)
+        if (!isNoteSelected(chapter.state) || !isTyped || ctrlKey || metaKey) return false
+        focusText(chapter) // the letter itself comes after this, to where the focus is
+        return key === "Enter"
+      },
+    },
+  })
 
 const fromOutside = "the chapter changed the note"
 

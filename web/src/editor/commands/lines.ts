@@ -1,6 +1,6 @@
 // Paragraphs become the lines of a poem or the messages of a conversation, and come back from them.
 import { Fragment, type Node as DocNode } from "prosemirror-model"
-import { TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import { Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
 import { around, selectedRuns } from "./blocks.js"
 
@@ -40,7 +40,10 @@ function keepSelection({ doc, selection }: EditorState, change: Transaction): Tr
     const now = after[line]
     return now ? Math.max(now.from, now.to - Math.max(0, to - position)) : position
   })
-  return change.setSelection(TextSelection.between(change.doc.resolve(anchor!), change.doc.resolve(head!)))
+  change.setSelection(TextSelection.between(change.doc.resolve(anchor!), change.doc.resolve(head!)))
+  const { $from } = change.selection
+  const isNewMessage = $from.parent.type.name === "message_text" && !$from.node(-1).textContent
+  return isNewMessage ? change.setSelection(Selection.near(change.doc.resolve($from.before(-1) + 1))) : change // who speaks comes first
 }
 
 function linesOf(doc: DocNode): { from: number; to: number }[] {

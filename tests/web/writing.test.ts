@@ -1,0 +1,73 @@
+import assert from "node:assert/strict"
+import { readFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { openBook, type Files } from "./book_page.js"
+
+const path = "manuscript/01-storm.md"
+const chapter = (text: string): Files => ({ [path]: `# The Storm\n\n${text}` })
+
+// Names of keys are pressed, "＋ Verse" is chosen in the Insert menu, everything else is typed.
+async function write(page: Page, ...keys: string[]): Promise<void> {
+  for (const key of keys) {
+    if (key.startsWith("＋ ")) {
+      await page.click("#insert-menu")
+      await page.click(`.fv-menu-row:has-text("${key.slice(2)}")`)
+    } else if (/^(Control|Shift|Enter|Tab|Escape|Backspace|Arrow\w+|Home|End)(\+.+)?$/.test(key)) await page.keyboard.press(key)
+    else await page.keyboard.type(key)
+  }
+}
+
+async function writeAtTheEnd(page: Page, ...keys: string[]): Promise<void> {
+  await page.click("#editor h1")
+  await write(page, "Control+End", ...keys)
+}
+
+// The chapter as the author sees it. What is empty is not in the file.
+const seen = (page: Page): Promise<string[]> =>
+  page.evaluate(() => {
+    const blocks = [...document.querySelectorAll<HTMLElement>("#editor .ProseMirror > *")]
+    const textOf = (block: HTMLElement): string => {
+      const lines = block.innerText.replace(/\u00a0/g, " ").split("\n")
+      return lines.map(line => line.trim()).filter(Boolean).join(" / ")
+    }
+    return blocks.map(block => `${block.tagName.toLowerCase()} ${textOf(block)}`).filter(line => !/^(p|ul|ol) $/.test(line))
+  })
+
+async function isSaved(page: Page): Promise<void> {
+  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved")
+  assert.equal(await page.evaluate(() => document.querySelector("#toast")?.classList.contains("fv-show")), false)
+}
+
+test("what an author types is saved, and reads the same afterwards", async t => {
+  const { page } = await openBook(t, { files: chapter("It was late.\n") })
+  const cases: [why: string, line: string, ...keys: string[]][] = [
+    ["abbreviations", "p Mr. Smith lives at No. 5.", "Mr. Smith lives at No. 5."],
+    ["a scene break", "p ***", "***"],
+    ["another", "p —", "—"],
+    ["another", "p #", "#"],
+    ["who is quoted", "blockquote Never. / — Anna", "Control+Shift+'", "Never.", "Enter", "— Anna", "Enter"],
+    ["an item to come", "ul bread", "Control+Shift+8", "bread", "Enter"],
+    ["a verse to come", "div The wind", "＋ Verse", "The wind", "Enter"],
+    ["a message to come", "div Anna / Where?", "＋ Conversation", "Anna", "Tab", "Where?", "Enter"],
+    ["a row to come", "table Miles / 12", "＋ Table", "Miles", "Tab", "12", "Tab", "Tab", "Tab"],
+    ["bold in italics", "p very late indeed", "Control+i", "very ", "Control+b", "late", "Control+b", " ", "Control+i", "indeed"],
+    ["a line to come", "p so", "so", "Shift+Enter"],
+    ["two of them", "p so / there", "so", "Shift+Enter", "Shift+Enter", "there"],
+    ["a year", "p 1984. It was cold.", "1984. It was cold."],
+    ["signs of Markdown", "p ~~ &copy; *a* <b> | x", "~~ &copy; *a* <b> | x"],
+    ["braces in a heading", "h2 The end {x}", "Control+Shift+2", "The end {x}"],
+    ["a note of two paragraphs", "p so", "so", "＋ Footnote", "one", "Enter", "two", "Escape"],
+  ]
+  for (const [why, line, ...keys] of cases) {
+    await writeAtTheEnd(page, "Enter", ...keys)
+    assert.equal((await seen(page)).at(-1), line, why)
+    await isSaved(page).catch(async () => assert.fail(`${why}: ${await page.getAttribute("#savestate", "title")}`))
+  }
+  const isBreak = (line: string): boolean => ["p ***", "p —", "p #"].includes(line)
+  const before = (await seen(page)).map(line => (isBreak(line) ? "div * * *" : line))
+  await page.reload()
+  await page.waitForSelector("#editor h1")
+  assert.deepEqual(await seen(page), before)
+})
