@@ -3,6 +3,8 @@ import type { Mark, Node as DocNode } from "prosemirror-model"
 import { EditorState, NodeSelection, TextSelection, type Command } from "prosemirror-state"
 import { schema } from "../../web/src/editor/schema.js"
 
+const needed: Record<string, object> = { image: { src: "x" }, inline_image: { src: "x" }, footnote: { isNote: true } }
+
 export function read(text: string): DocNode {
   const tokens = text.match(/"[^"]*"|\w+|[(),]/g)!
   const nodes = (marks: readonly Mark[]): DocNode[] => {
@@ -17,7 +19,7 @@ export function read(text: string): DocNode {
       const hasContent = tokens[0] === "("
       if (hasContent) tokens.shift()
       if (token in schema.marks) found.push(...nodes(schema.marks[token]!.create(token === "link" ? { href: "x" } : null).addToSet(marks)))
-      else found.push(schema.node(token, token.endsWith("image") ? { src: "x" } : null, hasContent ? nodes([]) : [], marks))
+      else found.push(schema.node(token, needed[token] ?? null, hasContent ? nodes([]) : [], marks))
       if (hasContent) tokens.shift()
     }
     return found

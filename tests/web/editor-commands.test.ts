@@ -1,5 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
+import { joinBackward } from "prosemirror-commands"
 import type { Command } from "prosemirror-state"
 import { commands } from "../../web/src/editor/commands.js"
 import { keys } from "../../web/src/editor/keys.js"
@@ -106,5 +107,19 @@ test("Enter and Tab do what the line needs", () => {
     [back!, `table(${row(`"a"`, `"b|"`)})`, `table(${row(`"|a"`, `"b"`)})`],
     [back!, `table(${row(`"a|"`)})`, `does not apply`],
     [back!, `bullet_list(list_item(paragraph("a|")))`, `paragraph("a|")`],
+  ])
+})
+
+test("Backspace and Delete take nothing away that the cursor isn't in", () => {
+  const { Backspace, Delete } = keys as Record<string, Command>
+  const anna = (from: string, text: string): string => `message(message_from(${from}), message_text(${text}))`
+  check([
+    [Backspace!, `messages(${anna(`"Anna"`, `"|Come"`)})`, `messages(${anna(`"Anna|"`, `"Come"`)})`],
+    [Backspace!, `messages(${anna(`"Anna"`, `"Come"`)}, message(message_from("|"), message_text))`, `messages(${anna(`"Anna"`, `"Come|"`)})`],
+    [Backspace!, `messages(${anna(`"|Anna"`, `"Come"`)})`, `messages(${anna(`"|Anna"`, `"Come"`)})`],
+    [Backspace!, `messages(message(message_from("|"), message_text))`, `paragraph("|")`],
+    [joinBackward, `paragraph, verse(verse_line("|a"))`, `paragraph("|a")`], // and no note of them
+    [Delete!, `messages(${anna(`"Anna"`, `"Come|"`)}, ${anna(`"Ben"`, `"No"`)})`, `messages(${anna(`"Anna"`, `"Come"`)}, ${anna(`"|Ben"`, `"No"`)})`],
+    [Delete!, `messages(message(message_from("|"), message_text), ${anna(`"Ben"`, `"No"`)})`, `messages(${anna(`"|Ben"`, `"No"`)})`],
   ])
 })

@@ -35,7 +35,9 @@ const seen = (page: Page): Promise<string[]> =>
     return blocks.map(block => `${block.tagName.toLowerCase()} ${textOf(block)}`).filter(line => !/^(p|ul|ol) $/.test(line))
   })
 
+// Leaving the window saves at once, and quietly.
 async function isSaved(page: Page): Promise<void> {
+  await page.evaluate(() => window.dispatchEvent(new Event("blur")))
   await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved")
   assert.equal(await page.evaluate(() => document.querySelector("#toast")?.classList.contains("fv-show")), false)
 }
@@ -70,4 +72,28 @@ test("what an author types is saved, and reads the same afterwards", async t => 
   await page.reload()
   await page.waitForSelector("#editor h1")
   assert.deepEqual(await seen(page), before)
+})
+
+test("a note is written in the chapter, undone with it, and moves whole to another one", async t => {
+  const text = "First.\n\nShe wrote it down[^1], beside ![a map](map.png).\n\n![The hills](hills.png)\n\nLast.\n\n[^1]: The *words* of the note.\n"
+  const { folder, page } = await openBook(t, { files: { ...chapter(text), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
+  const words = (): Promise<string | null> => page.textContent(".ve-footnote-note")
+  await page.click(".ve-footnote")
+  await write(page, " More.")
+  assert.equal(await words(), "The words of the note. More.")
+  await write(page, "Control+z")
+  assert.equal(await words(), "The words of the note.")
+  await write(page, "Control+y", "Escape", "!")
+  await write(page, "Control+z", "Control+z", "Control+y")
+  assert.equal(await words(), "The words of the note. More.")
+
+  await page.click("text=First.")
+  await write(page, "Home", "Shift+Control+End", "Control+x")
+  await isSaved(page)
+  await page.click("#tab-outline >> text=Calm")
+  await page.click("text=Here.")
+  await write(page, "End", "Enter", "Control+v")
+  await isSaved(page)
+  assert.equal(readFileSync(join(folder, path), "utf8"), "# The Storm\n")
+  assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), `# Calm\n\nHere.\n\n${text.replace("note.", "note. More.")}`)
 })

@@ -1,7 +1,7 @@
 // A chapter's blocks become a document to edit. Whatever the editor can't edit is carried whole in an opaque node.
 import { type Attrs, type Mark, type Node as DocNode, type NodeType } from "prosemirror-model"
 import type { Block, Inline, StyleTag } from "../api/blocks.js"
-import { schema } from "./schema.js"
+import { makeNote, schema } from "./schema.js"
 
 const { nodes, marks } = schema
 
@@ -85,7 +85,7 @@ function texts(inlines: Inline[] | null | undefined, around: readonly Mark[] = [
       case "Link":
         return texts(inline.c, marks["link"]!.create({ href: inline.href }).addToSet(around))
       case "Note":
-        return make("footnote", null, blockNodes(inline.blocks)).mark(around)
+        return makeNote(blockNodes(inline.blocks)).mark(around)
       case "InlineImage":
         return make("inline_image", { src: inline.src, alt: inline.alt ?? "" }).mark(around)
       default:

@@ -5,7 +5,7 @@ import { keymap } from "prosemirror-keymap"
 import { liftListItem, splitListItem } from "prosemirror-schema-list"
 import type { Command, Plugin } from "prosemirror-state"
 import { commands } from "./commands.js"
-import { lineBreak, nextMessage, nextVerseLine, splitHeading, toSaid } from "./commands/enter.js"
+import { lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toSaid } from "./commands/enter.js"
 import { nextRow, toCell } from "./commands/tables.js"
 import { schema } from "./schema.js"
 
@@ -34,6 +34,11 @@ export const keys: Record<string, Command> = {
   "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
   Enter: chainCommands(nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
   "Shift-Enter": lineBreak,
+  Backspace: overTheEdge(-1),
+  "Mod-Backspace": overTheEdge(-1),
+  "Shift-Backspace": overTheEdge(-1),
+  Delete: overTheEdge(1),
+  "Mod-Delete": overTheEdge(1),
 }
 
 export const editorKeys = (): Plugin => keymap(keys)

@@ -6,7 +6,8 @@ import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
 import { EditorState, NodeSelection, Selection } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
-import { clipboardSerializer } from "./carried.js"
+import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
+import { commands } from "./commands.js"
 import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
 import { irToDoc } from "./from-blocks.js"
 import { editorKeys } from "./keys.js"
@@ -26,6 +27,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     attributes,
     nodeViews: { footnote: drawNote },
     clipboardSerializer: clipboardSerializer(schema),
+    clipboardTextSerializer: clipboardText,
+    transformPasted: slice => (commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
     dispatchTransaction(transaction) {
       view.updateState(view.state.apply(transaction))
       if (transaction.docChanged) onChange?.()

@@ -3,10 +3,11 @@
 import { baseKeymap } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
-import type { Node as DocNode } from "prosemirror-model"
+import type { Node as DocNode, ResolvedPos } from "prosemirror-model"
 import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from "prosemirror-state"
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
+import { inOneLine } from "./clipboard.js"
 
 const openNotes = new WeakMap<EditorView, EditorView>()
 export const openNote = (chapter: EditorView): EditorView | undefined => openNotes.get(chapter)
@@ -37,9 +38,19 @@ function leave(chapter: EditorView): true {
   return true
 }
 
+function noteAround($at: ResolvedPos): number | null {
+  for (let depth = 1; depth <= $at.depth; ++depth) if ($at.node(depth).type.name === "footnote") return $at.before(depth)
+  return null
+}
+
 // A note that is pressed, or selected when somebody begins to type, is written in. Typing would replace the selected sign.
 export const writingInNotes = (): Plugin =>
   new Plugin({
+    // An undo in a note, or a picture looked for, would put the cursor among words that the chapter itself doesn't show.
+    appendTransaction(_transactions, _before, { tr, selection: { $from, $to } }) {
+      const at = noteAround($from) ?? noteAround($to)
+      return at === null ? null : tr.setSelection(NodeSelection.create(tr.doc, at))
+    },
     props: {
       handleClickOn(chapter, _, node, at, _event, isDirect) {
         if (!isDirect || node.type.name !== "footnote") return false
@@ -91,6 +102,7 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
       state: EditorState.create({ doc: node, plugins: [keymap(keys), keymap(baseKeymap)] }),
       dispatchTransaction: dispatch,
       attributes: { "aria-label": "Footnote" },
+      transformPasted: slice => inOneLine(slice, node.type.schema),
       handleDOMEvents: {
         mousedown: view => void (chapter.hasFocus() && view.focus()),
       },

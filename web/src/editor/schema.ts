@@ -1,9 +1,9 @@
 // What a chapter is made of while it is edited: every node and mark, how it is drawn, and the HTML it is read from. The
 // style sheet and other parts of the page rely on the classes that begin with "ve-". The order counts: the first block is
 // what fills an empty place, and marks of one text stand in the order of the marks here.
-import { Schema, type Attrs, type AttributeSpec, type MarkSpec, type NodeSpec, type TagParseRule } from "prosemirror-model"
+import { Schema, type Attrs, type AttributeSpec, type MarkSpec, type Node as DocNode, type NodeSpec, type TagParseRule } from "prosemirror-model"
 import { bulletList, listItem, orderedList } from "prosemirror-schema-list"
-import { carriedNode } from "./carried.js"
+import { carriedNode } from "./clipboard.js"
 
 // Where the page finds a picture of the manuscript. Drawing never changes the path itself.
 let addressOf = (path: string): string => path
@@ -140,7 +140,9 @@ const nodes: Record<string, NodeSpec> = {
     inline: true,
     atom: true,
     draggable: false,
-    parseDOM: [{ ...read("span.ve-footnote"), getContent: element => carriedNode(element as HTMLElement, schema)?.content ?? emptyNote() }],
+    // ProseMirror puts blocks that fit nowhere into whatever can hold them. What must be given an attribute is left alone.
+    attrs: { isNote: needed("boolean") },
+    parseDOM: [{ ...read("span.ve-footnote", () => isNote), getContent: element => carriedNode(element as HTMLElement, schema)?.content ?? makeNote().content }],
     toDOM: () => ["span", { class: "ve-footnote" }],
   },
   opaque_inline: {
@@ -197,4 +199,5 @@ const isAddress = (href: string): boolean => !/^\W*(javascript|vbscript|data):/i
 
 export const schema = new Schema({ nodes, marks })
 
-const emptyNote = () => schema.nodes["footnote"]!.createAndFill()!.content
+const isNote = { isNote: true }
+export const makeNote = (words?: DocNode[]): DocNode => schema.nodes["footnote"]!.createAndFill(isNote, words)!

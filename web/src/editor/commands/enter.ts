@@ -60,3 +60,28 @@ export const toSaid: Command = (state, dispatch) => {
   dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(from.at + from.node.nodeSize + 1))).scrollIntoView())
   return true
 }
+
+// Backspace and Delete at the edge of a name or of what was said: an empty message goes, else the cursor moves on. By
+// default they would select the neighbour as a whole, and take it out with the next press.
+export const overTheEdge =
+  (direction: 1 | -1): Command =>
+  (state, dispatch) => {
+    const message = around(state, "message")
+    const { empty, $from } = state.selection
+    const isAtEdge = $from.parentOffset === (direction < 0 ? 0 : $from.parent.content.size)
+    if (!message || !empty || !isAtEdge) return false
+    const { tr } = state
+    const conversation = around(state, "messages")!
+    const isEmpty = !hasContent(message.node)
+    if (isEmpty && conversation.node.childCount === 1) {
+      tr.replaceWith(conversation.at, conversation.at + conversation.node.nodeSize, schema.nodes["paragraph"]!.create())
+      dispatch?.(tr.setSelection(Selection.near(tr.doc.resolve(conversation.at + 1))))
+      return true
+    }
+    const next = Selection.findFrom(tr.doc.resolve(direction < 0 ? $from.before() : $from.after()), direction, true)
+    const end = conversation.at + conversation.node.nodeSize
+    if (next && next.from > conversation.at && next.from < end) tr.setSelection(next)
+    if (isEmpty) tr.delete(message.at, message.at + message.node.nodeSize)
+    dispatch?.(tr.scrollIntoView())
+    return true
+  }

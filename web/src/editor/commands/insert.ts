@@ -3,7 +3,7 @@ import type { Node as DocNode } from "prosemirror-model"
 import { NodeSelection, Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import type { SelectedPicture } from "../contract.js"
 import { focusText, isNoteSelected } from "../notes.js"
-import { schema } from "../schema.js"
+import { makeNote, schema } from "../schema.js"
 import { around } from "./blocks.js"
 
 const { nodes } = schema
@@ -70,7 +70,7 @@ export const footnote = (): Command => (state, dispatch, view) => {
   const { $from, from } = tr.selection
   if (!$from.parent.canReplaceWith($from.index(), $from.index(), nodes["footnote"]!)) return false
   if (!dispatch) return true
-  tr.replaceSelectionWith(nodes["footnote"]!.createAndFill()!, false)
+  tr.replaceSelectionWith(makeNote(), false)
   dispatch(tr.setSelection(NodeSelection.create(tr.doc, from)).scrollIntoView())
   if (view) focusText(view)
   return true
