@@ -129,4 +129,34 @@ TEST(Layout, EndsPagesBetweenRows)
     }
 }
 
+// What the text says about its own pages is true in the end.
+TEST(Layout, AnswersQuestionsOfTheText)
+{
+    struct Case {
+        std::string_view why, source, words;
+    };
+    constexpr Case cases[] = {
+        { "a place that is yet to come", "#context query(<x>).first().location().page()\n#pagebreak(weak: true)\na#pagebreak(weak: true)#metadata(none) <x>b", "3|a|b" },
+        { "a mark behind the last words", "#context query(<x>).len()\n#pagebreak(weak: true)\na#pagebreak(weak: true)#metadata(none) <x>", "1|a" },
+        { "the end of a state, and its way there", "#let s = state(\"s\", 1)\n#context [#s.get() #s.final()]\n#s.update(5)\n\n#context s.get()", "1 5|5" },
+        { "words that move what they count", "#context { for m in query(<x>) { [#m.location().page() \\ ] } }\n#pagebreak(weak: true)\n" // each gets a line
+                                             "#for i in (1,) * 12 { [#metadata(none) <x>] }\na",
+            "3|3|3|3|3|3|3|3|3|3|3|3|a" },
+        { "a code that never finds its answer", "a#context query(<x>).first()", "10: The list has only 0 items." },
+        { "the number of a paragraph", "#show par: it => { counter(\"p\").step(); context [#counter(\"p\").get().first():]; it }\na\n\nb", "1:|a|2:|b" },
+    };
+    for (auto const& [why, source, words] : cases) {
+        auto const document = compile(SmallWorld(std::string(head) + std::string(source)));
+        std::string found;
+        if (document)
+            for (auto const& page : document->pages)
+                for (auto const& word : words_on(page))
+                    found += (found.empty() ? "" : "|") + word.text;
+        else
+            for (auto const& mistake : document.error())
+                found += std::to_string(mistake.span.begin - head.size()) + ": " + mistake.message;
+        EXPECT_EQ(found, words) << why;
+    }
+}
+
 }

@@ -37,6 +37,7 @@ struct Question {
         std::size_t index = 0;
     };
     bool is_visible = false;
+    std::optional<Diagnostic> failure = {}; // of the last time that it was run
     std::vector<Invisible> invisible = {};
 };
 

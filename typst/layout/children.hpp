@@ -97,7 +97,6 @@ struct AlignChild { // what follows stands at this share of the room that its co
 struct Border { // the strokes round a block and what fills it
     std::optional<Color> fill = {};
     std::optional<Stroke> left = {}, top = {}, right = {}, bottom = {};
-    bool visible() const { return fill || left || top || right || bottom; }
 };
 
 struct OpenChild {
@@ -107,7 +106,7 @@ struct OpenChild {
     std::optional<double> height = {};
     SoftSpace above = {}, below = {};
     bool breakable = true, sticky = false;
-    Border border = {};
+    std::shared_ptr<Border const> border = {}; // null: none
 };
 struct CloseChild { };
 

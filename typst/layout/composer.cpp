@@ -28,6 +28,13 @@ Children Composer::compose(Content const& content, Styles const& styles)
     return take_children();
 }
 
+Children Composer::take_children()
+{
+    after_paragraph_ = shows_anything_ = false;
+    vertical_share_ = 0;
+    return std::exchange(children_, {});
+}
+
 void Composer::run(Content content, Styles const& styles)
 {
     Walk walk(std::move(content), styles, stage_.workshop.styles);

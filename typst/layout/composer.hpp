@@ -101,7 +101,7 @@ public:
     // Step by step. `walk` is the one that gave the step.
     void take(Walk::Step const& step, Walk& walk);
     void end_text(); // the paragraph ends here
-    Children take_children() { return std::exchange(children_, {}); }
+    Children take_children(); // what comes now begins a column of its own
     bool shows_anything() const { return text_.has_ink() || shows_anything_; } // more than marks since the children were taken
     bool inside_code() const { return !endings_.empty(); }
     void set_region(Region region) { region_ = region; }

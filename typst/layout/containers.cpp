@@ -65,13 +65,15 @@ void Composer::set(element::Block const& block)
     open.right = inset(block.inset.right);
     open.top = inset(block.inset.top);
     open.bottom = inset(block.inset.bottom);
-    open.border = {
-        .fill = block.fill,
-        .left = stroke_of(block.stroke.left, text_size()),
-        .top = stroke_of(block.stroke.top, text_size()),
-        .right = stroke_of(block.stroke.right, text_size()),
-        .bottom = stroke_of(block.stroke.bottom, text_size()),
-    };
+    auto const& stroke = block.stroke;
+    if (block.fill || stroke.left || stroke.top || stroke.right || stroke.bottom)
+        open.border = std::make_shared<Border const>(Border {
+            .fill = block.fill,
+            .left = stroke_of(stroke.left, text_size()),
+            .top = stroke_of(stroke.top, text_size()),
+            .right = stroke_of(stroke.right, text_size()),
+            .bottom = stroke_of(stroke.bottom, text_size()),
+        });
     auto const inner = Region {
         open.width.value_or(region_.width) - open.left - open.right,
         open.height ? *open.height - open.top - open.bottom : region_.height,
@@ -98,7 +100,7 @@ void Composer::set(element::Layout const& layout)
         stage_.workshop.mistakes.add(std::move(value).error());
         return;
     }
-    Composer inner(stage_, region_, kind_, pages_);
+    Composer inner(stage_, region_, kind_); // no page ends inside of it by a break
     inner.aligned_ = aligned_;
     add_container({ .above = paragraph_space(), .below = paragraph_space() }, inner.compose(display(*value, content_->span), styles_));
 }

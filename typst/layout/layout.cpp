@@ -27,7 +27,7 @@ void Layout::compose(Content const& text)
         if (sections_.size() > 1)
             section.record.ledger = Ledger(sections_[sections_.size() - 2]->record.ledger.end());
         update_records();
-        return compose_section(section, workshop_, answers_, [&](PageRun& run) {
+        return compose_section(section, Composing::New, workshop_, answers_, [&](PageRun& run) {
             flows.run([&run, this] { deal_run(run, workshop_); });
         });
     };
@@ -100,31 +100,35 @@ void Layout::carry_on_from(std::size_t index)
 
 void Layout::recompose(std::size_t index)
 {
-    auto const old = std::exchange(sections_[index], nullptr);
-    sections_[index] = std::make_unique<Section>(Section { std::move(old->opening) });
-    auto& section = *sections_[index];
-    section.record.last_element = index * numbers_of_record;
-    section.record.ledger = Ledger(old->record.ledger.start());
-    update_records();
+    // Until it is complete, questions about this section are answered from what it was before.
+    auto const old = std::move(sections_[index]);
+    auto section = std::make_unique<Section>(Section { old->opening, old->last_break });
+    section->record.last_element = index * numbers_of_record;
+    section->record.ledger = Ledger(old->record.ledger.start());
     workshop_.labels.give_back(index * numbers_of_record, (index + 1) * numbers_of_record);
     tbb::task_group flows;
-    compose_section(section, workshop_, answers_, [&](PageRun& run) {
+    compose_section(*section, Composing::Again, workshop_, answers_, [&](PageRun& run) {
         flows.run([&run, this] { deal_run(run, workshop_); });
     });
     flows.wait();
+    sections_[index] = std::move(section);
+    update_records();
 }
 
 // Runs the code once more. What shows nothing is exchanged where it stands.
 Layout::Change Layout::ask(Section& section, Question& question)
 {
     auto record = Record { .last_element = question.here.number, .ledger = Ledger(section.record.ledger.values_up_to(question.here.number)) };
-    auto stage = Stage { .workshop = workshop_, .answers = answers_, .record = record };
+    auto const area = section.opening.style->text_area();
+    auto stage = Stage { .workshop = workshop_, .answers = answers_, .record = record, .text_area = { area.width, area.height }, .page_styles = question.styles };
     Asker asker(stage, question.styles, question.here);
     auto value = question.code({}, asker);
     if (!value) {
-        workshop_.mistakes.add(std::move(value).error());
+        question.failure = std::move(value).error();
         return Change::None;
     }
+    if (question.failure)
+        return Change::Visible;
     auto const shown = display(*value, question.span);
     if (shown->hash == question.shown)
         return Change::None;
@@ -159,6 +163,10 @@ std::expected<Document, std::vector<Diagnostic>> Layout::finish()
     tbb::parallel_for(std::size_t { 0 }, pages_.size(), [&](std::size_t i) {
         add_heads(pages_[i], planned_[i], i + 1, workshop_, answers_);
     });
+    for (auto const& section : sections_)
+        for (auto const& question : section->record.questions)
+            if (question.failure)
+                workshop_.mistakes.add(*question.failure);
     if (auto mistakes = workshop_.mistakes.take(); !mistakes.empty())
         return std::unexpected(std::move(mistakes));
 
@@ -168,6 +176,10 @@ std::expected<Document, std::vector<Diagnostic>> Layout::finish()
             page.frame = without_links(page.frame, gone);
 
     auto document = Document { std::move(pages_) };
+    if (!planned_.empty()) {
+        auto const& text = *planned_.front().styles.text;
+        document.info.language = text.language + (text.region.empty() ? "" : "-" + text.region);
+    }
     for (auto const& section : sections_) {
         if (section->document.title)
             document.info.title = *section->document.title;

@@ -115,10 +115,12 @@ void Composer::set(element::Link const& link)
 void Composer::meet(Content const& content)
 {
     auto location = stage_.next_element();
-    if (stage_.trials > 0)
+    if (stage_.trials > 0) {
+        add_rider(element_mark(location)); // so that the paragraph is the same as the one that is then set
         return;
+    }
     auto label = std::string(content->label.name.view());
-    if (!label.empty())
+    if (!label.empty() && !(location.number & page_bit))
         location = stage_.workshop.labels.take(label, location.number, stage_.workshop.source).value_or(location);
     auto mark = std::make_shared<Mark>(Mark { MarkKind::Element, location, std::move(label) });
     if (auto const* metadata = content->as<element::Metadata>())
@@ -169,14 +171,19 @@ void Composer::set(element::Context const& context)
     auto const questions_before = stage_.record.questions_asked;
     Asker asker(stage_, styles_, here);
     auto value = context.code({}, asker);
+    auto const is_question = stage_.record.questions_asked != questions_before && stage_.trials == 0;
+    if (asker.asked_here())
+        add_rider(element_mark(here));
     if (!value) {
-        stage_.workshop.mistakes.add(std::move(value).error());
+        // With the answers of the pages it may yet succeed.
+        if (is_question)
+            stage_.record.questions.push_back({ context.code, styles_, here, content_->span, 0, true, std::move(value).error(), {} });
+        else
+            stage_.workshop.mistakes.add(std::move(value).error());
         return;
     }
     auto shown = display(*value, content_->span);
-    if (asker.asked_here())
-        add_rider(element_mark(here));
-    if (stage_.record.questions_asked != questions_before && stage_.trials == 0)
+    if (is_question)
         note_question(context, here, shown);
     else if (!shown->empty())
         enter_until_end(Ending::Code, std::move(shown), styles_);

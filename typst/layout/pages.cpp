@@ -6,14 +6,27 @@
 
 namespace folvane::typst {
 
+namespace {
+
+// Books are bound on the left: the inside of an odd page.
+double left_margin(PageStyle const& style, std::size_t page)
+{
+    return style.margin(page % 2 == 1 ? style.inside : style.outside);
+}
+
+}
+
 std::vector<PlannedPage> plan_pages(std::vector<std::unique_ptr<Section>> const& sections)
 {
     std::vector<PlannedPage> planned;
     auto number = std::uint64_t { 0 };
     for (auto const& section : sections)
         for (auto const& run : section->runs) {
-            if (run->empty)
+            if (run->empty) {
+                if (!planned.empty())
+                    planned.back().left_over = run.get();
                 continue;
+            }
             for (auto const& parity : run->breaks) {
                 auto const next_is_odd = planned.size() % 2 == 0;
                 if (next_is_odd != (parity.to == element::Parity::Odd))
@@ -30,10 +43,15 @@ std::vector<PlannedPage> plan_pages(std::vector<std::unique_ptr<Section>> const&
 Page text_page(PlannedPage const& planned, std::size_t page)
 {
     auto const& style = *planned.style;
-    auto const is_odd = page % 2 == 1;
+    auto const left = left_margin(style, page);
     auto frame = Frame { style.size };
     if (planned.dealt)
-        frame.items.push_back({ { style.margin(is_odd ? style.inside : style.outside), style.margin(style.top) }, Group { planned.dealt->frame } });
+        frame.items.push_back({ { left, style.margin(style.top) }, Group { planned.dealt->frame } });
+    if (planned.left_over)
+        for (auto const& child : planned.left_over->children)
+            if (auto const* rider = std::get_if<RiderChild>(&child.kind))
+                if (auto const* mark = std::get_if<std::shared_ptr<Mark const>>(&rider->rider))
+                    frame.items.push_back({ { left, style.size.height - style.margin(style.bottom) }, MarkItem { *mark } });
     return { std::make_shared<Frame const>(std::move(frame)), style.fill, style.numbering, planned.number };
 }
 
@@ -46,7 +64,7 @@ void add_heads(Page& page, PlannedPage const& planned, std::size_t number, Works
     auto record = Record { .last_element = first_number_of_page(number), .ledger = Ledger(planned.section->record.ledger.values_up_to(planned.begins_after)) };
     auto const area = style.text_area();
     auto stage = Stage { .workshop = workshop, .answers = answers, .record = record, .text_area = { area.width, area.height }, .page_styles = planned.styles };
-    auto const x = style.margin(number % 2 == 1 ? style.inside : style.outside);
+    auto const x = left_margin(style, number);
     auto const top = style.margin(style.top), bottom = style.margin(style.bottom);
 
     auto set = [&](Content const& content) {

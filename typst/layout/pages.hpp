@@ -17,6 +17,7 @@ struct PlannedPage {
     Section const* section = nullptr; // that it belongs to, or that follows it
     std::uint64_t begins_after = 0;
     std::uint64_t number = 1;
+    PageRun const* left_over = nullptr; // marks at the end of the text, which no page has followed
 };
 
 std::vector<PlannedPage> plan_pages(std::vector<std::unique_ptr<Section>> const& sections);

@@ -13,8 +13,9 @@ namespace {
 
 class SectionComposer final : public PageListener {
 public:
-    SectionComposer(Section& section, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
+    SectionComposer(Section& section, Composing composing, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
         : section_(section)
+        , is_new_(composing == Composing::New)
         , complete_(complete)
         , stage_ { .workshop = workshop, .answers = answers, .record = section.record, .page_styles = section.opening.styles }
         , composer_(stage_, {}, Composer::Kind::Page, this)
@@ -41,12 +42,17 @@ public:
 
     void page_break(element::PageBreak const& page_break) override
     {
-        auto const closes = composer_.shows_anything() || !page_break.weak;
-        if (closes)
-            close_run(false);
+        auto const ends_page = composer_.shows_anything() || !page_break.weak;
+        // Breaks that code has given come and go with its answers, so no section ends with them.
+        auto const is_own = !composer_.inside_code();
+        own_breaks_ += is_own;
+        at_end_ = is_own && (is_new_ ? ends_page : own_breaks_ == section_.last_break);
+        if (ends_page || at_end_)
+            close_run(!ends_page);
         if (page_break.to)
             breaks_.push_back({ *page_break.to, style_, stage_.page_styles });
-        at_end_ = closes && !composer_.inside_code();
+        if (at_end_)
+            section_.last_break = own_breaks_;
     }
 
     void page_settings(PageSettings const& settings, Styles const& styles) override
@@ -119,20 +125,23 @@ private:
     }
 
     Section& section_;
+    bool is_new_;
     std::function<void(PageRun&)> const& complete_;
     Stage stage_;
     Composer composer_;
     std::shared_ptr<PageStyle const> style_;
     std::vector<ParityBreak> breaks_;
     std::uint64_t begins_after_;
+    std::size_t own_breaks_ = 0;
     bool at_end_ = false;
 };
 
 }
 
-std::optional<Opening> compose_section(Section& section, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
+std::optional<Opening> compose_section(
+    Section& section, Composing composing, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete)
 {
-    auto next = SectionComposer(section, workshop, answers, complete).compose();
+    auto next = SectionComposer(section, composing, workshop, answers, complete).compose();
     auto const& start = section.record.ledger.start();
     for (auto const& key : section.record.read)
         if (auto const value = start.find(key); value != start.end())

@@ -51,6 +51,9 @@ struct Opening { // where a section begins, and the settings that are then in fo
 
 struct Section {
     Opening opening;
+    // It ends with this page break of its text, however much of it is then to be seen. None: at the end of the text, or,
+    // when it is composed for the first time, with the first break that ends a page.
+    std::optional<std::size_t> last_break = {};
     Record record = {};
     std::map<std::string, Value> relied_on = {}; // what its text has read of the sections before it
     std::vector<std::unique_ptr<PageRun>> runs = {};
@@ -59,7 +62,10 @@ struct Section {
 
 // Composes a section from its opening on. Each run of pages is handed over as soon as it is complete. Gives the opening of
 // the next section, or none at the end.
-std::optional<Opening> compose_section(Section& section, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete);
+enum class Composing { New,
+    Again }; // up to the same place as before
+std::optional<Opening> compose_section(
+    Section& section, Composing composing, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete);
 
 // Breaks the text of the run into lines, and these into pages.
 void deal_run(PageRun& run, Workshop& workshop);

@@ -75,14 +75,14 @@ public:
         if (tops_.size() <= id)
             tops_.resize(id + 1);
         tops_[id] = y;
-        auto const& border = column_.containers[id].open->border;
-        if (!border.visible())
+        auto const* border = column_.containers[id].open->border.get();
+        if (!border)
             return;
         result_.inked = true;
         borders_.push_back({ id, frame_.items.size() });
-        if (border.fill)
-            frame_.items.push_back({ {}, ShapeItem { .shape = Rect {}, .fill = border.fill } });
-        for (auto const* stroke : { &border.left, &border.top, &border.right, &border.bottom })
+        if (border->fill)
+            frame_.items.push_back({ {}, ShapeItem { .shape = Rect {}, .fill = border->fill } });
+        for (auto const* stroke : { &border->left, &border->top, &border->right, &border->bottom })
             if (*stroke)
                 frame_.items.push_back({ {}, ShapeItem { .shape = Line {}, .stroke = *stroke } });
     }
@@ -278,7 +278,7 @@ private:
         auto const left = container.x - open.left, top = tops_[id];
         auto const right = container.x + container.width + open.right;
         auto const size = Size { right - left, bottom - top };
-        if (open.border.fill) {
+        if (open.border->fill) {
             frame_.items[item].at = { left, top };
             std::get<ShapeItem>(frame_.items[item++].kind).shape = Rect { size };
         }
@@ -288,10 +288,10 @@ private:
             frame_.items[item].at = from;
             std::get<ShapeItem>(frame_.items[item++].kind).shape = Line { along };
         };
-        draw(open.border.left, { left, top }, { 0, size.height });
-        draw(open.border.top, { left, top }, { size.width, 0 });
-        draw(open.border.right, { right, top }, { 0, size.height });
-        draw(open.border.bottom, { left, bottom }, { size.width, 0 });
+        draw(open.border->left, { left, top }, { 0, size.height });
+        draw(open.border->top, { left, top }, { size.width, 0 });
+        draw(open.border->right, { right, top }, { 0, size.height });
+        draw(open.border->bottom, { left, bottom }, { size.width, 0 });
     }
 
     struct BorderPlace {

@@ -1,6 +1,6 @@
 #include "typst/layout/workshop.hpp"
 
-#include "typst/introspection/places.hpp"
+#include "folvane/base/hash.hpp"
 
 #include <algorithm>
 #include <tuple>
@@ -27,43 +27,46 @@ std::vector<Diagnostic> Mistakes::take()
 namespace {
 
 // Apart from the numbers of other elements, which are given out section by section.
-constexpr std::uint64_t label_bit = std::uint64_t { 1 } << 62;
+std::uint64_t number_of(std::string const& label)
+{
+    constexpr auto label_bit = std::uint64_t { 1 } << 62;
+    return label_bit | fnv1a_64(label) >> 2;
+}
 
 }
 
 Location LabelPlaces::of(std::string const& label, std::uint64_t source)
 {
     std::lock_guard const guard(lock_);
-    auto const number = label_bit | places_.size();
-    return { source, places_.try_emplace(label, Place { number }).first->second.number };
+    places_.try_emplace(label);
+    return { source, number_of(label) };
 }
 
 std::optional<Location> LabelPlaces::take(std::string const& label, std::uint64_t element, std::uint64_t source)
 {
     std::lock_guard const guard(lock_);
-    auto const number = label_bit | places_.size();
-    auto& place = places_.try_emplace(label, Place { number }).first->second;
-    if (place.element && *place.element < element)
+    auto& taken_by = places_[label];
+    if (taken_by && *taken_by < element)
         return std::nullopt;
-    place.element = element;
-    return Location { source, place.number };
+    taken_by = element;
+    return Location { source, number_of(label) };
 }
 
 void LabelPlaces::give_back(std::uint64_t first_element, std::uint64_t end)
 {
     std::lock_guard const guard(lock_);
-    for (auto& [label, place] : places_)
-        if (place.element && *place.element >= first_element && *place.element < end)
-            place.element.reset();
+    for (auto& [label, taken_by] : places_)
+        if (taken_by && *taken_by >= first_element && *taken_by < end)
+            taken_by.reset();
 }
 
 std::vector<Location> LabelPlaces::without_element(std::uint64_t source) const
 {
     std::lock_guard const guard(lock_);
     std::vector<Location> left;
-    for (auto const& [label, place] : places_)
-        if (!place.element)
-            left.push_back({ source, place.number });
+    for (auto const& [label, taken_by] : places_)
+        if (!taken_by)
+            left.push_back({ source, number_of(label) });
     return left;
 }
 

@@ -36,12 +36,8 @@ public:
     std::vector<Location> without_element(std::uint64_t source) const;
 
 private:
-    struct Place {
-        std::uint64_t number = 0;
-        std::optional<std::uint64_t> element = {}; // which has taken it
-    };
     std::mutex mutable lock_; // guards the places
-    std::map<std::string, Place> places_ = {};
+    std::map<std::string, std::optional<std::uint64_t>> places_ = {}; // the element that has taken each
 };
 
 struct Workshop {
