@@ -80,7 +80,7 @@ LeadWords lead_words(ir::Inlines const& inlines, std::uint64_t word_count)
         auto const* text = std::get_if<ir::Str>(&run->kind);
         if (!text) {
             words.lead.push_back(*run);
-            found += words_of(ir::plain_text({ *run })).size();
+            found += ir::count_words_in_text({ *run });
             continue;
         }
         auto const end = end_of_words(text->v, word_count, found);

@@ -22,7 +22,11 @@ std::uint64_t count_in_cells(Row const& row)
 
 }
 
-std::uint64_t count_words_in_text(Inlines const& inlines) { return words_of(plain_text(inlines)).size(); }
+std::uint64_t count_words_in_text(Inlines const& inlines)
+{
+    auto const text = plain_text(inlines);
+    return words_of(text).size();
+}
 
 std::uint64_t count_words(Blocks const& blocks)
 {

@@ -117,7 +117,8 @@ TEST(EmbeddedPages, GetManagedColourWhereItIsAskedFor)
     auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Resources<</XObject<</a 5 0 R/b 6 0 R>>>>",
         "5 0 obj <</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceRGB/BitsPerComponent 8/Length 3>> stream\nxyz\nendstream endobj\n"
         "6 0 obj <</Subtype/Image/Width 1/Height 1/ColorSpace[/Indexed/DeviceRGB 0 <112233>]/BitsPerComponent 8/Length 1>> stream\nx\nendstream endobj"));
-    EXPECT_EQ(split(with(pdf), "/DeviceRGB").size(), 3U);
+    auto const plain = with(pdf);
+    EXPECT_EQ(split(plain, "/DeviceRGB").size(), 3U);
     auto settings = readable_settings();
     settings.avoid_device_color = true;
     auto managed = with(pdf, settings);

@@ -124,12 +124,10 @@ std::uint64_t query_number(Query const& query, std::string_view key, std::uint64
 std::vector<std::string> query_list(Query const& query, std::string_view key)
 {
     auto const text = query_value(query, key);
-    std::vector<std::string> items;
-    for (auto item : split(text.value_or(""), ",")) {
-        if (text)
-            items.emplace_back(item);
-    }
-    return items;
+    if (!text)
+        return {};
+    auto const items = split(*text, ",");
+    return { items.begin(), items.end() };
 }
 
 ApiReply json_reply(Json const& value, std::uint16_t status) { return { .content_type = "application/json; charset=utf-8", .body = json_text(value), .status = status }; }
