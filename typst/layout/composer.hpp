@@ -240,6 +240,7 @@ private:
     std::shared_ptr<Paragraph> lone_text_ = {}; // becomes a paragraph should blocks follow …
     double lone_indent_ = 0; // … and is indented by this much
     std::optional<WaitingParagraph> waiting_ = {};
+    bool around_paragraph_ = false; // what is composed now comes from a show rule for paragraphs
 };
 
 // What the content would be in this region, with its lines broken. It leaves no marks and no steps behind.

@@ -62,6 +62,7 @@ void Composer::set(element::ParagraphBreak const&)
 void Composer::set(element::Par const& par)
 {
     if (waiting_ && content_->location == waiting_->location) {
+        end_text();
         emit(*std::exchange(waiting_, std::nullopt));
         return;
     }
@@ -120,7 +121,7 @@ void Composer::end_text()
         lone_text_ = text.paragraph;
         lone_indent_ = settings.first_line_indent.all ? indent : 0;
     }
-    if (kind_ == Kind::Page && aligned_ == 0)
+    if (kind_ == Kind::Page && aligned_ == 0 && !around_paragraph_)
         add_paragraph(std::move(text));
     else
         add(std::move(text));
@@ -178,8 +179,10 @@ void Composer::add_paragraph(TextChild text)
         return;
     }
     waiting_ = std::move(paragraph);
+    around_paragraph_ = true; // words of the rule itself are no paragraphs that it would speak of
     run(*std::move(shown), styles_);
     end_text();
+    around_paragraph_ = false;
     waiting_.reset();
 }
 
