@@ -1,0 +1,115 @@
+// Chapters that come, go, part and join. Whatever is typed and not saved yet is saved first.
+import * as server from "../../api/growing.js"
+import { currentFile, openFile, saveFirst } from "../../chapter/chapter.js"
+import { current } from "../../chapter/current.js"
+import { wroteItOurselves } from "../../chapter/watch.js"
+import { partOfTheBook } from "../../text/kinds.js"
+import { menu, type MenuItem } from "../../ui/menu.js"
+import { askFor, chooseAmong } from "../../ui/questions.js"
+import { openScreen } from "../../ui/screens.js"
+import { toast } from "../../ui/toast.js"
+import { oneAtATime } from "../../ui/turns.js"
+import { book, load } from "../book.js"
+import { refreshPreview } from "../preview.js"
+import { whatABookHas, writtenForYou, type Addable } from "./what-a-book-has.js"
+
+const alone = oneAtATime()
+const isWritten = ({ kind }: Addable): boolean => writtenForYou.includes(kind)
+
+const groupsOf = (itemOf: (element: Addable) => MenuItem, isOffered: (element: Addable) => boolean = () => true): MenuItem[] =>
+  whatABookHas.flatMap(({ group, kinds }, at): MenuItem[] => [...(at ? ["-" as const] : []), { heading: group }, ...kinds.filter(isOffered).map(itemOf)])
+
+export function addMenu(button: HTMLElement): void {
+  const items = groupsOf(element => ({
+    label: element.label,
+    ...(isWritten(element) ? { why: "written for you" } : {}),
+    go: () => void addElement(element),
+  }))
+  menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("reuse", "Linked sections") }])
+}
+
+async function addElement(element: Addable): Promise<void> {
+  const { kind, label } = element
+  const place = partOfTheBook(kind) === "Front matter" ? "at the end of the front matter" : "at the end"
+  const title = isWritten(element) ? "" : await askFor(`What is the new ${label.toLowerCase()} called? It goes ${place}; drag it where you want it.`, label)
+  if (title === null) return
+  await alone(async () => {
+    const answer = await server.newElement(kind, title)
+    if ("error" in answer) return toast(`Could not add it: ${answer.error}`, 6000)
+    if ("generated" in answer.value) {
+      await load()
+      refreshPreview()
+      return toast(`${label} turned on. Folvane writes it for you.`)
+    }
+    await show(answer.value.created)
+    toast(`Started ${answer.value.created}.`)
+  })
+}
+
+// A file that has just been made.
+async function show(file: string): Promise<void> {
+  wroteItOurselves(file)
+  await load()
+  if (await openFile(file)) current.editor?.focus()
+}
+
+export function kindMenu(button: HTMLElement, file: string, now: string, label: string): void {
+  const itemOf = (element: Addable): MenuItem => ({ label: element.label, ticked: element.kind === now, go: () => void changeKind(file, element, label) })
+  menu(button, groupsOf(itemOf, element => !isWritten(element)))
+}
+
+const changeKind = (file: string, { kind, label }: Addable, name: string): Promise<void> =>
+  alone(async () => {
+    if (!(await saveFirst())) return
+    const answer = await server.setElementKind(file, kind)
+    if ("error" in answer) return toast(`Could not change it: ${answer.error}`, 6000)
+    wroteItOurselves(file)
+    // Its heading has changed on disk. Words typed into the old text would meet a conflict.
+    if (file === currentFile()) await openFile(file)
+    await load()
+    refreshPreview()
+    toast(`${name} is ${/^[aeiou]/i.test(label) ? "an" : "a"} ${label.toLowerCase()} now.`)
+  })
+
+export const splitChapterHere = (): Promise<void> =>
+  alone(async () => {
+    const { editor, file } = current
+    if (!editor || !file || !(await saveFirst())) return
+    const at = editor.place()
+    if (at < 1) return toast("Put the cursor where the new chapter should start.", 5000)
+    wroteItOurselves(file)
+    const answer = await server.splitChapter(file, at)
+    if ("error" in answer) return toast(`Could not split it: ${answer.error}`, 6000)
+    await show(answer.value.created)
+    toast(`Split into “${answer.value.title}”. Rename it from its first line.`, 6000)
+  })
+
+export const joinToTheChapterBefore = (): Promise<void> =>
+  alone(async () => {
+    const { file } = current
+    if (!file || !(await saveFirst())) return
+    wroteItOurselves(file)
+    const answer = await server.joinChapter(file)
+    if ("error" in answer) return toast(`Could not join it: ${answer.error}`, 6000)
+    const { into, was_called, kept_at } = answer.value
+    await show(into)
+    const title = was_called ? " Its title is a section inside it now." : ""
+    toast(`Joined to the chapter before.${title} The file is in ${kept_at}.`, 7000)
+  })
+
+export async function removeChapter(file: string, label: string): Promise<void> {
+  const question = `Take “${label}” out of the book? The words are not deleted — the file moves to a folder called removed/, where you can fetch it back.`
+  if ((await chooseAmong(question, [{ value: "out", label: "Take it out" }])) !== "out") return
+  await alone(async () => {
+    const isOpen = file === currentFile()
+    if (isOpen && !(await saveFirst())) return // the last words belong into the file that is kept
+    wroteItOurselves(file)
+    const answer = await server.removeChapter(file)
+    if ("error" in answer) return toast(`Could not remove it: ${answer.error}`, 6000)
+    await load()
+    const first = book()?.files[0]
+    if (isOpen && first) await openFile(first)
+    else refreshPreview()
+    toast(`Out of the book. The words are in ${answer.value.kept_at}.`, 6000)
+  })
+}
