@@ -15,6 +15,7 @@ import { folvaneMenu } from "./workspace/actions.js"
 import { book, load } from "./workspace/book.js"
 import { startContents } from "./workspace/contents.js"
 import { refreshBuilt, startExport } from "./workspace/export.js"
+import { startInspector } from "./workspace/inspector/inspector.js"
 import { bookMenu, insertMenu, viewMenu } from "./workspace/menus.js"
 import { drawModes, keepTheDevice } from "./workspace/modes.js"
 import { applyPaneWidths, applySpellcheck, drawPanes, tellTheMenuBar, wireResizing } from "./workspace/panes.js"
@@ -59,6 +60,7 @@ function wire(): void {
   listenForKeys()
   startToolbar()
   startContents()
+  startInspector()
   startPreview()
   startExport()
   watchTheWindow()

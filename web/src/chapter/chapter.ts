@@ -3,6 +3,7 @@
 import { getBlocks, keepMine, saveBlocks, type ChapterBlocks } from "../api/chapters.js"
 import { getState } from "../api/book.js"
 import { load } from "../workspace/book.js"
+import { leaveWritten } from "../workspace/inspector/inspector.js"
 import { refreshPreview } from "../workspace/preview.js"
 import { byId, h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
@@ -95,7 +96,7 @@ function drawSaveState(): void {
 // Gives whether the chapter is open now.
 export async function openFile(file: string): Promise<boolean> {
   const result = await chapter.open(file)
-  if ("opened" in result) return true
+  if ("opened" in result) return leaveWritten(), true
   if ("error" in result) toast(result.error, 6000)
   if ("stayed" in result && result.stayed === "unsaved") return leaveBehind(file)
   return false
@@ -107,7 +108,9 @@ async function leaveBehind(file: string): Promise<boolean> {
     { value: "open", label: "Open it without saving" },
   ])
   if (answer !== "open") return current.editor?.focus(), false
-  return "opened" in (await chapter.open(file, "leave behind"))
+  const isOpen = "opened" in (await chapter.open(file, "leave behind"))
+  if (isOpen) leaveWritten()
+  return isOpen
 }
 
 export async function saveFile(quietly = false): Promise<void> {

@@ -7,6 +7,7 @@ import { call } from "../shell/bridge.js"
 import { openScreen, saveScreen, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { exportTheBook } from "./export.js"
+import { savePage } from "./inspector/inspector.js"
 import { startABook } from "./new-book.js"
 import { checkSpelling, resetPaneWidths, showComments, showPreview } from "./panes.js"
 
@@ -16,7 +17,7 @@ async function show(what: "build" | "review", otherwise: string): Promise<void> 
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
-  await saveScreen()
+  await Promise.all([saveScreen(), savePage()])
   markThePlace()
   return (await saveFirst()) || "what you last wrote has not been saved yet"
 }

@@ -1,7 +1,75 @@
-// The settings of a page that the program writes, in the editor's place.
+// The settings of a page that the program writes, in the editor's place: one thing is worked on at a time.
+import { getPage, setPage, type PageChange, type WrittenPage } from "../../api/details.js"
+import { saveFirst } from "../../chapter/chapter.js"
+import { byId, h } from "../../ui/elements.js"
+import { tell, when } from "../../ui/events.js"
+import { complain } from "../../ui/fields.js"
 import { toast } from "../../ui/toast.js"
+import { inTurn } from "../../ui/turns.js"
+import { load } from "../book.js"
+import { refreshPreview } from "../preview.js"
+import { makePageForm, type PageForm } from "./page-form.js"
 
-// The kind of the page that is open there, or null.
-export const inspecting = (): string | null => null
+let kind: string | null = null
+let form: PageForm | null = null
 
-export const openWritten = (_kind: string): void => toast("Folvane cannot do this yet.")
+// The kind of the page that is open here, or null.
+export const inspecting = (): string | null => kind
+
+function open(next: string | null): void {
+  kind = next
+  form = null
+  byId("inspector").hidden = !kind
+  document.querySelector<HTMLElement>(".fv-editor-wrap")!.hidden = kind !== null
+  tell("chapter opened")
+}
+
+export async function openWritten(next: string): Promise<void> {
+  if (next === kind || !(await saveFirst())) return
+  open(next)
+  byId("inspector").replaceChildren(h("p", { class: "fv-empty" }, "Reading the page…"))
+  await read()
+}
+
+export const leaveWritten = (): void => void (kind && open(null))
+
+async function read(): Promise<void> {
+  const asked = kind
+  if (!asked) return
+  const answer = await getPage(asked)
+  if (asked !== kind) return // another one was chosen meanwhile
+  if ("value" in answer) return draw(answer.value)
+  if (!form) byId("inspector").replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+}
+
+function draw(page: WrittenPage): void {
+  if (form) return form.show(page)
+  form = makePageForm(page, send)
+  byId("inspector").replaceChildren(form.element)
+  byId("inspector").scrollTop = 0
+}
+
+const changes = inTurn()
+let onTheirWay = 0
+
+// Gives whether the change is in the book file.
+async function send(change: PageChange, row?: HTMLElement): Promise<boolean> {
+  const changed = kind
+  if (!changed) return false
+  onTheirWay += 1
+  const answer = await changes(() => setPage(changed, change))
+  onTheirWay -= 1
+  const refusal = "error" in answer ? answer.error : ""
+  if (row) complain(row, refusal)
+  else if (refusal) toast(refusal, 6000)
+  if (!onTheirWay) {
+    await load()
+    refreshPreview()
+  }
+  return !refusal
+}
+
+// What is typed into a field and not sent yet; the program asks before its window goes.
+export const savePage = async (): Promise<void> => form?.save()
+
+export const startInspector = (): void => when("book changed", () => void (onTheirWay || read()))
