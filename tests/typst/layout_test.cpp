@@ -159,4 +159,21 @@ TEST(Layout, AnswersQuestionsOfTheText)
     }
 }
 
+TEST(Layout, EndsWhatMeasuresItselfForEver)
+{
+    struct Case {
+        std::string_view source, mistake;
+    };
+    constexpr Case cases[] = {
+        { "#let f() = context [#measure(f()).width #f()]\n#f()", "This measures itself over and over" },
+        { "#let f() = context table(columns: 1, f())\n#f()", "More than 8 tables lie one in another here." },
+    };
+    for (auto const& [source, mistake] : cases) {
+        auto const document = compile(SmallWorld(std::string(source)));
+        ASSERT_FALSE(document) << source;
+        EXPECT_EQ(document.error().size(), 1u) << source;
+        EXPECT_TRUE(document.error()[0].message.starts_with(mistake)) << document.error()[0].message;
+    }
+}
+
 }

@@ -11,16 +11,14 @@ namespace {
 
 // Both keep to a stack of two megabytes. No book comes near them.
 constexpr int deepest_containers = 60;
-constexpr std::size_t most_endings = 200;
+constexpr int most_endings = 200;
 
 }
 
 Children Composer::compose(Content const& content, Styles const& styles)
 {
-    if (stage_.containers == deepest_containers) {
-        stage_.workshop.mistakes.add({ content->span, "More than " + std::to_string(deepest_containers) + " containers lie one in another here." });
+    if (stage_.too_deep(stage_.containers, deepest_containers, content->span, "More than 60 containers lie one in another here."))
         return {};
-    }
     ++stage_.containers;
     run(content, styles);
     end_text();
@@ -44,8 +42,19 @@ void Composer::run(Content content, Styles const& styles)
     walk_ = outer;
 }
 
+bool Stage::too_deep(int depth, int deepest, Span span, std::string_view message)
+{
+    if (depth < deepest)
+        return false;
+    workshop.mistakes.add({ span, std::string(message) });
+    gave_up = true;
+    return true;
+}
+
 void Composer::take(Walk::Step const& step, Walk& walk)
 {
+    if (stage_.gave_up)
+        return;
     auto* outer_walk = std::exchange(walk_, &walk);
     auto const outer_content = std::exchange(content_, *step.content);
     auto const outer_styles = std::exchange(styles_, step.styles);
@@ -76,10 +85,8 @@ void Composer::enter_changed(Content const& body)
 void Composer::enter_until_end(Ending ending, Content body, Styles const& styles)
 {
     static auto const end = make_content(element::End {});
-    if (endings_.size() == most_endings) {
-        stage_.workshop.mistakes.add({ content_->span, "Too much is nested one in another here. Does this code give itself again?" });
+    if (stage_.too_deep(static_cast<int>(endings_.size()), most_endings, content_->span, "Too much is nested one in another here. Does this code give itself again?"))
         return;
-    }
     endings_.push_back(ending);
     enter(end, styles_);
     enter(std::move(body), styles);

@@ -46,9 +46,14 @@ struct Stage {
     Styles page_styles = {}; // … as are these
     int trials = 0; // measurements under way, one in another: they leave no traces
     int containers = 0; // under way, one in another
+    int tables = 0; // the same
     int list_depth = 0;
     std::vector<NoteCall>* notes_in_note = nullptr; // while a note is composed: those that it calls
 
+    bool gave_up = false; // something goes on for ever: what is left of the text is passed over
+
+    // Whether so many things lie one in another that this must be a mistake. It is then reported.
+    bool too_deep(int depth, int deepest, Span span, std::string_view message);
     Location next_element() { return { workshop.source, ++record.last_element }; }
 };
 

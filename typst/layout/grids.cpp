@@ -22,6 +22,8 @@ struct Composer::Cells {
 
 namespace {
 
+constexpr int deepest_tables = 8;
+
 // The column that holds these children wants at least this much: its longest word.
 double narrowest(Children const& children, Workshop& workshop)
 {
@@ -163,6 +165,10 @@ StackedFrame Composer::row_frame(Cells const& cells, std::size_t row, std::vecto
 
 void Composer::set_cells(Cells const& cells)
 {
+    // Each is measured before it is set, and so are those inside of it: the work doubles with every level.
+    if (stage_.too_deep(stage_.tables, deepest_tables, content_->span, "More than 8 tables lie one in another here."))
+        return;
+    ++stage_.tables;
     begin_block();
     auto const widths = column_widths(cells);
     auto const heights = row_heights(cells, widths);
@@ -173,6 +179,7 @@ void Composer::set_cells(Cells const& cells)
         rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders) }, stage_.record.last_element });
     }
     add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
+    --stage_.tables;
 }
 
 void Composer::set(element::Grid const& grid)

@@ -14,10 +14,8 @@ constexpr int deepest_trial = 60;
 
 Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region)
 {
-    if (stage.trials == deepest_trial) {
-        stage.workshop.mistakes.add({ content->span, "This measures itself over and over: what it measures asks for its own size." });
+    if (stage.too_deep(stage.trials, deepest_trial, content->span, "This measures itself over and over: what it measures asks for its own size."))
         return {};
-    }
     auto& record = stage.record;
     auto bookmark = record.ledger.bookmark();
     auto const last_element = record.last_element;
