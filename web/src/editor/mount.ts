@@ -20,7 +20,7 @@ import { docToIr, writtenBefore } from "./to-blocks.js"
 
 export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, picture, spellcheck, language } = {}) => {
   drawPicturesFrom(picture)
-  const attributes = { autocorrect: "on", autocapitalize: "sentences", "aria-label": "The chapter", spellcheck: String(spellcheck !== false), lang: language ?? "" }
+  const attributes = { autocorrect: "on", autocapitalize: "sentences", "aria-label": "The chapter", dir: "auto", spellcheck: String(spellcheck !== false), lang: language ?? "" }
   const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
