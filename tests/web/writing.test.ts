@@ -14,7 +14,7 @@ async function write(page: Page, ...keys: string[]): Promise<void> {
     if (key.startsWith("＋ ")) {
       await page.click("#insert-menu")
       await page.click(`.fv-menu-row:has-text("${key.slice(2)}")`)
-    } else if (/^(Control|Shift|Enter|Tab|Escape|Backspace|Arrow\w+|Home|End)(\+.+)?$/.test(key)) await page.keyboard.press(key)
+    } else if (/^(Control|Shift|Enter|Tab|Escape|Backspace|Delete|Arrow\w+|Home|End)(\+.+)?$/.test(key)) await page.keyboard.press(key)
     else await page.keyboard.type(key)
   }
 }
@@ -86,6 +86,14 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   await write(page, "Control+y", "Escape", "!")
   await write(page, "Control+z", "Control+z", "Control+y")
   assert.equal(await words(), "The words of the note. More.")
+
+  // What is put in while the note is open doesn't take its place, and Backspace shows it first.
+  await page.click("[data-cmd=scene]")
+  await write(page, "So")
+  assert.equal(await page.textContent(".ve-scene-break + p"), "So, beside .")
+  await write(page, "Home", "Backspace", "Backspace", "Backspace")
+  assert.equal(await words(), "The words of the note. More.")
+  await write(page, "ArrowRight", "Delete", "Delete")
 
   await page.click("text=First.")
   await write(page, "Home", "Shift+Control+End", "Control+x")

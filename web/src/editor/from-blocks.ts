@@ -1,5 +1,5 @@
 // A chapter's blocks become a document to edit. Whatever the editor can't edit is carried whole in an opaque node.
-import { type Attrs, type Mark, type Node as DocNode, type NodeType } from "prosemirror-model"
+import { Mark, type Attrs, type Node as DocNode, type NodeType } from "prosemirror-model"
 import type { Block, Inline, StyleTag } from "../api/blocks.js"
 import { makeNote, schema } from "./schema.js"
 
@@ -75,7 +75,7 @@ const rowNode = (cells: Block[][], head: boolean): DocNode => make("table_row", 
 
 const plain = (text: string | null | undefined): DocNode[] => (text ? [schema.text(text)] : [])
 
-function texts(inlines: Inline[] | null | undefined, around: readonly Mark[] = []): DocNode[] {
+function texts(inlines: Inline[] | null | undefined, around: readonly Mark[] = Mark.none): DocNode[] {
   return (inlines ?? []).flatMap((inline): DocNode | DocNode[] => {
     switch (inline.t) {
       case "Str": // the lines of a file are no lines of the page

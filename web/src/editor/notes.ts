@@ -4,7 +4,7 @@ import { baseKeymap } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode, ResolvedPos } from "prosemirror-model"
-import { EditorState, NodeSelection, Plugin, Selection, type Command, type Transaction } from "prosemirror-state"
+import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Command, type Transaction } from "prosemirror-state"
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
 import { inOneLine } from "./clipboard.js"
@@ -31,9 +31,10 @@ export function inHistory(chapter: EditorView, step: Command): true {
   return true
 }
 
+export const behindNote = ({ tr, doc, selection }: EditorState): Transaction => tr.setSelection(TextSelection.create(doc, selection.to))
+
 function leave(chapter: EditorView): true {
-  const { state } = chapter
-  chapter.dispatch(state.tr.setSelection(Selection.near(state.doc.resolve(state.selection.to))))
+  chapter.dispatch(behindNote(chapter.state))
   chapter.focus()
   return true
 }
@@ -41,6 +42,13 @@ function leave(chapter: EditorView): true {
 function noteAround($at: ResolvedPos): number | null {
   for (let depth = 1; depth <= $at.depth; ++depth) if ($at.node(depth).type.name === "footnote") return $at.before(depth)
   return null
+}
+
+// Backspace shows a note before the next press takes its words away.
+function noteBeside({ selection: { empty, $from } }: EditorState, direction: 1 | -1): number | null {
+  const node = direction < 0 ? $from.nodeBefore : $from.nodeAfter
+  if (!empty || node?.type.name !== "footnote") return null
+  return direction < 0 ? $from.pos - node.nodeSize : $from.pos
 }
 
 // A note that is pressed, or selected when somebody begins to type, is written in. Typing would replace the selected sign.
@@ -59,10 +67,19 @@ export const writingInNotes = (): Plugin =>
         return true
       },
       handleKeyDown(chapter, { key, ctrlKey, metaKey }) {
+        const beside = key === "Backspace" ? noteBeside(chapter.state, -1) : key === "Delete" ? noteBeside(chapter.state, 1) : null
+        if (beside !== null) {
+          chapter.dispatch(chapter.state.tr.setSelection(NodeSelection.create(chapter.state.doc, beside)))
+          return true
+        }
         const isTyped = key.length === 1 || ["Enter", "Dead", "Process", "Unidentified"].includes(key)
         if (!isNoteSelected(chapter.state) || !isTyped || ctrlKey || metaKey) return false
         focusText(chapter) // the letter itself comes after this, to where the focus is
         return key === "Enter"
+      },
+      handleDOMEvents: {
+        // A dead key may come without a key press of its own.
+        compositionstart: chapter => void (isNoteSelected(chapter.state) && chapter.dispatch(behindNote(chapter.state))),
       },
     },
   })

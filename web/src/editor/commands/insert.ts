@@ -2,17 +2,14 @@
 import type { Node as DocNode } from "prosemirror-model"
 import { NodeSelection, Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import type { SelectedPicture } from "../contract.js"
-import { focusText, isNoteSelected } from "../notes.js"
+import { behindNote, focusText, isNoteSelected } from "../notes.js"
 import { makeNote, schema } from "../schema.js"
 import { around } from "./blocks.js"
 
 const { nodes } = schema
 
 // Where something new goes. An open note is not replaced by it.
-function change(state: EditorState): Transaction {
-  const { tr, doc, selection } = state
-  return isNoteSelected(state) ? tr.setSelection(TextSelection.create(doc, selection.to)) : tr
-}
+const change = (state: EditorState): Transaction => (isNoteSelected(state) ? behindNote(state) : state.tr)
 
 // Writing goes on after the new block, so there is always a line.
 function writeOnAfter(tr: Transaction, block: DocNode): Transaction {
@@ -47,7 +44,7 @@ const insertBlock =
     const after = endOfWhole(state)
     if (!canHold(tr.selection, block)) return false
     if (after) tr.replaceRangeWith(after, after, block)
-    else tr.replaceSelectionWith(block)
+    else tr.replaceSelectionWith(block, false)
     dispatch?.(settle(tr, block).scrollIntoView())
     return true
   }
