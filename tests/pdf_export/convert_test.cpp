@@ -4,6 +4,7 @@
 #include "tests/pdf_export/rendered_page.hpp"
 #include "tests/typst/small_world.hpp"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
@@ -154,7 +155,10 @@ TEST(PdfExport, TellsAboutTheBook)
     for (auto const* line : { "A >> B", "Ann Lee", "Folvane ", "Sun Mar  1 09:00:00 2026", "PDF version:     1.4", "A subtitle & more" })
         EXPECT_THAT(info, HasSubstr(line));
     EXPECT_THAT(pdf_builder::output_of("pdftotext FILE -", pdf), HasSubstr("Words with “ffi” in office."));
-    EXPECT_EQ(exported(document, {}), exported(document, {})) << "the same again, to the byte";
+    auto const alone = exported(document, {});
+    auto beside = std::async(std::launch::async, [&] { return exported(document, {}); });
+    EXPECT_EQ(exported(document, {}), alone) << "the same again, to the byte";
+    EXPECT_EQ(beside.get(), alone) << "also while another is written";
 }
 
 TEST(PdfExport, LabelsPagesAsTheyArePrinted)
