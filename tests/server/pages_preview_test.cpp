@@ -30,7 +30,8 @@ TEST(PagesPreview, ShowsThePlaceWhereTheAuthorIs)
     auto typeset = typeset_of(200);
     typeset.starts = { { 3, "toc" }, { 5, "one" }, { 30, "two" } };
     typeset.openers = { { 5, "one" }, { 30, "two" } };
-    typeset.texts[6] = "“It’s late,” she said, and went to bed with- out a word.";
+    typeset.texts[6] = typeset.texts[40] = "“It’s late,” she said, and went to bed with- out a word.";
+    typeset.texts[50] = "At last the old grey mare";
     struct {
         std::string_view why;
         PrintedPageOptions options;
@@ -40,6 +41,8 @@ TEST(PagesPreview, ShowsThePlaceWhereTheAuthorIs)
         { "the last chapter to the end", { .source = "02.md" }, { 29, 40, 30 } },
         { "a page that the program writes", { .source = "kind:toc" }, { 3, 4, 3 } },
         { "a passage as its leaf", { .source = "01.md", .at = "\"It's late,\" she said, and went to bed without" }, { 7, 8, 7 } },
+        { "a passage of another chapter", { .source = "02.md", .at = "“It’s late,” she said, and went to bed" }, { 41, 42, 41 } },
+        { "a passage that goes over the page", { .source = "01.md", .at = "The old grey mare went down to the river" }, { 51, 52, 51 } },
         { "a few words say nothing", { .at = "page number" }, { 1, 12, 1 } },
         { "an unknown place", { .source = "x.md" }, { 1, 12, 1 } },
     };

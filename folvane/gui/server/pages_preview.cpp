@@ -17,20 +17,27 @@ constexpr std::size_t most_pages = 12;
 constexpr std::string_view kind_mark = "kind:";
 
 // The book prints curly quotes and hyphens at line ends, so only letters and digits are compared.
-std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset, std::string_view passage)
+std::string opening_letters(std::string_view passage, std::size_t enough_words)
 {
-    constexpr std::size_t shortest = 12, enough_words = 8;
+    constexpr std::size_t shortest = 12;
     auto const words = words_of(passage);
     std::vector<std::string> const first_words(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(enough_words, words.size())));
     auto const opening = join(first_words, " ");
-    if (character_count(opening) < shortest)
-        return std::nullopt;
-    auto const wanted = letters_and_digits(opening);
-    if (wanted.empty())
-        return std::nullopt;
-    for (std::size_t i = 0; i < typeset.texts.size(); ++i) {
-        if (letters_and_digits(typeset.texts[i]).find(wanted) != std::string::npos)
-            return i + 1;
+    return character_count(opening) < shortest ? "" : letters_and_digits(opening);
+}
+
+// A book repeats itself, so the search begins at the author's chapter. A page may end within the first words of a
+// paragraph; then fewer of them are still on it.
+std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset, std::string_view passage, std::size_t first_page)
+{
+    auto const count = typeset.texts.size();
+    for (std::size_t const enough_words : { 8, 4 }) {
+        auto const wanted = opening_letters(passage, enough_words);
+        for (std::size_t i = 0; i < count && !wanted.empty(); ++i) {
+            auto const page = (first_page - 1 + i) % count;
+            if (letters_and_digits(typeset.texts[page]).find(wanted) != std::string::npos)
+                return page + 1;
+        }
     }
     return std::nullopt;
 }
@@ -85,9 +92,9 @@ std::string text_of_page(std::vector<std::string> const& texts, std::size_t page
 std::string page_element(KeptTypeset const& kept, std::size_t page)
 {
     auto const& typeset = kept.typeset;
-    auto const is_opening = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
+    auto const has_openering = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
     return "<div class=\"page\" id=\"p" + std::to_string(page) + "\" data-opens=\"" + escaped(text_of_page(typeset.excerpts, page)) + "\" data-kind=\""
-        + (is_opening ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
+        + (has_openering ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
 }
 
 }
@@ -113,17 +120,17 @@ PageRange pages_to_show(render::pdf::Typeset const& typeset, std::span<ir::Secti
         return PageRange { first, std::max(std::min({ last, count, first + most_pages - 1 }), first), scroll_to };
     };
 
-    if (auto const page = options.at ? page_with_passage(typeset, *options.at) : std::nullopt) {
+    auto const id = options.source ? section_id_for_source(sections, *options.source) : std::nullopt;
+    auto const is_chapter = id && !options.source->starts_with(kind_mark);
+    auto const opener = is_chapter ? std::ranges::find(typeset.openers, *id, &render::pdf::PageMark::value) : typeset.openers.end();
+    auto const has_opener = opener != typeset.openers.end();
+    if (auto const page = options.at ? page_with_passage(typeset, *options.at, has_opener ? opener->page : 1) : std::nullopt) {
         auto const leaf = *page % 2 == 1 ? *page : *page - 1;
         return range(leaf, leaf + 1, *page);
     }
-    auto const id = options.source ? section_id_for_source(sections, *options.source) : std::nullopt;
-    if (id && !options.source->starts_with(kind_mark)) {
-        auto const opener = std::ranges::find(typeset.openers, *id, &render::pdf::PageMark::value);
-        if (opener != typeset.openers.end()) {
-            auto const next = opener + 1;
-            return range(std::max<std::size_t>(opener->page, 2) - 1, next == typeset.openers.end() ? count : next->page, opener->page);
-        }
+    if (has_opener) {
+        auto const next = opener + 1;
+        return range(std::max<std::size_t>(opener->page, 2) - 1, next == typeset.openers.end() ? count : next->page, opener->page);
     }
     if (id) {
         auto const start = std::ranges::find(typeset.starts, *id, &render::pdf::PageMark::value);

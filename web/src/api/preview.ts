@@ -11,5 +11,8 @@ export interface PreviewQuestion {
 export const previewAddress = ({ at, ...question }: PreviewQuestion, tag: string): string =>
   addressOf("/api/preview", { ...question, ...(at ? { at } : {}), _: tag })
 
+// Lets the server set the pages, so that a frame gets them at once.
+export const preparePreview = (question: PreviewQuestion): Promise<Answer<unknown>> => get("/api/preview", { ...question })
+
 // Whether the whole book stands ready on printed pages.
 export const previewReady = (theme: string): Promise<Answer<{ ready: boolean }>> => get("/api/preview/ready", { theme })

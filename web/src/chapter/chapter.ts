@@ -42,9 +42,9 @@ const chapter = makeOpenChapter({
 
 export const currentFile = (): string | null => current.file
 
-// What follows the text around: the toolbar, the preview.
-let selectionMoved = (): void => {}
-export const whenSelectionMoves = (run: () => void): void => void (selectionMoved = run)
+// What follows the cursor: the toolbar, the preview.
+let cursorMoved = (): void => {}
+export const whenTheCursorMoves = (run: () => void): void => void (cursorMoved = run)
 
 function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
   const pane = byId("editor")
@@ -63,8 +63,11 @@ function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
     pane.replaceChildren()
     watchForMissingPictures(pane)
     current.editor = FolvaneEditor.mount(pane, blocks ?? [], {
-      onChange: chapter.edited,
-      onSelect: () => selectionMoved(),
+      onChange: () => {
+        chapter.edited()
+        cursorMoved()
+      },
+      onSelect: () => cursorMoved(),
       picture: pictureOf,
     })
   }
@@ -86,6 +89,7 @@ function showNothing(): void {
 
 function drawSaveState(): void {
   const state = chapter.state()
+  current.savesSoon = state === "dirty" || state === "saving"
   const isRefused = state === "refused" || state === "conflict"
   const words = { closed: "", clean: "saved", dirty: "● saving…", saving: "● saving…", refused: "● not saved", conflict: "● not saved" }[state]
   const line = byId("savestate")

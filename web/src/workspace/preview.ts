@@ -1,10 +1,10 @@
 // The pages beside the text: an ebook at three widths, or the printed page. They and the editor are always on the same
 // passage, and the passage alone ties them, so it outlives a change of view and a reload.
-import { previewAddress, previewReady, type PreviewQuestion } from "../api/preview.js"
+import { preparePreview, previewAddress, previewReady, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
 import { current } from "../chapter/current.js"
 import { readerName } from "../text/kinds.js"
-import { sameWords } from "../text/words.js"
+import { bareWords, sameWords } from "../text/words.js"
 import { byId, h } from "../ui/elements.js"
 import { when } from "../ui/events.js"
 import { onScreen } from "../ui/screens.js"
@@ -19,6 +19,7 @@ let following = false // one pane is being moved, and the other must not answer
 let followEditor = remembered("folvane.follow", true)
 let sheets = "" // which printed pages are shown
 let isOwed = false // a refresh was asked for behind a screen
+let lastKey = 0 // when it was pressed
 let waiting: ReturnType<typeof setInterval> | undefined
 
 // A load comes in a frame of its own, and takes the last one's place when it is there.
@@ -27,6 +28,7 @@ interface Load {
   question: PreviewQuestion
   sheets: string
   provisional: boolean
+  start: number // how far it was scrolled when it came
 }
 let shown: Load | null = null
 let coming: Load | null = null
@@ -53,15 +55,28 @@ export function refreshPreview(): void {
     source: written ? `kind:${written}` : fileName(current.file ?? ""),
     ...(onPassage && !written ? { at: onPassage } : {}),
   }
-  begin(question)
+  if (!shown || !isSameChapter(shown.question, question)) sheets = ""
+  sayWhichBook()
+  void begin(question)
 }
+
+const isSameChapter = (one: PreviewQuestion, other: PreviewQuestion): boolean => one.device === other.device && one.source === other.source
 
 export const payThePreview = (): void => void (isOwed && refreshPreview())
 
-function begin(question: PreviewQuestion): void {
+// Pages take the browser a moment, in which it can't take a key. So in the same chapter they wait, ready on the server,
+// until nobody types.
+let begun = 0
+async function begin(question: PreviewQuestion): Promise<void> {
+  const mine = ++begun
+  if (shown && isSameChapter(shown.question, question)) {
+    await preparePreview(question)
+    while (Date.now() - lastKey < 500) await new Promise(resolve => setTimeout(resolve, 100))
+    if (mine !== begun) return
+  }
   coming?.frame.remove()
   const frame = h("iframe", { class: "fv-coming", title: "Book preview", tabindex: -1, "aria-hidden": true })
-  const load: Load = { frame, question, sheets: "", provisional: false }
+  const load: Load = { frame, question, sheets: "", provisional: false, start: 0 }
   coming = load
   frame.addEventListener("load", () => void (coming === load && arrive(load)))
   fit(frame, question.device)
@@ -72,7 +87,7 @@ function begin(question: PreviewQuestion): void {
 
 // A quick load never shows the note, and neither does one that only brings the last words along.
 function sayThePaneIsWorking(load: Load): void {
-  if (shown && isSamePlace(shown, load)) return
+  if (shown && isSameChapter(shown.question, load.question)) return
   setTimeout(() => {
     if (coming === load) say(load.question.device === "print" ? "Setting the pages…" : "Making the ebook…")
   }, 500)
@@ -108,7 +123,8 @@ function sentenceOf(answer: string): string {
 
 function takePlace(load: Load): void {
   const before = shown
-  if (before && isSamePlace(before, load)) keepScroll(before.frame, load.frame)
+  load.start = load.frame.contentWindow?.scrollY ?? 0
+  if (before) keepScroll(before, load)
   load.frame.className = ""
   load.frame.id = "preview"
   load.frame.removeAttribute("aria-hidden")
@@ -124,13 +140,9 @@ function takePlace(load: Load): void {
 }
 
 // What was typed changed the pages a little; the author's eyes stay where they were.
-const isSamePlace = ({ question: a }: Load, { question: b }: Load): boolean =>
-  a.device === b.device && a.source === b.source && sameWords(a.at ?? "", b.at ?? "")
-
-function keepScroll(from: HTMLIFrameElement, to: HTMLIFrameElement): void {
-  const top = from.contentWindow?.scrollY ?? 0
-  const pages = (frame: HTMLIFrameElement): string => [...(frame.contentDocument?.querySelectorAll(".page") ?? [])].map(page => page.id).join()
-  if (pages(from) === pages(to)) to.contentWindow?.scrollTo(0, top)
+function keepScroll(before: Load, next: Load): void {
+  const pages = ({ frame }: Load): string => [...(frame.contentDocument?.querySelectorAll(".page") ?? [])].map(page => page.id).join()
+  if (before.start === next.start && pages(before) === pages(next)) next.frame.contentWindow?.scrollTo(0, before.frame.contentWindow?.scrollY ?? 0)
 }
 
 export function fitPreview(): void {
@@ -191,6 +203,19 @@ export function stopWaitingForTheBook(): void {
   waiting = undefined
 }
 
+// The paragraph at the cursor, or the last one before it that says enough to be told from others.
+function passageHere(): string {
+  const { editor } = current
+  let passage = editor?.here() ?? ""
+  if (!editor || !passage || bareWords(passage).length >= 12) return passage
+  const { doc, selection } = editor.view.state
+  doc.nodesBetween(0, selection.from, node => {
+    if (node.isTextblock && bareWords(node.textContent).length >= 12) passage = node.textContent
+    return !node.isTextblock
+  })
+  return passage
+}
+
 let settle: ReturnType<typeof setTimeout> | undefined
 
 // Typing doesn't drag the preview along word by word.
@@ -198,7 +223,7 @@ export function followTheCursor(): void {
   if (!followEditor || following || !current.editor) return
   clearTimeout(settle)
   settle = setTimeout(() => {
-    const passage = current.editor?.here() ?? ""
+    const passage = passageHere()
     if (!passage || sameWords(passage, onPassage)) return
     onPassage = passage
     tellThePreview(passage)
@@ -212,11 +237,14 @@ function moving(move: () => void): void {
   setTimeout(() => (following = false), 300)
 }
 
-// Printed pages are pictures, and only a few of them are here: they are asked for again.
+// Printed pages are pictures, and only a few of them are here: they are asked for again. What was just typed is on them
+// after the save, which asks too.
 function tellThePreview(passage: string): void {
-  if (device === "print") return refreshPreview()
+  if (device === "print") return current.savesSoon ? undefined : refreshPreview()
   moving(() => shown?.frame.contentWindow?.postMessage({ folvane: "preview", goTo: passage }, "/"))
 }
+
+let light: ReturnType<typeof setTimeout> | undefined
 
 // Only the open chapter is searched: the page has no other one's words.
 function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
@@ -224,11 +252,12 @@ function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
   if (following || !passage || !editor) return
   moving(() => {
     const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.point(passage, true)
-    onPassage = (isFound && editor.here()) || passage
+    onPassage = (isFound && passageHere()) || passage
     if (isFound) editor.focus()
     else toast("Those words are not in the chapter that is open.")
   })
-  setTimeout(() => editor.point("", false), 2600) // the light says where, and goes away
+  clearTimeout(light)
+  light = setTimeout(() => editor.point("", false), 2600) // it says where, and goes away
 }
 
 interface PreviewMessage {
@@ -266,7 +295,9 @@ export function startPreview(): void {
     sayWhichBook()
     followTheCursor()
   })
+  byId("editor").addEventListener("keydown", () => (lastKey = Date.now()), true)
   when("chapter opened", () => {
+    clearTimeout(settle)
     onPassage = ""
     refreshPreview()
   })

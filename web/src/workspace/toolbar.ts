@@ -2,7 +2,7 @@
 import type { Command } from "prosemirror-state"
 import type { Alignment } from "../api/blocks.js"
 import { current } from "../chapter/current.js"
-import { whenSelectionMoves } from "../chapter/chapter.js"
+import { whenTheCursorMoves } from "../chapter/chapter.js"
 import type { MarkName } from "../editor/contract.js"
 import { oneTabStop } from "../ui/arrows.js"
 import { byId } from "../ui/elements.js"
@@ -92,14 +92,17 @@ export function startToolbar(): void {
     const button = (event.target as Element).closest<HTMLElement>("[data-cmd]")
     if (button) doToTheText(button.dataset["cmd"] ?? "")
   })
+  let isDue = false
   const look = (): void => {
+    isDue = false
     drawToolbar()
     drawPictureBar()
     settle()
   }
-  whenSelectionMoves(() => {
-    look()
-    followTheCursor()
+  whenTheCursorMoves(() => {
+    if (!isDue) requestAnimationFrame(look) // once for each picture on the screen, however quickly somebody types
+    isDue = true
+    if (byId("editor").contains(document.activeElement)) followTheCursor()
   })
   when("chapter opened", look)
 }

@@ -29,7 +29,7 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
   const { page } = await openBook(t, { copyOf: "tests/data/books/sherlock" })
   await showPrintedPages(page)
   let loads = 0
-  page.on("request", request => void (request.url().includes("/api/preview?") && ++loads))
+  page.on("request", request => void (request.isNavigationRequest() && ++loads))
 
   const paragraphs = page.locator("#editor .ProseMirror > p")
   await paragraphs.nth(60).click()
@@ -44,7 +44,8 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
 
   for (const title of ["The Redheaded League", "A Case of Identity"]) {
     await page.click(`#tab-outline .fv-item:has-text("${title}")`)
-    await page.waitForTimeout(3000)
+    await page.waitForFunction(title => document.getElementById("preview-where")?.textContent?.startsWith(`${title} · print pages`), title)
+    await page.waitForTimeout(500)
     loads = 0
     const pages = page.frameLocator("#preview").locator(".page")
     const count = await pages.count()
