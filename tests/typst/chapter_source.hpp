@@ -1,6 +1,7 @@
 // Writes plain Markdown chapters as one source, in the forms in which books are written.
 #pragma once
 
+#include "folvane/base/files.hpp"
 #include "folvane/base/text.hpp"
 
 #include <algorithm>
@@ -93,6 +94,16 @@ inline std::string source_of_chapters(std::string_view sample, std::vector<std::
     auto const text = sample.find("#vn-recto-break()", contents_end);
     auto source = std::string(sample.substr(0, contents)) + written.contents + "]\n";
     return source.append(sample.substr(contents_end, text - contents_end)) + written.text;
+}
+
+// A book of 104,000 words.
+inline std::string sample_novel(std::string const& project)
+{
+    std::vector<std::string> chapters;
+    auto const names = files::read_dir(project + "/tests/data/books/sherlock/manuscript");
+    for (auto const& name : *names)
+        chapters.push_back(*files::read(name));
+    return source_of_chapters(*files::read(project + "/tests/data/typst/plain.typ"), chapters);
 }
 
 // The gaps in front of paragraphs stand in one line: #let vn-fill = ("7": 12.00, "12": 3.50)

@@ -1,5 +1,4 @@
 // A whole novel, looked at as a printer would: lines on the grid, chapters on right-hand pages, no lonely lines.
-#include "folvane/base/files.hpp"
 #include "tests/typst/chapter_source.hpp"
 #include "tests/typst/page_words.hpp"
 #include "tests/typst/small_world.hpp"
@@ -20,13 +19,7 @@ constexpr double line_step = 15.768, first_baseline = 62.1, left_of_odd_pages = 
 
 std::string const& novel()
 {
-    static auto const source = [] {
-        auto const files = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript");
-        std::vector<std::string> chapters;
-        for (auto const& path : *files)
-            chapters.push_back(*files::read(path));
-        return source_of_chapters(*files::read(FOLVANE_SOURCE "/tests/data/typst/plain.typ"), chapters);
-    }();
+    static auto const source = sample_novel(FOLVANE_SOURCE);
     return source;
 }
 
