@@ -44,11 +44,11 @@ public:
 
     void show(text::cid_font::UsedGlyph const& glyph, Place place)
     {
-        constexpr double farthest = 10'000;
+        constexpr double farthest = 10'000, nearest = 1.5; // what nobody sees isn't worth the bytes
         auto gap = place.x - viewer_.x;
         if (!is_placed_ || place.y != viewer_.y || std::abs(gap) > farthest)
             start_at(place);
-        else if (std::abs(gap) >= 0.5)
+        else if (std::abs(gap) >= nearest)
             adjust(std::round(gap));
 
         // An old reader takes no more than 8,191 entries in one list.
