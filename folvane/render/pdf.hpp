@@ -17,6 +17,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -107,6 +108,7 @@ struct SettingInputs {
     std::uint64_t first_page = 1; // counts only when sections are named
     std::uint64_t front_pages = 0; // of front matter before this piece, when the count of pages runs on from it
     Typesetter const* typesetter = nullptr; // null: the real one
+    std::stop_token stop = {}; // looked at before each layout
 };
 
 struct Typesetter { // all that balancing needs of the world, so tests can bring a toy
@@ -158,7 +160,7 @@ struct Typeset {
     std::vector<std::string> folios = {}; // the page number printed on it, or nothing
     Size page_size = {};
 };
-Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder);
+Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder, std::stop_token stop = {}); // fails when it is stopped
 
 // — Long books —
 

@@ -39,6 +39,8 @@ std::string write_source(SettingInputs const& inputs, LayoutFixes const& fixes)
 
 Result<Setting> set_source(SettingInputs const& inputs, LayoutFixes fixes, std::string source, std::string_view label)
 {
+    if (inputs.stop.stop_requested())
+        return fail("These pages are no longer wanted.");
     auto document = TRY(typesetter_of(inputs).compile(inputs, source, label));
     auto measures = measure(document, inputs.book->sections, *inputs.theme);
     return Setting { std::move(document), std::move(fixes), std::move(source), std::move(measures) };

@@ -60,7 +60,7 @@ std::string printed_number(PageLines const& lines, double body_size, Band band)
 
 }
 
-Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder)
+Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder, std::stop_token stop)
 {
     typst::SharedWork const shared_work;
     ChapterMeasureCache measured;
@@ -70,6 +70,7 @@ Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path cons
         .theme = &theme,
         .book_folder = book_folder,
         .root_folder = common_root(book_folder, book_folder),
+        .stop = std::move(stop),
     };
     auto setting = TRY(set_book(inputs, {}, "first"));
     TRY(balance(setting, inputs, {}));
