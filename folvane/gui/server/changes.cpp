@@ -2,10 +2,10 @@
 
 #include "folvane/base/files.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"
 
 #include <algorithm>
-#include <iostream>
 #include <nlohmann/json.hpp>
 
 namespace folvane::gui::server {
@@ -112,8 +112,8 @@ void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_f
                     log->record(changed_names(*before, *now));
                 before = *std::move(now);
             }
-        } catch (std::exception const& fault) {
-            std::cerr << "Fault while watching a book folder: " << fault.what() << '\n';
+        } catch (...) {
+            log_fault("watching a book folder");
         }
         std::unique_lock lock(pause_mutex);
         pause.wait_for(lock, stop, between_looks, [] { return false; });

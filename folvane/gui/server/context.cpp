@@ -4,9 +4,9 @@
 #include "folvane/base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/gui/server/faults.hpp"
 
 #include <algorithm>
-#include <iostream>
 
 namespace folvane::gui::server {
 
@@ -37,8 +37,8 @@ Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path con
     std::thread([folder = context->folder, kept = context->kept, pending = context->pending] {
         try {
             typeset_on_open(folder, kept, pending);
-        } catch (std::exception const& fault) {
-            std::cerr << "Fault while loading a book: " << fault.what() << '\n';
+        } catch (...) {
+            log_fault("loading a book");
         }
     }).detach();
     return context;

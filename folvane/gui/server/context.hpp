@@ -40,7 +40,8 @@ struct BookContext {
     std::shared_ptr<ChangeLog> change_log = std::make_shared<ChangeLog>();
     std::shared_ptr<KeptTypesets> kept = std::make_shared<KeptTypesets>();
     std::shared_ptr<PendingTypesets> pending = std::make_shared<PendingTypesets>();
-    std::shared_ptr<PrintSlots> print = std::make_shared<PrintSlots>();
+    std::shared_ptr<PrintResult> print_result = std::make_shared<PrintResult>();
+    std::shared_ptr<CostSweep> cost_sweep = std::make_shared<CostSweep>();
     LoadedBook loaded;
 
     // Held while chapter files change, from the first reading to the last write.

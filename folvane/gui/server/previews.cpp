@@ -22,6 +22,7 @@ void keep_opening(ir::Section& section)
 
 Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& question)
 {
+    auto const turn = context.pending->next_turn();
     auto const project = TRY(project::open(context.folder));
     auto const whole = TRY(current_book(context, project));
     auto const theme = TRY(project::load_theme(project, question.theme));
@@ -33,21 +34,21 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     if (kept_whole)
         return write_pages(*kept_whole, *whole, options);
     if (!question.alone)
-        spawn_render_job(context.kept, context.pending, whole, theme, project.root, fingerprint);
+        spawn_render_job({ whole, project.root, theme_name, theme, fingerprint, turn, context.pending, context.kept });
 
     // Until the whole book is set, the author sees the chapter.
     auto const id = question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
     auto const section = id ? std::ranges::find(whole->sections, *id, &ir::Section::id) : whole->sections.end();
-    auto const extent = section != whole->sections.end() && section->source ? Extent::OneChapter : Extent::WholeBook;
     auto book = *whole;
-    if (extent == Extent::OneChapter) {
+    if (section != whole->sections.end() && section->source) {
         keep_only_section(book.sections, *id);
         if (question.alone)
             keep_opening(book.sections.front());
-        options.provisional = !question.alone;
     }
-
     auto const own_fingerprint = project::fingerprint(book, theme_name, theme);
+    auto const extent = own_fingerprint == fingerprint ? Extent::WholeBook : Extent::OneChapter; // a book may be a single chapter
+    options.provisional = extent == Extent::OneChapter && !question.alone;
+
     auto kept = context.kept->find(own_fingerprint);
     if (!kept) {
         auto typeset = TRY(typeset_for_screen(book, theme, project.root));

@@ -3,6 +3,7 @@
 
 namespace folvane::gui::server {
 
-struct PrintSlots { };
+struct PrintResult { };
+struct CostSweep { };
 
 }

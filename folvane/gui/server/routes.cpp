@@ -1,10 +1,10 @@
 #include "folvane/gui/server/routes.hpp"
-#include "folvane/base/internal_fault.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/borrowed_pages.hpp"
 #include "folvane/gui/server/changes.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/faults.hpp"
 #include "folvane/gui/server/history.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/review.hpp"
@@ -12,7 +12,6 @@
 
 #include <algorithm>
 #include <array>
-#include <iostream>
 
 namespace folvane::gui::server {
 
@@ -232,15 +231,12 @@ Result<ApiReply> route_api_request(ApiRequest const& request)
 
 ApiReply answer_through(Result<ApiReply> (*route)(ApiRequest const&), ApiRequest const& request)
 {
-    std::string fault = "something that is no exception was thrown";
     try {
         auto reply = route(request);
         return reply ? *std::move(reply) : error_reply(full_text(reply.error()), 400);
-    } catch (std::exception const& exception) {
-        fault = exception.what();
     } catch (...) {
+        log_fault("answering " + request.path);
     }
-    std::cerr << "Fault while answering " + request.path + ": " + fault + "\n";
     return error_reply("Folvane hit a bug reading this (" + request.path + "). Nothing was written. The details are in the log.", 400);
 }
 

@@ -1,10 +1,10 @@
 #include "folvane/gui/server/typesets.hpp"
 
+#include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"
 #include "typst/svg.hpp"
 
 #include <algorithm>
-#include <iostream>
 #include <thread>
 
 namespace folvane::gui::server {
@@ -13,28 +13,12 @@ namespace {
 
 constexpr std::size_t most_kept = 5;
 
-// Takes the fingerprint out again however the typeset ends; else that preview would never come.
-class PendingGuard {
-public:
-    PendingGuard(PendingTypesets& pending, std::uint64_t fingerprint)
-        : pending_(pending)
-        , fingerprint_(fingerprint)
-    {
-    }
-    ~PendingGuard() { pending_.end(fingerprint_); }
-    PendingGuard(PendingGuard const&) = delete;
-    PendingGuard& operator=(PendingGuard const&) = delete;
-
-private:
-    PendingTypesets& pending_;
-    std::uint64_t fingerprint_;
-};
-
-std::shared_ptr<KeptTypeset const> set_whole_book(PendingTypesets& pending, ir::Book const& book, Theme theme, std::filesystem::path const& root, std::uint64_t fingerprint)
+void render_preview_job(RenderJob job, PendingTypesets::Running running)
 {
-    PendingGuard const guard(pending, fingerprint);
-    auto typeset = typeset_for_screen(book, std::move(theme), root);
-    return typeset ? std::make_shared<KeptTypeset const>(*std::move(typeset), fingerprint, Extent::WholeBook) : nullptr;
+    auto typeset = typeset_for_screen(*job.book, std::move(job.theme), job.root, running->get_token());
+    running = nullptr; // a typeset that failed begins anew with the next request
+    if (typeset)
+        job.kept->keep(std::make_shared<KeptTypeset const>(*std::move(typeset), job.fingerprint, Extent::WholeBook));
 }
 
 }
@@ -78,40 +62,53 @@ std::size_t KeptTypesets::size() const
     return typesets_.size();
 }
 
-bool PendingTypesets::begin(std::uint64_t fingerprint)
+std::uint64_t PendingTypesets::next_turn()
 {
     std::lock_guard const lock(mutex_);
-    return fingerprints_.insert(fingerprint).second;
+    return ++last_turn_;
 }
 
-void PendingTypesets::end(std::uint64_t fingerprint)
+PendingTypesets::Running PendingTypesets::begin(std::uint64_t fingerprint, std::string_view theme_name, std::uint64_t turn)
 {
     std::lock_guard const lock(mutex_);
-    fingerprints_.erase(fingerprint);
+    std::erase_if(typesets_, [](Entry const& entry) { return entry.running.expired(); });
+    for (auto& entry : typesets_) {
+        if (entry.fingerprint == fingerprint)
+            entry.turn = std::max(entry.turn, turn);
+        if (entry.fingerprint == fingerprint || (entry.theme_name == theme_name && entry.turn > turn))
+            return nullptr;
+    }
+    std::erase_if(typesets_, [&](Entry const& entry) {
+        auto const outdated = entry.theme_name == theme_name ? entry.running.lock() : nullptr;
+        return outdated && outdated->request_stop();
+    });
+    auto running = std::make_shared<std::stop_source>();
+    typesets_.push_back({ fingerprint, std::string(theme_name), turn, running });
+    return running;
 }
 
 std::size_t PendingTypesets::size() const
 {
     std::lock_guard const lock(mutex_);
-    return fingerprints_.size();
+    return static_cast<std::size_t>(std::ranges::count_if(typesets_, [](Entry const& entry) { return !entry.running.expired(); }));
 }
 
-Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root)
+Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root, std::stop_token stop)
 {
     theme::set_at_path(theme, "page.bleed", { "0in" });
-    return render::pdf::typeset_book(book, theme, root);
+    return render::pdf::typeset_book(book, theme, root, std::move(stop));
 }
 
-void spawn_render_job(std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending, std::shared_ptr<ir::Book const> book, Theme theme, std::filesystem::path root, std::uint64_t fingerprint)
+void spawn_render_job(RenderJob job)
 {
-    if (!pending->begin(fingerprint))
+    auto running = job.pending->begin(job.fingerprint, job.theme_name, job.turn);
+    if (!running)
         return;
-    std::thread([=, theme = std::move(theme)]() mutable {
+    std::thread([job = std::move(job), running = std::move(running)]() mutable {
         try {
-            if (auto typeset = set_whole_book(*pending, *book, std::move(theme), root, fingerprint))
-                kept->keep(std::move(typeset));
-        } catch (std::exception const& fault) {
-            std::cerr << "Fault while setting a preview: " << fault.what() << '\n';
+            render_preview_job(std::move(job), std::move(running));
+        } catch (...) {
+            log_fault("setting a preview");
         }
     }).detach();
 }
@@ -119,6 +116,7 @@ void spawn_render_job(std::shared_ptr<KeptTypesets> kept, std::shared_ptr<Pendin
 // A book that can't be loaded says so at the first request.
 void typeset_on_open(std::filesystem::path const& folder, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
 {
+    auto const turn = pending->next_turn();
     auto const project = project::open(folder);
     if (!project)
         return;
@@ -126,8 +124,9 @@ void typeset_on_open(std::filesystem::path const& folder, std::shared_ptr<KeptTy
     auto theme = project::load_theme(*project);
     if (!book || !theme)
         return;
-    auto const fingerprint = project::fingerprint(*book, project::theme_name(*project), *theme);
-    spawn_render_job(std::move(kept), std::move(pending), std::make_shared<ir::Book const>(*std::move(book)), *std::move(theme), project->root, fingerprint);
+    auto const theme_name = project::theme_name(*project);
+    auto const fingerprint = project::fingerprint(*book, theme_name, *theme);
+    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project->root, theme_name, *std::move(theme), fingerprint, turn, std::move(pending), std::move(kept) });
 }
 
 }

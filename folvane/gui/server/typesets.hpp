@@ -11,8 +11,9 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <set>
+#include <stop_token>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::gui::server {
@@ -54,23 +55,48 @@ private:
     std::vector<std::shared_ptr<KeptTypeset const>> typesets_; // oldest first, at most five
 };
 
-// The fingerprints that are being set at this moment.
+// What is being set at this moment. Every save makes another book to set, so in each style only the newest is set to
+// its end.
 class PendingTypesets {
 public:
-    bool begin(std::uint64_t fingerprint); // false: somebody is at it
-    void end(std::uint64_t fingerprint);
+    // A typeset is under way for as long as somebody holds this. It is asked to stop when a newer one begins.
+    using Running = std::shared_ptr<std::stop_source>;
+
+    // Taken before the book is read: so of two states of the book, the newer has the higher number.
+    std::uint64_t next_turn();
+
+    // Null when this state of the book is being set already, or a newer one.
+    Running begin(std::uint64_t fingerprint, std::string_view theme_name, std::uint64_t turn);
     std::size_t size() const;
 
 private:
-    mutable std::mutex mutex_; // of fingerprints_
-    std::set<std::uint64_t> fingerprints_;
+    struct Entry {
+        std::uint64_t fingerprint = 0;
+        std::string theme_name;
+        std::uint64_t turn = 0;
+        std::weak_ptr<std::stop_source> running;
+    };
+    mutable std::mutex mutex_; // of both
+    std::vector<Entry> typesets_;
+    std::uint64_t last_turn_ = 0;
 };
 
 // Pages for the screen have no bleed.
-Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root);
+Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root, std::stop_token stop = {});
+
+struct RenderJob {
+    std::shared_ptr<ir::Book const> book;
+    std::filesystem::path root;
+    std::string theme_name;
+    Theme theme;
+    std::uint64_t fingerprint = 0; // of the three
+    std::uint64_t turn = 0;
+    std::shared_ptr<PendingTypesets> pending;
+    std::shared_ptr<KeptTypesets> kept;
+};
 
 // Starts setting the book on a thread of its own, unless that is under way. What comes of it is found in `kept`.
-void spawn_render_job(std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending, std::shared_ptr<ir::Book const> book, Theme theme, std::filesystem::path root, std::uint64_t fingerprint);
+void spawn_render_job(RenderJob job);
 
 // Begins the first typeset of a window that opens, so the first preview is there soon.
 void typeset_on_open(std::filesystem::path const& folder, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending);
