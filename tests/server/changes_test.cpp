@@ -3,6 +3,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
 
 namespace folvane::gui::server {
 
@@ -31,33 +32,46 @@ TEST(Changes, TellReadersWhatTheyMissed)
     EXPECT_THAT(log.wait(201, none).changed, IsEmpty());
 }
 
-TEST(Changes, ReachTheWaitingPage)
+TEST(Changes, ConcernTheFilesOfTheBookAlone)
 {
     SmallBook const book;
-    auto const context = open_book_context(book.folder.path).value();
-    auto const ask = [&](std::string_view query) {
-        return answer_api_request({ .path = "/api/changes", .query = parse_query(query), .token = window_token(*context), .context = context }).body;
-    };
-    // The first look only learns what is there; the file that belongs to no pattern is not the book's.
-    std::this_thread::sleep_for(std::chrono::milliseconds(600));
-    book.write("notes.txt", "no chapter");
-    std::jthread const other_editor([&] {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        book.write("manuscript/01-storm.md", "# The Storm\n\nIt was early.\n");
-    });
-    EXPECT_EQ(ask("since=0&wait=10"), R"({"behind":false,"changed":["01-storm.md"],"generation":1})");
+    auto const folder = book.folder.path;
+    auto const before = take_snapshot(folder).value();
+    files::rename(folder / "manuscript/01-storm.md", folder / "manuscript/01-gale.md").value();
+    files::remove_file(folder / "manuscript/02-morning.md").value();
+    for (auto const* name : { "notes.txt", "themes/notes.txt", "themes/old/mine.toml" })
+        book.write(name, "not the book's");
+    book.write("themes/noir.toml", "");
+    EXPECT_THAT(changed_names(before, take_snapshot(folder).value()), ElementsAre("01-gale.md", "01-storm.md", "02-morning.md", "noir.toml"));
+}
 
-    std::jthread const closing([&] { close_book_context(*context); });
-    EXPECT_EQ(ask("since=1&wait=15"), R"({"behind":false,"changed":[],"generation":1})") << "a closed window's request doesn't wait its time out";
+TEST(Changes, ReachTheWaitingPage)
+{
+    SmallBook book;
+    book.open_window();
+    // The watcher's first look only learns what is there. Nobody knows when it takes it, so the other editor goes on saving.
+    std::jthread const other_editor([&](std::stop_token const& stop) {
+        for (int save = 0; !stop.stop_requested(); ++save) {
+            book.write("manuscript/01-storm.md", "# The Storm\n\nIt was " + std::to_string(save) + " o'clock.\n");
+            std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        }
+    });
+    auto const news = parse_json(book.get("/api/changes", "since=0&wait=20").body).value();
+    EXPECT_EQ(news["changed"], Json::array({ "01-storm.md" }));
+    EXPECT_EQ(news["generation"], 1);
 }
 
 TEST(Changes, EndWithTheirWindows)
 {
-    SmallBook const book;
     for (int i = 0; i < 50; ++i) {
-        auto const context = open_book_context(book.folder.path).value();
-        close_book_context(*context);
-        context->watcher.join();
+        SmallBook book;
+        book.open_window();
+        auto const start = std::chrono::steady_clock::now();
+        std::jthread page([&] { book.get("/api/changes", "since=9&wait=20"); });
+        close_book_context(*book.context);
+        page.join();
+        book.context->watcher.join();
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15)) << "somebody waited for a window that is gone";
     }
 }
 

@@ -1,4 +1,4 @@
-// A small book in a folder of its own, and a window's state for it without the window's threads.
+// A small book in a folder of its own, and a window's state for it. The window's threads run only if it is opened.
 #pragma once
 
 #include "folvane/base/files.hpp"
@@ -19,6 +19,16 @@ public:
         context->window_token = "token";
     }
 
+    // What is still being set runs to its end. It must not meet the end of the test program.
+    ~SmallBook()
+    {
+        close_book_context(*context);
+        while (context->kept.use_count() > 1)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+
+    void open_window() { context = open_book_context(folder.path).value(); }
+
     void write(std::string const& name, std::string_view text) const
     {
         folder.write(name, text);
@@ -26,12 +36,12 @@ public:
 
     ApiReply get(std::string path, std::string_view query = "") const
     {
-        return answer_api_request({ .path = std::move(path), .query = parse_query(query), .token = "token", .context = context });
+        return answer_api_request({ .path = std::move(path), .query = parse_query(query), .token = window_token(*context), .context = context });
     }
 
     ApiReply post(std::string path, std::string_view body = "") const
     {
-        return answer_api_request({ .is_post = true, .path = std::move(path), .token = "token", .context = context, .body = read_body(body) });
+        return answer_api_request({ .is_post = true, .path = std::move(path), .token = window_token(*context), .context = context, .body = read_body(body) });
     }
 
     TemporaryFolder folder;

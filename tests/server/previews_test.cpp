@@ -1,0 +1,92 @@
+#include "tests/server/small_book.hpp"
+
+#include <gtest/gtest.h>
+
+namespace folvane::gui::server {
+
+namespace {
+
+bool is_ready(SmallBook const& book, std::string_view query = "") { return book.get("/api/preview/ready", query).body == R"({"ready":true})"; }
+
+// As the page does it: it asks again and again.
+bool becomes_ready(SmallBook const& book, std::string_view query = "")
+{
+    for (int tries = 0; tries < 1200; ++tries) {
+        if (is_ready(book, query))
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    }
+    return false;
+}
+
+std::size_t count(std::string_view text, std::string_view wanted)
+{
+    std::size_t times = 0;
+    for (auto at = text.find(wanted); at != text.npos; at = text.find(wanted, at + 1))
+        ++times;
+    return times;
+}
+
+}
+
+TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
+{
+    SmallBook book;
+    book.open_window();
+    EXPECT_TRUE(becomes_ready(book)) << "an opened book is set without being asked for";
+
+    book.write("manuscript/01-storm.md", "# The Storm\n\nIt was early.\n");
+    EXPECT_FALSE(is_ready(book));
+    constexpr auto question = "device=print&source=01-storm.md";
+    auto const first = book.get("/api/preview", question).body;
+    EXPECT_EQ(count(first, "provisional: true"), 1u);
+    EXPECT_EQ(count(first, "This chapter on its own"), 1u);
+    EXPECT_TRUE(becomes_ready(book));
+    auto const whole = book.get("/api/preview", question).body;
+    EXPECT_EQ(count(whole, "provisional: false"), 1u);
+    EXPECT_EQ(count(whole, "This chapter on its own"), 0u);
+}
+
+TEST(Previews, ShowWordsAndPicturesOfTheBookAsNothingElse)
+{
+    SmallBook const book;
+    book.write("figures/map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"><script>parent.document.title=7</script><rect width="90" height="90"/></svg>)");
+    book.write("manuscript/01-storm.md", "# The Storm\n\na\\<script>b\\<script>parent.document.title=7\\</script>\n\n![A map](../figures/map.svg)\n");
+    auto const reply = book.get("/api/preview", "device=print&alone=1&source=01-storm.md");
+    EXPECT_EQ(count(reply.body, "&lt;script>b&lt;script>parent.document"), 1u) << "the page opens with these words";
+    EXPECT_EQ(count(reply.body, "href=\"data:image/svg+xml;base64,"), 1u);
+    EXPECT_EQ(count(reply.body, "<script"), 2u);
+    EXPECT_EQ(count(reply.body, "<script nonce="), 2u);
+}
+
+TEST(Previews, KeepFiveStyles)
+{
+    SmallBook const book;
+    for (auto const* style : { "athenaeum", "chapbook", "folio", "lantern", "noir", "quarto", "verso" }) {
+        auto const theme = std::string("theme=") + style;
+        EXPECT_EQ(book.get("/api/preview", "device=print&source=01-storm.md&" + theme).status, 200);
+        EXPECT_TRUE(becomes_ready(book, theme)) << style;
+        EXPECT_LE(book.context->kept->size(), 5u);
+    }
+}
+
+TEST(PendingTypesets, GiveUpWhatIsOutdated)
+{
+    PendingTypesets pending;
+    auto const old_turn = pending.next_turn(), new_turn = pending.next_turn();
+    auto const other_style = pending.begin(1, "noir", old_turn);
+    auto const old_book = pending.begin(2, "verso", old_turn);
+    EXPECT_FALSE(pending.begin(2, "verso", old_turn)) << "somebody is at it";
+
+    auto new_book = pending.begin(3, "verso", new_turn);
+    ASSERT_TRUE(old_book && new_book && other_style);
+    EXPECT_TRUE(old_book->stop_requested());
+    EXPECT_FALSE(other_style->stop_requested());
+    EXPECT_FALSE(pending.begin(4, "verso", old_turn)) << "a slow request must not stop a newer one's pages";
+    EXPECT_EQ(pending.size(), 2u);
+
+    new_book = nullptr;
+    EXPECT_TRUE(pending.begin(3, "verso", new_turn)) << "what failed can begin again";
+}
+
+}
