@@ -48,6 +48,18 @@ PageLines within(PageLines const& all, Band band)
     return lines;
 }
 
+std::map<std::size_t, double> highest_marks(Marks marks, std::string_view label) // of each page that has some
+{
+    std::map<std::size_t, double> tops;
+    for (auto const& [mark, page, at] : marks) {
+        if (mark->label != label)
+            continue;
+        auto [top, is_first] = tops.try_emplace(page, at.y);
+        top->second = std::min(top->second, at.y);
+    }
+    return tops;
+}
+
 double deepest_baseline(PageLines const& runs, double limit)
 {
     double deepest = 0;
@@ -125,17 +137,7 @@ std::vector<PageMark> query_marks(Marks marks, std::string_view label)
     return found;
 }
 
-std::map<std::size_t, double> query_foot_marks(Marks marks)
-{
-    std::map<std::size_t, double> tops;
-    for (auto const& [mark, page, at] : marks) {
-        if (mark->label != "vn-foot")
-            continue;
-        auto [top, is_first] = tops.try_emplace(page, at.y);
-        top->second = std::min(top->second, at.y);
-    }
-    return tops;
-}
+std::map<std::size_t, double> query_foot_marks(Marks marks) { return highest_marks(marks, "vn-foot"); }
 
 std::vector<ParagraphStart> paragraph_positions(Marks marks)
 {
@@ -238,7 +240,8 @@ namespace {
 // Counts the stretches, from one paragraph's start to the next, that leave a line alone on a page.
 class LonelyLines {
 public:
-    LonelyLines(std::span<PageLines const> lines, double body_size)
+    LonelyLines(std::span<PageLines const> lines, std::map<std::size_t, double> openings, double body_size)
+        : openings_(std::move(openings))
     {
         // Headings, folios and notes are set in other sizes. Quotations stand exactly on the limit, and rounding must never count them.
         auto const limit = 0.06 * body_size - 1e-6;
@@ -287,7 +290,8 @@ private:
         }
         if (next->page == page)
             return std::nullopt;
-        auto const above_next = lines_above(next->page, next->y);
+        auto const opening = openings_.find(next->page);
+        auto const above_next = lines_above(next->page, opening == openings_.end() ? next->y : std::min(opening->second, next->y));
         if (above_next > 0 && above_next < lines_on(next->page))
             return End { next->page, above_next };
         if (next->page <= page + 1)
@@ -296,6 +300,7 @@ private:
     }
 
     std::vector<std::vector<double>> body_lines_; // of each page
+    std::map<std::size_t, double> openings_; // where a section begins: its number may be as large as the text, and is no line of it
 };
 
 }
@@ -317,7 +322,7 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
 
     measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
     measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(theme));
-    LonelyLines(measures.lines, body_size(theme)).count(measures.paragraphs, measures.counts);
+    LonelyLines(measures.lines, highest_marks(measures.marks, "vn-starts"), body_size(theme)).count(measures.paragraphs, measures.counts);
     measures.counts.uneven = measures.spreads.uneven.size();
     measures.counts.pages = pages.size();
     return measures;
