@@ -48,6 +48,7 @@ std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, 
     typst::SharedWork const shared_work;
     std::vector<GallerySample> samples(names.size());
     tbb::parallel_for(std::size_t { 0 }, names.size(), [&](std::size_t i) {
+        render::pdf::CompileMemoPause const pause;
         samples[i] = sample_of(names[i], sample, book_folder);
         if (writing == Writing::NoChapter)
             samples[i].trouble = "There is no chapter to set yet. Write one, and every style will show it here.";

@@ -77,6 +77,19 @@ public:
     CompileMemoScope& operator=(CompileMemoScope const&) = delete;
 };
 
+// What is kept belongs to a thread, not to its work: while it waits for parallel work it takes up tasks of others. So each
+// task holds one of these, and puts the thread's layouts back at its end.
+class CompileMemoPause {
+public:
+    CompileMemoPause();
+    ~CompileMemoPause();
+    CompileMemoPause(CompileMemoPause const&) = delete;
+    CompileMemoPause& operator=(CompileMemoPause const&) = delete;
+
+private:
+    std::unique_ptr<struct CompileMemo> paused_;
+};
+
 // — Balancing —
 
 struct ChapterMeasure {

@@ -5,17 +5,26 @@
 #include "folvane/base/text.hpp"
 #include "folvane/base/unicode.hpp"
 #include "folvane/render/pdf.hpp"
-#include "folvane/render/pdf/compile_memo.hpp"
 
 #include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <deque>
 #include <iostream>
 #include <map>
 #include <sstream>
 
 namespace folvane::render::pdf {
+
+struct CompileMemo {
+    struct Layout {
+        std::string source;
+        Path root_folder, book_folder;
+        typst::Document document;
+    };
+    std::deque<Layout> layouts; // the oldest first
+};
 
 namespace {
 
@@ -205,10 +214,10 @@ Result<typst::Document> compile_book(std::string const& source, Path const& root
 {
     Timing const timing(source, label);
     if (memo) {
-        auto const kept = std::ranges::find_if(*memo, [&](KeptLayout const& layout) {
+        auto const kept = std::ranges::find_if(memo->layouts, [&](CompileMemo::Layout const& layout) {
             return layout.source == source && layout.root_folder == root_folder && layout.book_folder == book_folder;
         });
-        if (kept != memo->end()) {
+        if (kept != memo->layouts.end()) {
             timing.already_set(kept->document.pages.size());
             return kept->document;
         }
@@ -220,9 +229,9 @@ Result<typst::Document> compile_book(std::string const& source, Path const& root
     if (!document)
         return fail(diagnostics_text("typesetting failed:", document.error(), source));
     if (memo) {
-        if (memo->size() == most_kept_layouts)
-            memo->pop_front();
-        memo->push_back({ source, root_folder, book_folder, *document });
+        if (memo->layouts.size() == most_kept_layouts)
+            memo->layouts.pop_front();
+        memo->layouts.push_back({ source, root_folder, book_folder, *document });
     }
     return *std::move(document);
 }

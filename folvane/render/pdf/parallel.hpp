@@ -2,8 +2,7 @@
 // first to occur counts, and no further item is begun after it.
 #pragma once
 
-#include "folvane/base/result.hpp"
-#include "folvane/render/pdf/compile_memo.hpp"
+#include "folvane/render/pdf.hpp"
 
 #include <atomic>
 #include <cstddef>
