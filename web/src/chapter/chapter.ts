@@ -107,7 +107,7 @@ export async function openFile(file: string): Promise<boolean> {
 }
 
 async function leaveBehind(file: string): Promise<boolean> {
-  const answer = await chooseAmong(`What you last wrote could not be saved: ${chapter.refusal() ?? ""}`, [
+  const answer = await chooseAmong(`What you last wrote could not be saved\n${chapter.refusal() ?? ""}`, [
     { value: "stay", label: "Stay in this chapter" },
     { value: "open", label: "Open it without saving" },
   ])

@@ -2,9 +2,12 @@
 import { h } from "./elements.js"
 import { openVeil } from "./veil.js"
 
+// What follows a line end in the question is set below it, as its reason.
 function asked(question: string, ...children: HTMLElement[]): HTMLElement {
+  const [head, why] = question.split("\n")
   return h("div", { class: "fv-asked", role: "dialog", "aria-modal": true, "aria-labelledby": "fv-question" }, [
-    h("h2", { id: "fv-question" }, question),
+    h("h2", { id: "fv-question" }, head),
+    why ? h("p", { class: "fv-why" }, why) : null,
     ...children,
   ])
 }
