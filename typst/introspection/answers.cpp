@@ -31,7 +31,7 @@ std::vector<Content> Answers::query(Selector const& selector) const
         for (auto const& element : record->elements) {
             if (!selector.matches(element.content))
                 continue;
-            add_paragraphs_before(element.content->location.number);
+            add_paragraphs_before(element.number);
             found.push_back(element.content);
         }
         add_paragraphs_before(page_bit);
@@ -46,10 +46,20 @@ Value const* Answers::final_value(std::string_view key) const
     return records_.empty() ? nullptr : records_.back()->ledger.now(key);
 }
 
+std::uint64_t Answers::number_of(Location location) const
+{
+    for (auto const* record : records_)
+        for (auto const& element : record->elements)
+            if (element.content->location == location)
+                return element.number;
+    return location.number;
+}
+
 std::optional<Value> Answers::value_before(std::string_view key, Location location) const
 {
-    auto const index = location.number / numbers_of_record;
-    return index < records_.size() ? records_[index]->ledger.before(key, location.number) : std::nullopt;
+    auto const number = number_of(location);
+    auto const index = number / numbers_of_record;
+    return index < records_.size() ? records_[index]->ledger.before(key, number) : std::nullopt;
 }
 
 }

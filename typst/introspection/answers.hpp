@@ -25,6 +25,8 @@ public:
     std::optional<Value> value_before(std::string_view key, Location location) const;
 
 private:
+    std::uint64_t number_of(Location location) const;
+
     std::uint64_t source_;
     Places places_ = {};
     std::vector<Record const*> records_ = {};

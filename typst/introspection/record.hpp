@@ -18,8 +18,9 @@
 namespace folvane::typst {
 
 struct MetElement { // one that a query finds
-    Content content; // with its location
-    std::shared_ptr<Mark> mark; // where it stands; its value may still change
+    std::uint64_t number = 0; // by which it lies among the others; its location may be that of its label
+    Content content = {}; // with its location
+    std::shared_ptr<Mark> mark = {}; // where it stands; its value may still change
 };
 
 // Code in the text that asked about places or about the whole document. It is run again after each layout.

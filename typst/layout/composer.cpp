@@ -1,6 +1,7 @@
 #include "typst/layout/composer.hpp"
 
 #include "folvane/base/language.hpp"
+#include "typst/layout/asker.hpp"
 
 #include <cmath>
 #include <utility>
@@ -40,15 +41,6 @@ void Composer::run(Content content, Styles const& styles)
     while (auto const step = walk.next())
         take(step, walk);
     walk_ = outer;
-}
-
-bool Stage::too_deep(int depth, int deepest, Span span, std::string_view message)
-{
-    if (depth < deepest)
-        return false;
-    workshop.mistakes.add({ span, std::string(message) });
-    gave_up = true;
-    return true;
 }
 
 void Composer::take(Walk::Step const& step, Walk& walk)

@@ -5,26 +5,18 @@
 // containers.cpp, shapes.cpp, grids.cpp, lists.cpp, figures.cpp, notes.cpp.
 #pragma once
 
-#include "typst/introspection/answers.hpp"
 #include "typst/layout/children.hpp"
 #include "typst/layout/flow.hpp"
+#include "typst/layout/stage.hpp"
 #include "typst/layout/text_collector.hpp"
-#include "typst/layout/workshop.hpp"
 
-#include <cstdint>
-#include <limits>
+#include <cstddef>
 #include <memory>
 #include <optional>
 #include <span>
 #include <vector>
 
 namespace folvane::typst {
-
-constexpr auto endless = std::numeric_limits<double>::infinity();
-
-struct Region { // the container: what ratios count, and where lines end
-    double width = endless, height = endless;
-};
 
 // Hears of page breaks and page settings in the text; containers have none.
 class PageListener {
@@ -35,57 +27,6 @@ public:
 
 protected:
     ~PageListener() = default;
-};
-
-// What the columns of one stretch of the document share while it is composed, on one thread.
-struct Stage {
-    Workshop& workshop;
-    Answers const& answers;
-    Record& record;
-    Region text_area = {}; // of the page, for its notes …
-    Styles page_styles = {}; // … as are these
-    int trials = 0; // measurements under way, one in another: they leave no traces
-    int containers = 0; // under way, one in another
-    int tables = 0; // the same
-    int list_depth = 0;
-    std::vector<NoteCall>* notes_in_note = nullptr; // while a note is composed: those that it calls
-
-    bool gave_up = false; // something goes on for ever: what is left of the text is passed over
-
-    // Whether so many things lie one in another that this must be a mistake. It is then reported.
-    bool too_deep(int depth, int deepest, Span span, std::string_view message);
-    Location next_element() { return { workshop.source, ++record.last_element }; }
-};
-
-// What code may ask at one place.
-class Asker final : public Surroundings {
-public:
-    Asker(Stage& stage, Styles const& styles, Location here)
-        : stage_(stage)
-        , styles_(styles)
-        , here_(here)
-    {
-    }
-    bool asked_here() const { return asked_here_; }
-
-    Styles styles() const override { return styles_; }
-    Size measure(Content const& content, std::optional<double> width) override;
-    Location here() override;
-    PagePosition position(Location location) override;
-    std::optional<std::string> page_numbering(Location location) override;
-    std::vector<Content> query(Selector const& selector) override;
-    Value state(State const& state) override;
-    Value final_state(State const& state) override;
-    std::vector<std::int64_t> counter(Counter const& counter) override;
-    std::vector<std::int64_t> counter_at(Counter const& counter, Location location) override;
-
-private:
-    Places const& places();
-
-    Stage& stage_;
-    Styles styles_;
-    Location here_;
-    bool asked_here_ = false;
 };
 
 class Composer {
@@ -180,8 +121,6 @@ private:
     void set(element::End const&);
 
     // The element at hand.
-    Content const& content() const { return content_; }
-    Styles const& styles() const { return styles_; }
     double text_size() const { return styles_.text->size; }
     double at_size(Length length) const { return length.at(text_size()); }
     double in_width(Relative length) const;
@@ -247,9 +186,6 @@ private:
     std::optional<WaitingParagraph> waiting_ = {};
     bool around_paragraph_ = false; // what is composed now comes from a show rule for paragraphs
 };
-
-// What the content would be in this region, with its lines broken. It leaves no marks and no steps behind.
-Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region);
 
 // Breaks all text among these children, also that of their notes, into lines.
 void break_lines(std::span<Child> children, Workshop& workshop);

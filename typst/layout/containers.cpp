@@ -1,4 +1,5 @@
 // Containers and spaces: what stands between paragraphs, in a box of its own, or out of the flow.
+#include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
 #include <cmath>

@@ -1,4 +1,5 @@
 // Things that stand side by side: stacks, grids and tables. A row is one frame, so that pages end between rows.
+#include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
 #include <algorithm>

@@ -1,5 +1,6 @@
 #include "typst/layout/layout.hpp"
 
+#include "typst/layout/asker.hpp"
 #include "typst/layout/frames.hpp"
 
 #include <tbb/parallel_for.h>

@@ -1,101 +1,10 @@
 // What is counted, marked and asked: links, metadata, counters, states, and the code that waits for its place.
+#include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
-#include <algorithm>
 #include <utility>
 
 namespace folvane::typst {
-
-namespace {
-
-constexpr int deepest_trial = 60;
-
-}
-
-Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region)
-{
-    if (stage.too_deep(stage.trials, deepest_trial, content->span, "This measures itself over and over: what it measures asks for its own size."))
-        return {};
-    auto& record = stage.record;
-    auto bookmark = record.ledger.bookmark();
-    auto const last_element = record.last_element;
-    ++stage.trials;
-    auto children = Composer(stage, region).compose(content, styles);
-    break_lines(children, stage.workshop);
-    --stage.trials;
-    record.last_element = last_element;
-    record.ledger.go_back(std::move(bookmark));
-    return children;
-}
-
-Size Asker::measure(Content const& content, std::optional<double> width)
-{
-    return natural_size(try_out(stage_, content, styles_, { width.value_or(endless), endless }));
-}
-
-Places const& Asker::places()
-{
-    ++stage_.record.questions_asked;
-    return stage_.answers.places();
-}
-
-Location Asker::here()
-{
-    asked_here_ = true;
-    return here_;
-}
-
-PagePosition Asker::position(Location location)
-{
-    return places().position(location);
-}
-
-std::optional<std::string> Asker::page_numbering(Location location)
-{
-    return places().numbering(location);
-}
-
-std::vector<Content> Asker::query(Selector const& selector)
-{
-    ++stage_.record.questions_asked;
-    return stage_.answers.query(selector);
-}
-
-Value Asker::state(State const& state)
-{
-    auto key = ledger_key(state);
-    auto const* value = stage_.record.ledger.now(key);
-    auto answer = value ? *value : *state.start;
-    stage_.record.read.insert(std::move(key));
-    return answer;
-}
-
-Value Asker::final_state(State const& state)
-{
-    ++stage_.record.questions_asked;
-    auto const* value = stage_.answers.final_value(ledger_key(state));
-    return value ? *value : *state.start;
-}
-
-std::vector<std::int64_t> Asker::counter(Counter const& counter)
-{
-    if (counter.kind == Counter::Kind::Page)
-        return { places().page_number(here()) };
-    auto key = ledger_key(counter);
-    auto const count = stage_.record.ledger.count(key);
-    stage_.record.read.insert(std::move(key));
-    return { count };
-}
-
-std::vector<std::int64_t> Asker::counter_at(Counter const& counter, Location location)
-{
-    if (counter.kind == Counter::Kind::Page)
-        return { places().page_number(location) };
-    ++stage_.record.questions_asked;
-    auto const value = stage_.answers.value_before(ledger_key(counter), location);
-    auto const* count = value ? value->as<std::int64_t>() : nullptr;
-    return { count ? *count : 0 };
-}
 
 void Composer::set(element::Link const& link)
 {
@@ -113,19 +22,20 @@ void Composer::set(element::Link const& link)
 void Composer::meet(Content const& content)
 {
     auto location = stage_.next_element();
+    auto const number = location.number;
     if (stage_.trials > 0) {
         add_rider(element_mark(location)); // so that the paragraph is the same as the one that is then set
         return;
     }
     auto label = std::string(content->label.name.view());
-    if (!label.empty() && !(location.number & page_bit))
-        location = stage_.workshop.labels.take(label, location.number, stage_.workshop.source).value_or(location);
+    if (!label.empty() && !(number & page_bit))
+        location = stage_.workshop.labels.take(label, number, stage_.workshop.source).value_or(location);
     auto mark = std::make_shared<Mark>(Mark { MarkKind::Element, location, std::move(label) });
     if (auto const* metadata = content->as<element::Metadata>())
         if (auto const* text = metadata->value.as<Text>())
             mark->value = text->view();
     add_rider(mark);
-    stage_.record.elements.push_back({ with_location(content, location), std::move(mark) });
+    stage_.record.elements.push_back({ number, with_location(content, location), std::move(mark) });
 }
 
 void Composer::set(element::Metadata const&)

@@ -1,4 +1,5 @@
 // Text of the column: lines, and paragraphs with their indents and rules.
+#include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
 #include <utility>
