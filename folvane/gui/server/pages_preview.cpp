@@ -92,9 +92,9 @@ std::string text_of_page(std::vector<std::string> const& texts, std::size_t page
 std::string page_element(KeptTypeset const& kept, std::size_t page)
 {
     auto const& typeset = kept.typeset;
-    auto const has_openering = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
+    auto const is_opening = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
     return "<div class=\"page\" id=\"p" + std::to_string(page) + "\" data-opens=\"" + escaped(text_of_page(typeset.excerpts, page)) + "\" data-kind=\""
-        + (has_openering ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
+        + (is_opening ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
 }
 
 }
