@@ -82,6 +82,15 @@ public:
             std::rethrow_exception(failure);
     }
 
+    // Drops the jobs that nobody has begun.
+    void cancel()
+    {
+        auto& pool = stand_in::Pool::the();
+        std::lock_guard const guard(pool.lock);
+        left_ -= std::erase_if(pool.jobs, [&](stand_in::Job const& job) { return job.group == this; });
+        pool.changed.notify_all();
+    }
+
     void finish(stand_in::Job job) // runs it without the lock
     {
         auto& pool = stand_in::Pool::the();
