@@ -1,0 +1,39 @@
+// Writing in the program's own window: its web view is no Chromium.
+import assert from "node:assert/strict"
+import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import { Desktop, Program, until } from "./program.js"
+
+test("typed, undone from the menu, typed again and closed at once: the words are in the file", async t => {
+  const desktop = await Desktop.open(t)
+  const book = join(desktop.home, "book")
+  mkdirSync(join(book, "manuscript"), { recursive: true })
+  writeFileSync(join(book, "book.toml"), '[book]\ntitle = "The Long Road"\nauthor = "A. Writer"\n')
+  writeFileSync(join(book, "manuscript/01-storm.md"), "# The Storm\n\nIt was late.\n")
+  writeFileSync(join(book, "manuscript/02-morning.md"), "# Morning\n\nThe sun rose.\n")
+  const program = await Program.start(desktop, [book])
+  const words = (): Promise<string> => program.run<string>("return document.querySelector('#editor .ProseMirror')?.textContent ?? ''")
+  const state = (): Promise<string> => program.run<string>("return document.getElementById('savestate').textContent")
+
+  await until("the text", async () => (await words()).includes("It was late."))
+  await until("the editor's focus", async () => {
+    await program.click("#editor p")
+    return program.run<boolean>("return !!document.activeElement.closest('.ProseMirror')")
+  })
+  program.press("End")
+  program.write(" Nobody came.")
+  await until("the typed words", async () => (await words()).includes("Nobody came."))
+  desktop.chooseMenu("undo")
+  await until("the undone words", async () => !(await words()).includes("Nobody"))
+  program.press("dead_acute")
+  program.press("e")
+  await until("a letter from two keys", async () => (await words()).includes("late.é"))
+  await until("the save", async () => (await state()) === "saved")
+  if (process.env["FOLVANE_PICTURE"]) writeFileSync(process.env["FOLVANE_PICTURE"], await program.picture())
+  program.write(" Then somebody did.")
+  await until("the last words", async () => (await words()).includes("somebody did."))
+  desktop.chooseMenu("exit")
+  await until("the end of the program", async () => !desktop.isRunning(), 15)
+  assert.equal(readFileSync(join(book, "manuscript/01-storm.md"), "utf8"), "# The Storm\n\nIt was late.é Then somebody did.\n")
+})
