@@ -26,7 +26,7 @@ function make(name: string, attrs: Attrs | null, content: DocNode | DocNode[] = 
   return node
 }
 
-const blockNodes = (blocks: Block[] | null | undefined): DocNode[] => (blocks ?? []).map(blockNode)
+export const blockNodes = (blocks: Block[] | null | undefined): DocNode[] => (blocks ?? []).map(blockNode)
 
 type Makers<Kind extends { t: string }> = { [Tag in Kind["t"]]: (kind: Extract<Kind, { t: Tag }>) => DocNode }
 

@@ -14,9 +14,13 @@ import { editorKeys } from "./keys.js"
 import { light, lighting } from "./lighting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt } from "./passages.js"
+import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
 import { docToIr, writtenBefore } from "./to-blocks.js"
+
+// The line that is written never touches the edge of the pane.
+const room = { top: 24, bottom: 64, left: 0, right: 0 }
 
 export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, picture, spellcheck, language } = {}) => {
   drawPicturesFrom(picture)
@@ -25,6 +29,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
     attributes,
+    scrollThreshold: room,
+    scrollMargin: room,
     nodeViews: { footnote: drawNote },
     clipboardSerializer: clipboardSerializer(schema),
     clipboardTextSerializer: clipboardText,
@@ -54,7 +60,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     view,
     blocks: () => docToIr(view.state.doc),
     setBlocks: next => replace(irToDoc(next)),
-    setMarked: () => {},
+    setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
     mark: (ids, chosen) => view.dispatch(light(view.state.tr, { ids, chosen })),
@@ -85,8 +91,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       showAt(found)
       return true
     },
-    decide: () => {},
-    changes: () => [],
+    decide: (id, took) => view.dispatch(decide(view.state, id, took)),
+    changes: () => openChanges(view.state.doc),
     undo: () => isWriting() && inHistory(view, undo),
     redo: () => isWriting() && inHistory(view, redo),
     focus: () => focusText(view),

@@ -22,10 +22,13 @@ const marksAtCursor = ({ storedMarks, selection }: EditorState): readonly Mark[]
 
 export function marksHere(state: EditorState): Record<MarkName, boolean> {
   const { empty, from, to } = state.selection
-  const isHere = (name: MarkName): boolean =>
-    empty ? typeOf(name).isInSet(marksAtCursor(state)) !== undefined : state.doc.rangeHasMark(from, to, typeOf(name))
+  const here = new Set(empty ? marksAtCursor(state).map(({ type }) => type.name) : [])
+  state.doc.nodesBetween(from, to, node => {
+    if (!empty) node.marks.forEach(({ type }) => here.add(type.name))
+    return node.type.name !== "footnote"
+  })
   const names: MarkName[] = ["strong", "em", "strike", "smallcaps", "underline", "sup", "sub", "code", "link"]
-  return Object.fromEntries(names.map(name => [name, isHere(name)])) as Record<MarkName, boolean>
+  return Object.fromEntries(names.map(name => [name, here.has(name)])) as Record<MarkName, boolean>
 }
 
 export function linkAt(state: EditorState): string | null {
