@@ -3,7 +3,7 @@ import { test } from "node:test"
 import { EditorState, type Plugin } from "prosemirror-state"
 import type { DecorationSet } from "prosemirror-view"
 import { light, lighting, type Lit } from "../../web/src/editor/lighting.js"
-import { findOpening, findPassage, paragraphAt, passageAt, squash, survivingRanges } from "../../web/src/editor/passages.js"
+import { findOpening, findPassage, paragraphAt, passageAt, printedWords, squash, survivingRanges } from "../../web/src/editor/passages.js"
 import { decide, markedToDoc, openChanges } from "../../web/src/editor/proposals.js"
 import { sides } from "../../web/src/editor/sides.js"
 import { docToIr } from "../../web/src/editor/to-blocks.js"
@@ -35,6 +35,8 @@ test("a passage finds its paragraph, also when that was rewritten a little", () 
 test("the paragraph at a place is the innermost with words", () => {
   const doc = read(`paragraph("one "), blockquote(paragraph)`)
   assert.deepEqual([-5, 3, 8, 999].map(at => paragraphAt(doc, at)), ["one", "one", "", ""])
+  const noted = read(`paragraph("Smith", footnote(paragraph("The Book of Smith")), " says so")`)
+  assert.equal(paragraphAt(noted, 3, printedWords), "says so")
 })
 
 test("a printed page opens with the paragraph that its first words stand in", () => {

@@ -7,7 +7,7 @@ import type { Alignment, Block } from "../api/blocks.js"
 
 export interface MountOptions {
   onChange?: () => void // after every transaction that changed the document
-  onSelect?: () => void // after every transaction that only moved the selection, and when the focus comes or goes
+  onSelect?: () => void // after every transaction, and when the focus comes or goes
   picture?: (path: string) => string // the address at which the page finds a picture of the manuscript
   spellcheck?: boolean
   language?: string
@@ -48,7 +48,7 @@ export interface EditorHandle {
   pointAtWords(words: string): boolean // like a chosen `point`, but finds the paragraph that a printed page opens with
   checkSpelling(on: boolean, language: string): void
   selection(): SelectedWords | null
-  here(): string // the paragraph at the cursor
+  here(): string // the words of the paragraph at the cursor that stand together in print: up to a note, or from one on
   place(): number // how many of the blocks that a saved file holds come before the block with the cursor
   where(passage: string): number
   holds(passage: string): boolean

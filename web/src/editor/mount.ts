@@ -13,7 +13,7 @@ import { irToDoc } from "./from-blocks.js"
 import { editorKeys } from "./keys.js"
 import { light, lighting } from "./lighting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
-import { findOpening, findPassage, paragraphAt, passageAt } from "./passages.js"
+import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
@@ -79,7 +79,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       view.setProps({ attributes: { ...others, spellcheck: String(on), ...(lang && { lang }) } })
     },
     selection: () => selectedWords(view.state),
-    here: () => paragraphAt(view.state.doc, view.state.selection.from),
+    here: () => paragraphAt(view.state.doc, view.state.selection.from, printedWords),
     place: () => writtenBefore(view.state.doc, view.state.selection.$from.index(0)),
     where: passage => findPassage(view.state.doc, passage)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,

@@ -71,11 +71,18 @@ export function passageAt(doc: DocNode, passage: string): number {
   return match?.exact ? match.at : -1
 }
 
-export function paragraphAt(doc: DocNode, position: number): string {
+// Notes are printed elsewhere, and leave a number in the line.
+const betweenNotes = ({ children }: DocNode): string[] =>
+  children.reduce<string[]>((pieces, { type, text }) => (type.name === "footnote" ? [...pieces, ""] : [...pieces.slice(0, -1), pieces.at(-1) + (text ?? " ")]), [""])
+
+// Words by which a paragraph is found on its printed page.
+export const printedWords = (node: DocNode): string => betweenNotes(node).reduce((longest, piece) => (piece.length > longest.length ? piece : longest))
+
+export function paragraphAt(doc: DocNode, position: number, textOf = (node: DocNode): string => node.textContent): string {
   const $at = doc.resolve(Math.max(0, Math.min(Math.max(1, position), doc.content.size - 1)))
   for (let depth = $at.depth; depth > 0; --depth) {
     const node = $at.node(depth)
-    const text = node.isTextblock ? node.textContent.trim() : ""
+    const text = node.isTextblock ? textOf(node).trim() : ""
     if (text) return text
   }
   return ""
@@ -98,8 +105,7 @@ export function findOpening(doc: DocNode, opening: string): number {
   return from < 0 ? -1 : (starts.filter(start => start.from <= from).at(-1)?.at ?? -1)
 }
 
-// Without its notes: they are printed elsewhere.
-const lettersIn = kept(node => bareWords(node.children.map(child => child.text ?? " ").join("")))
+const lettersIn = kept(node => bareWords(betweenNotes(node).join(" ")))
 
 // Where in the text the longest piece of the words stands. A few letters could stand anywhere.
 function longestRun(text: string, words: string): number {
