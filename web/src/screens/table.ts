@@ -1,11 +1,14 @@
 // Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
+import { details } from "./details/details.js"
+import { search } from "./search/search.js"
+import { words } from "./words/words.js"
 
 export const screens: Record<ScreenName, Screen> = {
-  meta: { title: "Book details" },
-  search: { title: "Find in the book" },
-  words: { title: "Word count" },
+  meta: details,
+  search,
+  words,
   cost: { title: "Print cost" },
   design: { title: "Style" },
   gallery: { title: "Every style" },

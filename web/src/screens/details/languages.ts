@@ -1,0 +1,52 @@
+// The book's language sets its direction, and the words of the pages that the program writes.
+import { h } from "../../ui/elements.js"
+
+const languages: Record<string, string> = {
+  en: "English",
+  he: "Hebrew — עברית",
+  ar: "Arabic — العربية",
+  es: "Spanish — Español",
+  fr: "French — Français",
+  de: "German — Deutsch",
+  it: "Italian — Italiano",
+  pt: "Portuguese — Português",
+  nl: "Dutch — Nederlands",
+  pl: "Polish — Polski",
+  ru: "Russian — Русский",
+  sv: "Swedish — Svenska",
+  da: "Danish — Dansk",
+  nb: "Norwegian — Norsk",
+  fi: "Finnish — Suomi",
+  cs: "Czech — Čeština",
+  tr: "Turkish — Türkçe",
+  ja: "Japanese — 日本語",
+  zh: "Chinese — 中文",
+  ko: "Korean — 한국어",
+  hi: "Hindi — हिन्दी",
+  fa: "Persian — فارسی",
+  ur: "Urdu — اردو",
+  yi: "Yiddish — יידיש",
+}
+const withWords = "en he iw ar es fr de".split(" ")
+const rightToLeft = "he iw ar fa ur yi ji dv ckb ps sd ug".split(" ")
+
+// Offers what is known, and takes any tag.
+export function languageField(id: string): HTMLInputElement {
+  const known = "known-languages"
+  if (!document.getElementById(known)) {
+    const options = Object.entries(languages).map(([tag, name]) => h("option", { value: tag, label: name }))
+    document.body.append(h("datalist", { id: known }, options))
+  }
+  return h("input", { id, type: "text", list: known, placeholder: "en", autocomplete: "off" })
+}
+
+export function whatTheLanguageDecides(language: string): string {
+  const tag = language.trim().split(/[-_]/)[0]!.toLowerCase()
+  if (!tag) return "Every shop asks what language the book is in, and the pages Folvane writes need words. Without one, both fall back to English."
+  const name = languages[tag]?.split(" — ")[0] ?? tag
+  const direction = rightToLeft.includes(tag) ? "right to left" : "left to right"
+  const words = withWords.includes(tag)
+    ? ", with Contents, Chapter and the copyright page in this language."
+    : ". Folvane has no words of its own in this language, so the pages it writes — Contents, Chapter, the copyright page — are in English."
+  return `${name}. Set ${direction}${words}`
+}

@@ -1,0 +1,14 @@
+// From a screen back into the text.
+import { openFile } from "../chapter/chapter.js"
+import { closeScreen } from "../ui/screens.js"
+import { toast } from "../ui/toast.js"
+import { book, fileName } from "./book.js"
+
+export const pathOf = (source: string): string | undefined => book()?.files.find(path => fileName(path) === source)
+
+export function goToTheChapter(source: string): void {
+  const path = pathOf(source)
+  if (!path) return toast(`${source} is not in the manuscript any more.`)
+  closeScreen()
+  void openFile(path)
+}
