@@ -13,8 +13,9 @@ async function api(path: string, options: RequestInit = {}): Promise<unknown> {
   headers.set("X-Folvane-Token", TOKEN)
   if (options.body) headers.set("Content-Type", "application/json")
   const answer = await fetch(path, { ...options, headers })
-  const value: unknown = await answer.json().catch(() => ({}))
-  if (!answer.ok) throw new Error((value as { error?: string }).error || answer.statusText || `The program answered ${answer.status}.`)
+  const value = (await answer.json().catch(() => null)) as { error?: string } | null
+  if (!answer.ok) throw new Error(value?.error || answer.statusText || `The program answered ${answer.status}.`)
+  if (value === null) throw new Error("The answer did not arrive whole.")
   return value
 }
 

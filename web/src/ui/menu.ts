@@ -15,8 +15,16 @@ export type MenuItem =
 
 let open: { button: HTMLElement; close: () => void } | null = null
 
+// A list may be drawn anew while a menu of it is open. Then the button counts that stands there now.
+function asItIsNow(button: HTMLElement): HTMLElement {
+  const { file } = button.dataset
+  const all = file ? [...document.querySelectorAll<HTMLElement>(`.${button.classList[0]}`)] : []
+  return button.isConnected ? button : (all.find(other => other.dataset["file"] === file) ?? button)
+}
+
 // Opens a menu at the button, or closes it when it is this button's. Gives the function that closes it.
-export function menu(button: HTMLElement, items: MenuItem[]): () => void {
+export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
+  const button = asItIsNow(asked)
   const mine = open?.button === button
   open?.close()
   if (mine) return () => {}
@@ -29,7 +37,7 @@ export function menu(button: HTMLElement, items: MenuItem[]): () => void {
     const hadFocus = box.contains(document.activeElement)
     box.remove()
     button.setAttribute("aria-expanded", "false")
-    if (hadFocus) button.focus({ preventScroll: true })
+    if (hadFocus) asItIsNow(button).focus({ preventScroll: true })
   }
   const pressElsewhere = (event: PointerEvent): void => {
     const target = event.target as Node
