@@ -1,14 +1,16 @@
 // What compiles of one run take over from one another. Every part locks for itself, so many compiles use it at once.
 #pragma once
 
-#include "typst/text/paragraph_cache.hpp"
+#include "typst/layout/picture_cache.hpp"
 #include "typst/model/text_styles.hpp"
+#include "typst/text/paragraph_cache.hpp"
 
 namespace folvane::typst {
 
 struct Caches {
     TextStyles text_styles;
     ParagraphCache paragraphs;
+    PictureCache pictures;
 };
 
 }

@@ -122,8 +122,10 @@ inline std::string with_gaps(std::string source, std::string const& gaps)
 )";
     auto const line = "#let vn-fill = (" + gaps + ")";
     auto const begin = source.find("#let vn-fill = (");
-    if (begin == std::string::npos)
-        return source.insert(source.find("#let vn-page-set("), line + std::string(rule));
+    if (begin == std::string::npos) {
+        auto const preamble = source.find("#let vn-page-set(");
+        return preamble == std::string::npos ? source : source.insert(preamble, line + std::string(rule));
+    }
     return source.replace(begin, source.find('\n', begin) - begin, line);
 }
 

@@ -13,7 +13,7 @@
 namespace folvane::typst {
 
 Layout::Layout(World const& world, Caches& caches, std::uint64_t source)
-    : workshop_ { .world = world, .caches = caches, .styles = StyleTable(caches.text_styles), .source = source, .pictures = Pictures(world) }
+    : workshop_ { .world = world, .caches = caches, .styles = StyleTable(caches.text_styles), .source = source, .pictures = Pictures(world, caches.pictures) }
     , answers_(source)
 {
 }

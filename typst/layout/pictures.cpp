@@ -19,9 +19,8 @@ template <typename T> Result<T> for_picture(std::string const& path, Result<T> r
     return result;
 }
 
-Result<Picture> read_picture(World const& world, std::string const& path)
+Result<Picture> read_picture(std::shared_ptr<std::string const> const& file, std::string const& path)
 {
-    auto const file = TRY(world.file(path));
     if (!picture_format(*file)) {
         auto drawing = TRY(for_picture(path, drawing::read(file)));
         auto const size = drawing::size(*drawing);
@@ -47,6 +46,12 @@ Size fitted(Size picture, Size room, element::Fit fit)
 
 }
 
+Result<Picture> Pictures::read_anew(std::string const& path)
+{
+    auto const file = TRY(world_.file(path));
+    return cache_.picture(file, [&] { return read_picture(file, path); });
+}
+
 Result<Picture> Pictures::read(std::string const& path)
 {
     {
@@ -54,7 +59,7 @@ Result<Picture> Pictures::read(std::string const& path)
         if (auto const found = pictures_.find(path); found != pictures_.end())
             return found->second;
     }
-    auto picture = read_picture(world_, path);
+    auto picture = read_anew(path);
     std::lock_guard const guard(lock_);
     return pictures_.try_emplace(path, std::move(picture)).first->second;
 }

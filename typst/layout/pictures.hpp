@@ -2,31 +2,29 @@
 #pragma once
 
 #include "folvane/base/result.hpp"
-#include "typst/document.hpp"
+#include "typst/layout/picture_cache.hpp"
 #include "typst/world.hpp"
 
 #include <map>
-#include <memory>
 #include <mutex>
 #include <string>
 
 namespace folvane::typst {
 
-struct Picture {
-    std::shared_ptr<Image const> image;
-    Size size = {}; // its own, in points; of a picture turned in its file, as it is seen
-};
-
 class Pictures {
 public:
-    explicit Pictures(World const& world)
+    Pictures(World const& world, PictureCache& cache)
         : world_(world)
+        , cache_(cache)
     {
     }
     Result<Picture> read(std::string const& path); // on any thread
 
 private:
+    Result<Picture> read_anew(std::string const& path);
+
     World const& world_;
+    PictureCache& cache_;
     std::mutex lock_; // guards the map, not the reading
     std::map<std::string, Result<Picture>> pictures_ = {};
 };

@@ -1,0 +1,32 @@
+// Pictures that a run has already read. A large drawing takes a tenth of a second, and balancing sets its book many times.
+#pragma once
+
+#include "folvane/base/result.hpp"
+#include "typst/document.hpp"
+
+#include <cstddef>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <string>
+#include <unordered_map>
+
+namespace folvane::typst {
+
+struct Picture {
+    std::shared_ptr<Image const> image;
+    Size size = {}; // its own, in points; of a picture turned in its file, as it is seen
+};
+
+class PictureCache {
+public:
+    // What an equal file gave, or what `read` gives. No lock is held meanwhile.
+    Result<Picture> picture(std::shared_ptr<std::string const> const& file, std::function<Result<Picture>()> const& read);
+
+private:
+    std::mutex lock_; // guards the map
+    std::unordered_multimap<std::uint64_t, Picture> pictures_ = {}; // by the hash of the file
+};
+
+}
