@@ -180,7 +180,8 @@ Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path cons
 using Piece = std::vector<std::string>; // the ids of its sections, in the order of the book
 
 // Sets the pieces one after another and joins their pages as if the book had been set whole. `fixes` has an entry for
-// each piece, kept by the caller from one call to the next; without balancing the pieces are set with it as it is.
+// each piece, kept by the caller from one call to the next; without balancing the pieces are set with it as it is. With
+// balancing only its widow and orphan costs count, and the rest is found anew.
 Result<typst::Document> set_in_pieces(SettingInputs const& inputs, std::vector<Piece> const& pieces, std::vector<LayoutFixes>& fixes, bool balancing, std::optional<Path> const& keep_sources_beside);
 LayoutFixes merge_piece_fixes(LayoutFixes merged, std::vector<LayoutFixes> const& pieces);
 

@@ -46,6 +46,12 @@ TEST(Gallery, SaysWhyThereIsNoPage)
     for (auto const& sample : theme_gallery({ "noir", "folio" }, broken, book.path, Writing::HasChapter))
         EXPECT_THAT(sample.trouble, testing::StartsWith("typesetting failed:\n")) << sample.theme;
 
+    auto nested = sample_of("It rained.");
+    for (int depth = 0; depth < 500; ++depth)
+        nested.sections[0].blocks = { { ir::BlockQuote { std::move(nested.sections[0].blocks) } } };
+    for (auto const& sample : theme_gallery(theme::builtin_names(), nested, book.path, Writing::HasChapter))
+        EXPECT_THAT(sample.trouble, testing::HasSubstr("nested")) << sample.theme << ": workers have small stacks";
+
     for (auto const& sample : theme_gallery({ "noir", "no-such-style" }, {}, FOLVANE_SOURCE "/tests/data", Writing::NoChapter)) {
         EXPECT_EQ(sample.trouble, "There is no chapter to set yet. Write one, and every style will show it here.") << sample.theme;
         EXPECT_EQ(sample.svg, "") << sample.theme;

@@ -154,6 +154,15 @@ TEST(Pieces, JoinAsIfTheBookHadBeenSetWhole)
     EXPECT_EQ(on_any_side.pages.size(), 9u) << "the blank sheet that puts a piece on the left is taken out again";
 }
 
+TEST(Pieces, AreBalancedUnderTheCostsOfTheirCaller)
+{
+    Toy toy({ { "one", { 26 } }, { "two", { 6, 10, 2 } } });
+    std::vector<LayoutFixes> fixes { { .widow_cost = 0, .chapter_lines = { { "one", 7 } } } };
+    ASSERT_TRUE(set_in_pieces(toy.inputs(), { { "one" }, { "two" } }, fixes, true, {}));
+    EXPECT_EQ(fixes.at(0), (LayoutFixes { .widow_cost = 0 }));
+    EXPECT_EQ(fixes.at(1), (LayoutFixes { .chapter_lines = { { "two", 3 } } }));
+}
+
 TEST(Pieces, MergeWhatWasFoundInEach)
 {
     auto const merged = merge_piece_fixes({ .fills = { { 7, 3.0 } } },

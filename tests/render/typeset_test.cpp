@@ -162,20 +162,6 @@ TEST(TypesetBook, SaysWhyThereAreNoPages)
     EXPECT_THAT(typeset.error().message, testing::ContainsRegex("^typesetting failed:\n  .*wide.* — line [0-9]+: .*margin: \\(top: wide"));
 }
 
-TEST(TypesetBook, SurvivesDeepNestingOnSmallStacks)
-{
-    ir::Blocks blocks { para("It rained.") };
-    for (int depth = 0; depth < 500; ++depth)
-        blocks = { { ir::BlockQuote { std::move(blocks) } } };
-    Book const deep({ { .id = "one", .blocks = std::move(blocks) } });
-    std::thread([&] { // which has the stack of a worker
-        auto const typeset = typeset_book(deep.book, deep.theme, deep.folder.path);
-        ASSERT_FALSE(typeset);
-        EXPECT_THAT(typeset.error().message, HasSubstr("nested"));
-    })
-        .join();
-}
-
 TEST(Notes, StandOnThePageOfTheirNumber)
 {
     Book book({ chapter_with_notes("a", 160), chapter_with_notes("b", 160) });

@@ -62,7 +62,7 @@ std::size_t pages_before_body(Setting const& setting, SettingInputs const& input
 Result<Setting> set_piece(SettingInputs const& inputs, LayoutFixes& fixes, bool balancing, SourceTarget const& target)
 {
     if (balancing)
-        fixes = {};
+        fixes = { .widow_cost = fixes.widow_cost, .orphan_cost = fixes.orphan_cost };
     auto setting = TRY(in_context("setting the piece of this book that begins at page " + std::to_string(inputs.first_page) + " (" + std::to_string(inputs.chapter_ids.size()) + " sections)",
         set_book(inputs, fixes, "piece")));
     keep_source(target, setting.source);
