@@ -20,7 +20,9 @@ import { bookMenu, insertMenu, viewMenu } from "./workspace/menus.js"
 import { drawModes, keepTheDevice } from "./workspace/modes.js"
 import { applyPaneWidths, applySpellcheck, drawPanes, tellTheMenuBar, wireResizing } from "./workspace/panes.js"
 import { watchThePictures } from "./workspace/pictures.js"
-import { chooseDevice, currentDevice, fitPreview, startPreview } from "./workspace/preview.js"
+import { startFollowing } from "./workspace/following.js"
+import { fitPreview } from "./workspace/preview-frames.js"
+import { chooseDevice, currentDevice, startPreview } from "./workspace/preview.js"
 import { startToolbar } from "./workspace/toolbar.js"
 
 declare global {
@@ -62,6 +64,7 @@ function wire(): void {
   startContents()
   startInspector()
   startPreview()
+  startFollowing()
   startExport()
   watchTheWindow()
   watchThePictures()

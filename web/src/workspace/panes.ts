@@ -4,7 +4,8 @@ import { call, inTheApp } from "../shell/bridge.js"
 import { byId } from "../ui/elements.js"
 import { keep, remembered, store, stored } from "../ui/stored.js"
 import { book } from "./book.js"
-import { fitPreview, payThePreview, refreshPreview } from "./preview.js"
+import { fitPreview } from "./preview-frames.js"
+import { payThePreview, refreshPreview } from "./preview.js"
 
 type Pane = "side" | "margin" | "preview"
 

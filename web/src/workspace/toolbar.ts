@@ -11,7 +11,7 @@ import { askFor, chooseAmong } from "../ui/questions.js"
 import { toast } from "../ui/toast.js"
 import { run } from "./commands.js"
 import { askForAPicture, drawPictureBar } from "./pictures.js"
-import { followTheCursor } from "./preview.js"
+import { followTheCursor } from "./following.js"
 
 type CommandName =
   | "bold" | "italic" | "strike" | "smallcaps" | "quote" | "paragraph" | "h1" | "h2" | "h3" | "bullet" | "ordered" | "scene" | "page"

@@ -1,0 +1,103 @@
+// The text and the pages beside it lead each other: the pages follow the cursor, and a pressed page or paragraph brings
+// the text there.
+import { current } from "../chapter/current.js"
+import { bareWords, sameWords } from "../text/words.js"
+import { byId } from "../ui/elements.js"
+import { when } from "../ui/events.js"
+import { keep, remembered } from "../ui/stored.js"
+import { toast } from "../ui/toast.js"
+import { loadFrom, noteTheKeys, shownPages } from "./preview-frames.js"
+import { currentDevice, notePassage, passageShown, refreshPreview } from "./preview.js"
+
+let followEditor = remembered("folvane.follow", true)
+let isMoving = false // one pane is being moved, and the other must not answer
+let settle: ReturnType<typeof setTimeout> | undefined
+let light: ReturnType<typeof setTimeout> | undefined
+
+// The paragraph at the cursor, or the last one before it that says enough to be told from others.
+function passageHere(): string {
+  const { editor } = current
+  let passage = editor?.here() ?? ""
+  if (!editor || !passage || bareWords(passage).length >= 12) return passage
+  const { doc, selection } = editor.view.state
+  doc.nodesBetween(0, selection.from, node => {
+    if (node.isTextblock && bareWords(node.textContent).length >= 12) passage = node.textContent
+    return !node.isTextblock
+  })
+  return passage
+}
+
+function move(pane: () => void): void {
+  isMoving = true
+  clearTimeout(settle)
+  pane()
+  setTimeout(() => (isMoving = false), 300)
+}
+
+// Typing doesn't drag the preview along word by word.
+export function followTheCursor(): void {
+  if (!followEditor || isMoving || !current.editor) return
+  clearTimeout(settle)
+  settle = setTimeout(() => {
+    const passage = passageHere()
+    if (!passage || sameWords(passage, passageShown())) return
+    notePassage(passage)
+    tellThePreview(passage)
+  }, 700)
+}
+
+// Printed pages are pictures, and only a few of them are here: they are asked for again. What was just typed is on them
+// after the save, which asks too.
+function tellThePreview(passage: string): void {
+  if (currentDevice() !== "print") move(() => shownPages()?.frame.contentWindow?.postMessage({ folvane: "preview", goTo: passage }, "/"))
+  else if (!current.savesSoon) refreshPreview()
+}
+
+// Only the open chapter is searched: the page has no other one's words.
+function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
+  const { editor } = current
+  if (isMoving || !passage || !editor) return
+  move(() => {
+    const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.point(passage, true)
+    notePassage((isFound && passageHere()) || passage)
+    if (isFound) editor.focus()
+    else toast("Those words are not in the chapter that is open.")
+  })
+  clearTimeout(light)
+  light = setTimeout(() => editor.point("", false), 2600) // it says where, and goes away
+}
+
+interface PreviewMessage {
+  folvane?: unknown
+  showing?: unknown
+  provisional?: unknown
+  at?: unknown
+  found?: unknown // an answer to `goTo`, not a press
+  kind?: unknown // a printed page was pressed
+}
+
+function hear(event: MessageEvent<PreviewMessage | null>): void {
+  const load = loadFrom(event.source)
+  const message = event.data
+  if (!load || typeof message !== "object" || message?.folvane !== "preview") return
+  if (typeof message.showing === "string") {
+    load.sheets = message.showing
+    load.provisional = message.provisional === true
+  } else if (typeof message.at === "string" && !("found" in message)) {
+    goToPassageFromPreview(message.at, typeof message.kind === "string")
+  }
+}
+
+export function startFollowing(): void {
+  const button = byId("follow-editor")
+  button.setAttribute("aria-pressed", String(followEditor))
+  button.addEventListener("click", () => {
+    followEditor = !followEditor
+    keep("folvane.follow", followEditor)
+    button.setAttribute("aria-pressed", String(followEditor))
+    followTheCursor()
+  })
+  window.addEventListener("message", hear)
+  noteTheKeys(byId("editor"))
+  when("chapter opened", () => clearTimeout(settle))
+}
