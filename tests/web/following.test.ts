@@ -25,6 +25,24 @@ async function showPrintedPages(page: Page): Promise<void> {
   await page.waitForTimeout(2500)
 }
 
+// Each page is pressed. The text has to go to the paragraph that opens it.
+async function pressEachPage(page: Page): Promise<number> {
+  const pages = page.frameLocator("#preview").locator(".page")
+  const count = await pages.count()
+  for (let i = 0; i < count; ++i) {
+    const opening = (await pages.nth(i).getAttribute("data-opens")) ?? ""
+    if (!opening) continue // an empty page
+    await pages.nth(i).click()
+    await page.waitForTimeout(320)
+    const text = bareWords(await here(page))
+    const words = opening.split(" ")
+    const runs = words.flatMap((_, from) => words.slice(from).map((_, length) => words.slice(from, from + length + 1)))
+    const longest = Math.max(...runs.filter(run => text.includes(bareWords(run.join(" ")))).map(run => run.length))
+    assert.ok(longest >= Math.min(6, words.length - 2), `page ${i}: “${opening}” is not in “${(await here(page)).slice(0, 80)}”`)
+  }
+  return count
+}
+
 test("the printed page follows the cursor once, and a pressed page shows its text", async t => {
   const { page } = await openBook(t, { copyOf: "tests/data/books/sherlock" })
   await showPrintedPages(page)
@@ -47,19 +65,18 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
     await page.waitForFunction(title => document.getElementById("preview-where")?.textContent?.startsWith(`${title} · print pages`), title)
     await page.waitForTimeout(500)
     loads = 0
-    const pages = page.frameLocator("#preview").locator(".page")
-    const count = await pages.count()
-    assert.ok(count >= 10, `${count} pages`)
-    for (let i = 0; i < count; ++i) {
-      const opening = (await pages.nth(i).getAttribute("data-opens")) ?? ""
-      await pages.nth(i).click()
-      await page.waitForTimeout(320)
-      const text = bareWords(await here(page))
-      const words = opening.split(" ")
-      const longest = Math.max(...words.flatMap((_, from) => words.map((_, to) => (to >= from && text.includes(bareWords(words.slice(from, to + 1).join(" "))) ? to - from + 1 : 0))))
-      assert.ok(longest >= Math.min(6, words.length - 2), `page ${i}: “${opening}” is not in “${(await here(page)).slice(0, 80)}”`)
-    }
+    assert.ok((await pressEachPage(page)) >= 10)
     await page.waitForTimeout(1000)
     assert.equal(loads, 0)
   }
+})
+
+test("speech that was typed with straight quotes is found too", async t => {
+  const said = Array.from({ length: 60 }, (_, i) => `"It's ${"very ".repeat(i % 5)}late," she said -- "and number ${i} isn't home yet... Don't wait for him, he'll come by the hills."`)
+  const { page } = await openBook(t, { files: { "manuscript/01-late.md": `# Late\n\n${said.join("\n\n")}\n` } })
+  await showPrintedPages(page)
+  assert.ok((await pressEachPage(page)) >= 4)
+  await page.locator("#editor .ProseMirror > p").nth(50).click()
+  const pages = (): number => document.querySelector<HTMLIFrameElement>("#preview")?.contentDocument?.querySelectorAll(".page").length ?? 0
+  await page.waitForFunction(`(${pages.toString()})() === 2`) // the leaf with the passage; the whole chapter where it isn't found
 })
