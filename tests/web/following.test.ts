@@ -77,6 +77,6 @@ test("speech that was typed with straight quotes is found too", async t => {
   await showPrintedPages(page)
   assert.ok((await pressEachPage(page)) >= 4)
   await page.locator("#editor .ProseMirror > p").nth(50).click()
-  const pages = (): number => document.querySelector<HTMLIFrameElement>("#preview")?.contentDocument?.querySelectorAll(".page").length ?? 0
-  await page.waitForFunction(`(${pages.toString()})() === 2`) // the leaf with the passage; the whole chapter where it isn't found
+  // The leaf with the passage. Where it isn't found, it would be the whole chapter.
+  await page.waitForFunction(() => document.querySelector<HTMLIFrameElement>("#preview")?.contentDocument?.querySelectorAll(".page").length === 2)
 })
