@@ -69,6 +69,17 @@ TEST(State, FollowsTheFilesOfTheBook)
     EXPECT_EQ(chapters(), 3);
 }
 
+TEST(State, CountsChaptersAsTheDesignSays)
+{
+    SmallBook const book;
+    book.write("manuscript/01-storm.md", "# Part One\n\n# The Storm\n\nIt was late.\n");
+    book.write("manuscript/02-morning.md", "# Part Two\n\n# Morning\n\nIt was early.\n");
+    auto const last_number = [&] { return parse_json(book.get("/api/state").body).value()["sections"].back()["number"]; };
+    EXPECT_EQ(last_number(), 2);
+    book.write("themes/athenaeum.toml", "[chapter]\nnumber_restart = \"part\"\n");
+    EXPECT_EQ(last_number(), 1);
+}
+
 TEST(Files, ShowsOnlyTheManuscript)
 {
     SmallBook const book;

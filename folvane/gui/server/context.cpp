@@ -18,6 +18,7 @@ Result<std::vector<BookInput>> inputs_of(project::Project const& project)
 {
     auto files = TRY(project::manuscript_files(project));
     files.push_back(book_file_or_default(project.root));
+    files.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
     std::vector<BookInput> inputs;
     for (auto const& file : files)
         inputs.push_back({ file.string(), files::stamp(file) });
