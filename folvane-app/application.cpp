@@ -142,7 +142,8 @@ void Application::answer(PageRequest request, std::function<void(PageAnswer)> co
     auto context = windows_.context_of(request.window);
     std::thread([this, is_write, reply, context = std::move(context), request = std::move(request)] {
         reply(answer_page(context, request)); // catches faults itself
-        writes_ -= is_write;
+        if (is_write)
+            --writes_;
     }).detach();
 }
 
@@ -184,13 +185,15 @@ bool Application::close(std::string const& window)
     auto closes = true;
     if (trouble)
         closes = platform_.ask(window, *trouble, "Close without saving", "Keep it open");
+    {
+        std::lock_guard const lock(closing_mutex_);
+        closing_.erase(window);
+    }
+    // The last window takes the program with it, so nothing comes after this.
     if (closes && answer && *answer && !trouble && **answer != Json(true))
         platform_.try_close(window); // it has no such action, but may ask in its own way
     else if (closes)
         platform_.close_window(window);
-
-    std::lock_guard const lock(closing_mutex_);
-    closing_.erase(window);
     return closes;
 }
 

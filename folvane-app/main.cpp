@@ -6,7 +6,8 @@
 int main(int argument_count, char** arguments)
 {
     auto const platform = folvane::app::gtk_platform(argument_count, arguments);
-    auto const status = folvane::app::Application(*platform).run();
-    // Typesets may still be under way, and must not meet statics that are gone.
+    folvane::app::Application application(*platform);
+    auto const status = application.run();
+    // Work may still be under way, and must not meet what is gone.
     std::_Exit(status);
 }

@@ -2,6 +2,7 @@
 #include "folvane-app/platform/headless.hpp"
 #include "tests/temporary_folder.hpp"
 
+#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
@@ -22,7 +23,7 @@ public:
         book("salt", "Salt");
         desktop.first_arguments = std::move(arguments);
         desktop.first_folder = folder.path;
-        running_ = std::jthread([this] { Application(desktop).run(); });
+        running_ = std::jthread([this] { application_.run(); });
         desktop.wait_until([&] { return desktop.shown().contains("main"); });
     }
 
@@ -50,6 +51,7 @@ public:
     HeadlessPlatform desktop;
 
 private:
+    Application application_ { desktop };
     std::jthread running_;
 };
 
@@ -144,14 +146,13 @@ TEST(Application, SendsMenuItemsToTheWindowInFront)
 {
     Program program({ "salt" });
     program.desktop.wait_until([&] { return program.title_of("main") == "Salt"; });
-    std::string asked;
+    std::promise<std::string> asked;
     program.desktop.page = [&](std::string window, std::string script) {
-        asked = window + ": " + script;
+        asked.set_value(window + ": " + script);
         return Json(true);
     };
     program.desktop.choose_menu("comments");
-    program.desktop.wait_until([&] { return !asked.empty(); });
-    EXPECT_EQ(asked, "main: return window.folvaneMenu ? await window.folvaneMenu(\"comments\") : null");
+    EXPECT_EQ(asked.get_future().get(), "main: try { return window.folvaneMenu ? await window.folvaneMenu(\"comments\") : null } catch (fault) { return String(fault) }");
 }
 
 }
