@@ -25,6 +25,11 @@ async function showPrintedPages(page: Page): Promise<void> {
   await page.waitForTimeout(2500)
 }
 
+// The leaf with the cursor's passage. Where that isn't found, it would be the whole chapter.
+async function showsOneLeaf(page: Page): Promise<void> {
+  await page.waitForFunction(() => document.querySelector<HTMLIFrameElement>("#preview")?.contentDocument?.querySelectorAll(".page").length === 2)
+}
+
 // Each page is pressed. The text has to go to the paragraph that opens it.
 async function pressEachPage(page: Page): Promise<number> {
   const pages = page.frameLocator("#preview").locator(".page")
@@ -53,7 +58,7 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
   await paragraphs.nth(60).click()
   await page.waitForTimeout(300)
   assert.equal(loads, 0)
-  await page.waitForTimeout(2500)
+  await showsOneLeaf(page)
   assert.equal(loads, 1)
   assert.equal(await page.locator("#preview-stage iframe").count(), 1)
   await page.keyboard.press("ArrowRight")
@@ -77,6 +82,5 @@ test("speech that was typed with straight quotes is found too", async t => {
   await showPrintedPages(page)
   assert.ok((await pressEachPage(page)) >= 4)
   await page.locator("#editor .ProseMirror > p").nth(50).click()
-  // The leaf with the passage. Where it isn't found, it would be the whole chapter.
-  await page.waitForFunction(() => document.querySelector<HTMLIFrameElement>("#preview")?.contentDocument?.querySelectorAll(".page").length === 2)
+  await showsOneLeaf(page)
 })
