@@ -105,3 +105,23 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   assert.equal(readFileSync(join(folder, path), "utf8"), "# The Storm\n")
   assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), `# Calm\n\nHere.\n\n${text.replace("note.", "note. More.")}`)
 })
+
+// What the processor does for it, so that a busy computer doesn't count. Painting is left out.
+test("a key press in a long chapter takes less than 8 ms", async t => {
+  const { page } = await openBook(t, { copyOf: join(process.cwd(), "tests/data/books/sherlock") })
+  await page.click("#tab-outline >> text=The Adventure of the Copper Beeches")
+  await page.click("#editor p >> text=To the man who loves art")
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send("Performance.enable", { timeDomain: "threadTicks" })
+  const work = async (): Promise<number> => {
+    const { metrics } = await devtools.send("Performance.getMetrics")
+    return metrics.filter(({ name }) => ["ScriptDuration", "LayoutDuration", "RecalcStyleDuration"].includes(name)).reduce((sum, { value }) => sum + value * 1000, 0)
+  }
+  const words = "It was a dark and stormy night, and nobody was about."
+  await page.keyboard.type(words)
+  const before = await work()
+  await page.keyboard.type(words)
+  const time = ((await work()) - before) / words.length
+  t.diagnostic(`${time.toFixed(2)} ms`)
+  assert.ok(time < 8, `${time} ms`)
+})

@@ -14,6 +14,7 @@ import { editorKeys } from "./keys.js"
 import { light, lighting } from "./lighting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
+import { drawPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
@@ -24,14 +25,23 @@ const room = { top: 24, bottom: 64, left: 0, right: 0 }
 
 export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, picture, spellcheck, language } = {}) => {
   drawPicturesFrom(picture)
-  const attributes = { autocorrect: "on", autocapitalize: "sentences", "aria-label": "The chapter", dir: "auto", spellcheck: String(spellcheck !== false), lang: language ?? "" }
+  const attributes = {
+    role: "textbox",
+    "aria-multiline": "true",
+    "aria-label": "The chapter",
+    autocorrect: "on",
+    autocapitalize: "sentences",
+    dir: "auto",
+    spellcheck: String(spellcheck !== false),
+    lang: language ?? "",
+  }
   const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
     attributes,
     scrollThreshold: room,
     scrollMargin: room,
-    nodeViews: { footnote: drawNote },
+    nodeViews: { footnote: drawNote, image: drawPicture, inline_image: drawPicture },
     clipboardSerializer: clipboardSerializer(schema),
     clipboardTextSerializer: clipboardText,
     transformPasted: slice => (commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
@@ -40,7 +50,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       if (transaction.docChanged) onChange?.()
       onSelect?.()
     },
-    handleDOMEvents: { focus: () => void onSelect?.(), blur: () => void onSelect?.() },
+    handleDOMEvents: {
+      focus: () => void onSelect?.(),
+      blur: () => void onSelect?.(),
+      drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
+    },
   })
   const replace = (doc: DocNode): void => view.updateState(EditorState.create({ doc, plugins }))
   const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)

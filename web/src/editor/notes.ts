@@ -118,7 +118,7 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
     inner = new EditorView(panel, {
       state: EditorState.create({ doc: node, plugins: [keymap(keys), keymap(baseKeymap)] }),
       dispatchTransaction: dispatch,
-      attributes: { "aria-label": "Footnote" },
+      attributes: { role: "textbox", "aria-multiline": "true", "aria-label": "Footnote" },
       transformPasted: slice => inOneLine(slice, node.type.schema),
       handleDOMEvents: {
         mousedown: view => void (chapter.hasFocus() && view.focus()),
