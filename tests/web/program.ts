@@ -175,6 +175,15 @@ export class Program {
     this.keys("mousemove", String(Math.round(x)), String(Math.round(y)), "click", "1")
   }
 
+  // A window that is still coming up may miss the click. The next one waits, or both would be a double click.
+  async clickInto(selector: string, focused: string): Promise<void> {
+    const hasFocus = (): Promise<boolean> => this.run<boolean>("return document.activeElement.matches(arguments[0])", focused)
+    await until(`the focus in ${focused}`, async () => {
+      await this.click(selector)
+      return until("it", hasFocus, 3).then(() => true, () => false)
+    })
+  }
+
   write(text: string): void {
     this.keys("type", "--delay", "60", text)
   }
