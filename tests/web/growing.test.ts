@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { test, type TestContext } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook, type Files } from "./book_page.js"
+import { until } from "./program.js"
 
 const chapters: Files = {
   "manuscript/01-foreword.md": "# Foreword\n\nRead this.\n",
@@ -135,7 +136,7 @@ test("no letter is lost while a page's settings are saved", async t => {
 
   await page.click(row("Morning"))
   await page.waitForSelector("#inspector", { state: "hidden" })
-  assert.match(read("book.toml"), /isbn = "978"/)
+  await until("the last field in the book file", async () => /isbn = "978"/.test(read("book.toml")))
 })
 
 test("only what is changed in the book's details is written", async t => {

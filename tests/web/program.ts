@@ -165,14 +165,33 @@ export class Program {
   }
 
   async click(selector: string): Promise<void> {
+    this.keys("mousemove", ...(await this.placeOf(selector)), "click", "1")
+  }
+
+  // `down` tells how far below its upper edge an element is met, from 0 to 1.
+  async dragOver(selector: string, down = 0.5): Promise<void> {
+    const [x, y] = await this.placeOf(selector, down)
+    for (const step of [-6, -3, 0]) {
+      this.keys("mousemove", x!, String(Number(y) + step))
+      await pause(60)
+    }
+  }
+  takeUp(): void {
+    this.keys("mousedown", "1")
+  }
+  letGo(): void {
+    this.keys("mouseup", "1")
+  }
+
+  private async placeOf(selector: string, down = 0.5): Promise<string[]> {
     const place = `
       const element = document.querySelector(arguments[0])
       if (!element) return null
       element.scrollIntoView({ block: "nearest" })
       const box = element.getBoundingClientRect()
-      return box.width ? [box.x + box.width / 2, box.y + box.height / 2 + outerHeight - innerHeight] : null`
-    const [x, y] = await until(selector, () => this.run<[number, number] | null>(place, selector))
-    this.keys("mousemove", String(Math.round(x)), String(Math.round(y)), "click", "1")
+      return box.width ? [box.x + box.width / 2, box.y + box.height * arguments[1] + outerHeight - innerHeight] : null`
+    const found = await until(selector, () => this.run<[number, number] | null>(place, selector, down))
+    return found.map(number => String(Math.round(number)))
   }
 
   // A window that is still coming up may miss the click. The next one waits, or both would be a double click.

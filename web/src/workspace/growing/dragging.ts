@@ -32,6 +32,14 @@ const inUpperHalf = (event: DragEvent, row: HTMLElement): boolean => {
   return event.clientY < top + height / 2
 }
 
+const isInAnotherPart = (file: string, other: string): boolean => partOfFile(file) !== partOfFile(other)
+
+function sayWhyItStays(target: string): void {
+  if (!dragged || "kind" in dragged || !isInAnotherPart(dragged.file, target)) return
+  const [here, there] = [partOfFile(dragged.file), partOfFile(target)].map(part => part.toLowerCase())
+  toast(`${shortName(dragged.file)} is ${here}, and stays there. To move it to ${there}, change what it is.`, 7000)
+}
+
 interface Row {
   isDragged: () => boolean
   begin: () => void
@@ -44,6 +52,7 @@ function makeRowDraggable(row: HTMLElement, name: string, { isDragged, begin, re
   row.addEventListener("dragstart", event => {
     begin()
     row.classList.add("fv-dragging")
+    document.addEventListener("mousemove", end) // the program's web view says nothing when a refused drag is over
     if (!event.dataTransfer) return
     event.dataTransfer.effectAllowed = "move"
     event.dataTransfer.setData("text/plain", name)
@@ -66,24 +75,20 @@ function makeRowDraggable(row: HTMLElement, name: string, { isDragged, begin, re
     clearMarks()
     drop(inUpperHalf(event, row))
   })
-  row.addEventListener("dragend", event => {
+  const end = (event: MouseEvent): void => {
+    const under = document.elementFromPoint(event.clientX, event.clientY)
+    if (event.type === "mousemove" && (event.buttons || !under)) return // it only begins: the pointer leaves the page for the drag
+    document.removeEventListener("mousemove", end)
     // Where nothing can land no drop comes, but the author has let go there and wants to know why.
-    const under = document.elementFromPoint(event.clientX, event.clientY)?.closest<HTMLElement>(".fv-item")
-    if (event.dataTransfer?.dropEffect === "none" && under?.dataset["file"]) sayWhyItStays(under.dataset["file"])
+    const file = under?.closest<HTMLElement>(".fv-item")?.dataset["file"]
+    if (file) sayWhyItStays(file)
     dragged = null
     row.classList.remove("fv-dragging")
     clearMarks()
     showThePart(null)
     tell("book changed")
-  })
-}
-
-const isInAnotherPart = (file: string, other: string): boolean => partOfFile(file) !== partOfFile(other)
-
-function sayWhyItStays(target: string): void {
-  if (!dragged || "kind" in dragged || !isInAnotherPart(dragged.file, target)) return
-  const [here, there] = [partOfFile(dragged.file), partOfFile(target)].map(part => part.toLowerCase())
-  toast(`${shortName(dragged.file)} is ${here}, and stays there. To move it to ${there}, change what it is.`, 7000)
+  }
+  row.addEventListener("dragend", end)
 }
 
 const writtenComeFirst = "Folvane’s pages come first"
