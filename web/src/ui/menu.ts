@@ -97,11 +97,9 @@ function place(box: HTMLElement, button: HTMLElement): void {
 
   const below = innerHeight - at.bottom - gap
   const above = at.top - gap
-  let top = at.bottom + gap
-  if (height > below) {
-    const room = Math.max(below, above) - gap
-    if (height > above) box.style.maxHeight = `${room}px`
-    if (height <= above || above > below) top = at.top - gap - Math.min(height, height > above ? room : height)
-  }
-  box.style.top = `${Math.max(gap, top)}px`
+  const fits = height <= Math.max(below, above)
+  const goesBelow = height <= below || (!fits && below >= above)
+  const tall = fits ? height : Math.max(below, above) - gap
+  if (!fits) box.style.maxHeight = `${tall}px`
+  box.style.top = `${Math.max(gap, goesBelow ? at.bottom + gap : at.top - gap - tall)}px`
 }
