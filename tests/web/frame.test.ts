@@ -130,3 +130,17 @@ test("the ebook preview comes in place of the last one, and an error is a senten
   await page.click("[data-device=tablet]")
   await page.waitForFunction(() => document.getElementById("preview-setting")?.textContent === "There is no ebook.")
 })
+
+test("a file that can't be edited says why, and the next chapter can be written in", async t => {
+  const refuse = (page: Page): Promise<unknown> =>
+    page.route("**/api/blocks?*02-storm*", route => route.fulfill({ json: { editable: false, blocks: [], reason: "it is imported, not edited here" } }))
+  const { page } = await openBook(t, { files: chapters, prepare: refuse })
+  await page.click('#tab-outline .fv-item:has-text("The Storm")')
+  await page.waitForSelector("#editor >> text=it is imported, not edited here")
+  assert.equal(await page.textContent("#filename"), "manuscript/02-storm.md — it is imported, not edited here")
+  assert.equal(await page.isVisible("#toolbar"), false)
+  await page.click('#tab-outline .fv-item:has-text("Morning")')
+  await page.click("#editor >> text=The sun rose.")
+  await page.keyboard.type("x")
+  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "● saving…")
+})

@@ -43,13 +43,19 @@ function weakTexts(least: number, leastOnTint: number): string[] {
   return weak
 }
 
-test("all text stands out from its ground", async t => {
+// Everything that is on the sheet of samples has to be easy to read and to press, in both schemes.
+test("samples of all controls and texts", async t => {
   const browser = await openBrowser()
   t.after(() => browser.close())
   for (const colorScheme of schemes) {
     const page = await browser.newPage({ colorScheme, viewport: { width: 1440, height: 900 } })
     await page.goto(`file://${join(process.cwd(), "web/samples.html")}`)
-    assert.deepEqual(await page.evaluate(`(${weakTexts.toString()})(4.5, 4.3)`), [], colorScheme)
+    assert.deepEqual(await page.evaluate(`(${weakTexts.toString()})(4.5, 4.3)`), [], `contrast, ${colorScheme}`)
+    const small = await page.evaluate(() => {
+      const buttons = [...document.querySelectorAll("button")].map(button => ({ button, box: button.getBoundingClientRect() }))
+      return buttons.filter(({ box }) => box.width && (box.width < 24 || box.height < 24)).map(({ button, box }) => `${button.textContent} ${box.width} × ${box.height}`)
+    })
+    assert.deepEqual(small, [], "targets under 24 px")
     await page.close()
   }
 })
