@@ -76,6 +76,17 @@ TEST(Balance, ShortPagesAreFilledBetweenParagraphs)
     EXPECT_THAT(setting.fixes.fills, ElementsAre(Pair(3, 20.0))) << "a line and the paragraph spacing that the gap replaces";
 }
 
+TEST(Balance, GapsThatBuyNothingAreTakenOut)
+{
+    // The gap is too small to bring page 2 down to page 3.
+    Toy toy({ { "one", { 6, 2, 9, 2, 6, 10, 10, 10 } } });
+    theme::set_at_path(toy.theme, "type.fill_rounds", { std::int64_t { 0 } });
+    auto setting = set_book(toy.inputs(), { .fills = { { 3, 12.0 } } }, "first").value();
+    ASSERT_TRUE(fill_short_pages(setting, toy.inputs(), {}));
+    EXPECT_THAT(setting.fixes.fills, IsEmpty());
+    EXPECT_THAT(toy.labels(), ElementsAre("first", "withdraw"));
+}
+
 TEST(Balance, ABalanceOfLinesAloneFillsNothing)
 {
     Toy toy({ { "one", { 6, 2, 9, 2, 6, 10, 10, 10 } } });
