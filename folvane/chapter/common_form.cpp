@@ -4,6 +4,7 @@
 #include "folvane/base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
+#include "folvane/render/markdown.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>
@@ -210,7 +211,8 @@ public:
                 kind("aside");
                 field(aside.kind);
                 text(aside.title);
-                children(aside.blocks, inner);
+                // In an aside the editor sends a break as the empty paragraph that it is there.
+                children(std::get<ir::Aside>(render::markdown::drop_empty_paragraphs({ block }).front().kind).blocks, inner);
             },
             [&](ir::PageBreak const&) { kind("page"); },
         };

@@ -100,7 +100,10 @@ public:
             [&](ir::Messages const& messages) { return write_division("messages", write_messages(messages)); },
             [&](ir::Written const& written) { return write_division("written", write(written.blocks, BlankBreaks::Written)); },
             [&](ir::Aligned const& aligned) { return write_division(aligned.how, write(aligned.blocks, BlankBreaks::Written)); },
-            [&](ir::Aside const& aside) { return write_aside(aside); },
+            [&](ir::Aside const&) {
+                auto const cleaned = drop_empty_paragraphs({ block }); // some of them are breaks
+                return write_aside(std::get<ir::Aside>(cleaned.front().kind));
+            },
             [](ir::PageBreak const&) { return std::string("<!-- page break -->"); },
         };
         return std::visit(write_kind, block.kind);
@@ -219,9 +222,12 @@ private:
             columns = std::max(columns, row.size());
         std::vector<std::string> lines;
         if (columns > 0) {
+            // Short rows are filled up, unless thousands of columns would make a text of nothing else.
+            constexpr std::size_t most_cells = 1'000'000;
+            auto filled = columns * table.rows.size() > most_cells ? 1 : columns;
             lines = { write_row(table.header, columns), write_delimiter_row(table, columns) };
             for (auto const& row : table.rows)
-                lines.push_back(write_row(row, columns));
+                lines.push_back(write_row(row, std::max(filled, row.size())));
         }
         auto text = join(lines, "\n");
         auto add = [&](std::string const& paragraph) { text += (text.empty() ? "" : "\n\n") + paragraph; };

@@ -3,6 +3,7 @@
 #include "folvane/base/match.hpp"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace folvane::chapter {
@@ -193,5 +194,38 @@ ir::Blocks RandomChapter::blocks(Place place, std::size_t depth, std::size_t mos
 }
 
 ir::Blocks RandomChapter::blocks() { return blocks(Place::Chapter, 3, 6); }
+
+void RandomChapter::edit(ir::Blocks& blocks)
+{
+    std::vector<ir::Blocks*> places { &blocks, &blocks, &blocks };
+    ir::visit_blocks(blocks, [&](ir::Block& block) {
+        if (auto quote = std::get_if<ir::BlockQuote>(&block.kind))
+            places.push_back(&quote->blocks);
+        else if (auto written = std::get_if<ir::Written>(&block.kind))
+            places.push_back(&written->blocks);
+        else if (auto list = std::get_if<ir::List>(&block.kind))
+            std::ranges::transform(list->items, std::back_inserter(places), [](ir::Blocks& item) { return &item; });
+    });
+    auto& edited = *any_of(places);
+    auto at = edited.begin() + static_cast<std::ptrdiff_t>(number(edited.size() + 1));
+    auto paragraph = [](ir::Inlines c) { return ir::Block { ir::Para { .c = std::move(c) } }; };
+    auto kind = number(7);
+    if (kind == 0)
+        edited.insert(at, paragraph(inlines()));
+    else if (kind == 1)
+        edited.insert(at, { ir::SceneBreak { "blank" } });
+    else if (kind == 2)
+        edited.insert(at, &edited == &blocks ? block(Place::Chapter, 2) : block(Place::Inside, 2));
+    else if (at == edited.end())
+        return;
+    else if (kind == 3)
+        edited.erase(at);
+    else if (kind == 4)
+        std::iter_swap(at, edited.begin());
+    else if (auto list = std::get_if<ir::List>(&at->kind); list && kind == 5)
+        list->items.insert(list->items.begin() + static_cast<std::ptrdiff_t>(number(list->items.size() + 1)), { paragraph(inlines()) });
+    else if (auto words = std::get_if<ir::Para>(&at->kind))
+        words->c.push_back(run(2));
+}
 
 }

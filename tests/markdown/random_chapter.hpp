@@ -18,6 +18,7 @@ public:
     }
 
     ir::Blocks blocks();
+    void edit(ir::Blocks& blocks); // as an author may: something comes, goes, moves or gets more words
 
 private:
     enum class Place {

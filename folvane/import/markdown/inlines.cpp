@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstdint>
 #include <deque>
 #include <utility>
 
@@ -15,7 +16,8 @@ namespace {
 
 // Deeper marks are text, so that no text overflows the stack of what walks through it.
 constexpr std::size_t deepest_span = 8;
-constexpr std::size_t none = static_cast<std::size_t>(-1);
+using Index = std::uint32_t; // a text may have as many tokens as bytes, so they are kept small
+constexpr Index none = static_cast<Index>(-1);
 
 Container const emphasis = Emphasis {}, strong_emphasis = StrongEmphasis {}, strikethrough = Strikethrough {};
 
@@ -37,15 +39,15 @@ struct Token {
     Container const* span = nullptr; // of a link or picture
 
     // A run of "*", "_" or "~". Its text is what no styled run has used up; runs end before it and start behind it.
-    std::size_t length = 0; // as written. Of a line end: the number of the next line
+    Index length = 0; // as written. Of a line end: the number of the next line
     bool can_open = false, can_close = false;
-    std::size_t first_end = none, last_end = none; // of its `Span`s, the innermost first
-    std::size_t last_start = none; // the outermost first
+    Index first_end = none, last_end = none; // of its `Span`s, the innermost first
+    Index last_start = none; // the outermost first
 };
 struct Span {
     Container const* style;
     std::string_view mark;
-    std::size_t next_end = none, next_start = none;
+    Index next_end = none, next_start = none;
 };
 
 struct Bracket {
@@ -81,73 +83,79 @@ public:
 
     void report(Handler const& handle) const
     {
-        SpanReport spans(handle);
+        Report report(handle);
         for (auto const& token : tokens_) {
             switch (token.kind) {
             case Token::Kind::Text:
-                handle(Text { token.text });
+                report.add_text(token.text);
                 break;
             case Token::Kind::Literal:
-                handle(Text { token.text, true });
+                report.add(Text { token.text, true });
                 break;
             case Token::Kind::Code:
-                handle(InlineCode { token.text });
+                report.add(InlineCode { token.text });
                 break;
             case Token::Kind::Html:
-                handle(Html { token.text });
+                report.add(Html { token.text });
                 break;
             case Token::Kind::Note:
-                handle(NoteReference { token.text });
+                report.add(NoteReference { token.text });
                 break;
             case Token::Kind::SoftBreak:
-                handle(SoftBreak { token.length });
+                report.add(SoftBreak { token.length });
                 break;
             case Token::Kind::HardBreak:
-                handle(HardBreak {});
+                report.add(HardBreak {});
                 break;
             case Token::Kind::SpanStart:
-                spans.start(*token.span, token.text);
+                report.start(*token.span, token.text);
                 break;
             case Token::Kind::SpanEnd:
-                spans.end(*token.span, token.text);
+                report.end(*token.span, token.text);
                 break;
             case Token::Kind::Delimiters:
                 for (auto span = token.first_end; span != none; span = spans_[span].next_end)
-                    spans.end(*spans_[span].style, spans_[span].mark);
-                if (!token.text.empty())
-                    handle(Text { token.text });
+                    report.end(*spans_[span].style, spans_[span].mark);
+                report.add_text(token.text);
                 for (auto span = token.last_start; span != none; span = spans_[span].next_start)
-                    spans.start(*spans_[span].style, spans_[span].mark);
+                    report.start(*spans_[span].style, spans_[span].mark);
                 break;
             }
         }
+        report.finish();
     }
 
 private:
-    // Reports styled runs, links and pictures, and beyond the deepest that there may be, what is typed for them.
-    class SpanReport {
+    // Reports neighbouring texts as one. Of styled runs, links and pictures beyond the deepest that there may be, it
+    // reports what is typed for them.
+    class Report {
     public:
-        explicit SpanReport(Handler const& handle)
+        explicit Report(Handler const& handle)
             : handle_(handle)
         {
         }
-        void start(Container const& span, std::string_view typed)
+        void add_text(std::string_view text)
         {
-            if (depth_++ < deepest_span)
-                handle_(Start { span });
-            else
-                handle_(Text { typed });
+            if (text_.data() + text_.size() != text.data())
+                finish();
+            text_ = text_.empty() ? text : std::string_view(text_.data(), text_.size() + text.size());
         }
-        void end(Container const& span, std::string_view typed)
+        void add(Event const& event)
         {
-            if (--depth_ < deepest_span)
-                handle_(End { span });
-            else
-                handle_(Text { typed });
+            finish();
+            handle_(event);
+        }
+        void start(Container const& span, std::string_view typed) { depth_++ < deepest_span ? add(Start { span }) : add_text(typed); }
+        void end(Container const& span, std::string_view typed) { --depth_ < deepest_span ? add(End { span }) : add_text(typed); }
+        void finish()
+        {
+            if (!text_.empty())
+                handle_(Text { std::exchange(text_, {}) });
         }
 
     private:
         Handler const& handle_;
+        std::string_view text_;
         std::size_t depth_ = 0;
     };
 
@@ -198,7 +206,7 @@ private:
             text = text.substr(0, text.find_last_not_of(" \t") + 1);
         }
         auto from = text_.begin() + static_cast<std::ptrdiff_t>(std::exchange(counted_, at_ + 1));
-        line_ += static_cast<std::size_t>(std::count(from, text_.begin() + static_cast<std::ptrdiff_t>(counted_), '\n'));
+        line_ += static_cast<Index>(std::count(from, text_.begin() + static_cast<std::ptrdiff_t>(counted_), '\n'));
         add(is_hard ? Token::Kind::HardBreak : Token::Kind::SoftBreak, 1).length = line_;
     }
 
@@ -426,7 +434,7 @@ private:
         auto leans_left = !is_white_space(before) && (!is_punctuation(before) || is_white_space(behind) || is_punctuation(behind));
 
         auto& token = add(Token::Kind::Delimiters, length);
-        token.length = length;
+        token.length = static_cast<Index>(length);
         // Underscores inside a word are a part of it.
         token.can_open = leans_right && (mark != '_' || !leans_left || is_punctuation(before));
         token.can_close = leans_left && (mark != '_' || !leans_right || is_punctuation(behind));
@@ -478,7 +486,7 @@ private:
         auto length = opener.text.size() >= 2 && closer.text.size() >= 2 ? 2u : 1u;
         auto style = closer.text.front() == '~' ? &strikethrough : length == 2 ? &strong_emphasis
                                                                                : &emphasis;
-        auto span = spans_.size();
+        auto span = static_cast<Index>(spans_.size());
         spans_.push_back({ style, closer.text.substr(0, length), none, std::exchange(opener.last_start, span) });
         (closer.first_end == none ? closer.first_end : spans_[closer.last_end].next_end) = span;
         closer.last_end = span;
@@ -489,7 +497,8 @@ private:
     std::string_view text_;
     References const& references_;
     std::size_t at_ = 0;
-    std::size_t line_ = 0, counted_ = 0; // line ends, and up to where they are counted
+    Index line_ = 0; // line ends so far
+    std::size_t counted_ = 0; // up to where
     std::vector<Token> tokens_;
     std::vector<Span> spans_;
     std::vector<std::size_t> delimiters_; // tokens that may start or end a styled run

@@ -302,8 +302,9 @@ private:
 // Whether "&" at this place would be read together with what follows it.
 bool begins_character_reference(std::string_view text)
 {
-    constexpr std::size_t longest = 33;
-    auto reference = text.substr(0, std::min(text.find(';'), longest) + 1);
+    constexpr std::string_view name = "#abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789";
+    auto end = text.find_first_not_of(name, 1);
+    auto reference = text.substr(0, end == text.npos ? 0 : end + 1);
     return reference.ends_with(';') && ir::plain_text(import::markdown::read_inlines(reference)) != reference;
 }
 

@@ -1,0 +1,205 @@
+#include "folvane/base/files.hpp"
+#include "folvane/base/json.hpp"
+#include "folvane/base/text.hpp"
+#include "folvane/chapter.hpp"
+#include "folvane/import/markdown.hpp"
+
+#include <gtest/gtest.h>
+#include <nlohmann/json.hpp>
+
+#include <future>
+
+namespace folvane::import::markdown {
+namespace {
+
+std::string outline_of(std::string_view text)
+{
+    std::vector<std::string> lines;
+    for (auto const& outline = chapter::outline(read(text)); auto line : lines_of(outline))
+        lines.emplace_back(trim(line));
+    return join(lines, "; ");
+}
+
+struct Case {
+    std::string_view why, text, outline;
+};
+
+TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
+{
+    constexpr Case cases[] = {
+        { "nothing", " \n\n", "" },
+        { "wrapped lines", "one\ntwo", "paragraph “one two”" },
+        { "hard breaks", "one  \ntwo\\\nthree", "paragraph “one⏎two⏎three”" },
+        { "an abbreviation is tied", "# Dr. X\n\n*No. 5* `No. 5`", "heading 1 “Dr.\u00A0X”; paragraph “em(No.\u00A05) code(No. 5)”" },
+        { "styles", "*a* __b__ ~~c~~ ~d~ `e` [f](g \"h\") x<sup>2</sup>", "paragraph “em(a) strong(b) strike(c) ~d~ code(e) link[g](f) x2”" },
+        { "a lone picture", "![A *quiet* harbour](harbour.jpg \"title\")", "picture harbour.jpg “A quiet harbour” caption “A quiet harbour”" },
+        { "one without words", "![](harbour.jpg)", "picture harbour.jpg “”" },
+        { "in an item, tight or loose", "- ![](a)\n- b\n\n+ ![](a)\n\n+ b", "list; item; picture a “”; item; paragraph “b”; list; item; picture a “”; item; paragraph “b”" },
+        { "but a cell holds paragraphs", "|![](a)|\n|-|", "table; header; cell; paragraph “picture[a]()”" },
+        { "a picture in a line", "See ![map](map.png).", "paragraph “See picture[map.png](map).”" },
+        { "two pictures", "![](a)![](b)", "paragraph “picture[a]()picture[b]()”" },
+        { "a typed scene break", "\\* \\* \\*\n\n§\n\n***", "scene break asterism; scene break ornament; scene break" },
+        { "marks with a note are words", "***[^1]\n\n[^1]: x", "paragraph “***note(paragraph “x”)”" },
+        { "quotations", "> a\n>\n> — Anna", "quotation by “Anna”; paragraph “a”" },
+        { "lists", "3. a\n   b\n4. c\n\n- d", "list from 3; item; paragraph “a␊b”; item; paragraph “c”; list; item; paragraph “d”" },
+        { "code", "~~~ toml numbered\nx\n~~~\n\n    y", "code toml “x␊”; code “y␊”" },
+        { "page breaks", "a\n\n<!-- page break -->\n\n> b <!-- page break --> c\n\n<!-- Page Break -->", "paragraph “a”; page break; page break; quotation; paragraph “b  c”" },
+        { "other HTML goes", "<div>\na\n</div>\n\n<b>b</b>", "paragraph “b”" },
+        { "a mark at the start of the file", "\uFEFF# One", "heading 1 “One”" },
+        { "bytes that are no text", std::string_view("a\0b\xFF", 4), "paragraph “a\uFFFDb\uFFFD”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, ReadsAttributesOfHeadings)
+{
+    constexpr Case cases[] = {
+        { "all kinds", "# Title {#intro .opening lang=fr key note=\"a \\\"b\\\"\"}", "heading 1 “Title” #intro .opening key= lang=fr note=a \"b\"" },
+        { "the later value counts", "# T {k=1 k=2}", "heading 1 “T” k=2" },
+        { "a closing row on either side", "# T ## {#a}\n# T {#a} ##", "heading 1 “T” #a; heading 1 “T” #a" },
+        { "underlined", "T {#a}\n===", "heading 1 “T” #a" },
+        { "only the last group", "# T {a} {b}", "heading 1 “T {a}” b=" },
+        { "no attributes", "# T {}\n# T \\{a}\n# T {a\n# T {a} b\n# {a:=\"}", "heading 1 “T {}”; heading 1 “T {a}”; heading 1 “T {a”; heading 1 “T {a} b”; heading 1 “{a:=\"}”" },
+        { "no text", "#\n\n# {#a}", "heading 1 “”; heading 1 “” #a" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, TakesExtraEmptyLinesForASceneBreak)
+{
+    constexpr Case cases[] = {
+        { "one empty line", "a\n\nb", "paragraph “a”; paragraph “b”" },
+        { "two, or five", "a\n\n\nb\n\n\n\n\n\nc", "paragraph “a”; scene break blank; paragraph “b”; scene break blank; paragraph “c”" },
+        { "line ends of other systems", "a\r\n\r\n\r\nb\r\r\rc", "paragraph “a”; scene break blank; paragraph “b”; scene break blank; paragraph “c”" },
+        { "a space on a line between", "a\n\n \n\nb", "paragraph “a”; paragraph “b”" },
+        { "beside other blocks", "a\n\n\n# b\n\n\nc\n\n\n***\n\n\nd", "paragraph “a”; heading 1 “b”; paragraph “c”; scene break; paragraph “d”" },
+        { "after a quotation", "> a\n\n\nb", "quotation; paragraph “a”; scene break blank; paragraph “b”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, FindsNotes)
+{
+    constexpr Case cases[] = {
+        { "one spelling for each label", "a[^N] b[^n]\n\n[^n]: x\n\n    y", "paragraph “anote(paragraph “x”; paragraph “y”) bnote(paragraph “x”; paragraph “y”)”" },
+        { "without a definition it is text", "a[^b] [^]", "paragraph “a[^b] [^]”" },
+        { "the later definition counts", "a[^1]\n\n[^1]: x\n[^1]: y", "paragraph “anote(paragraph “y”)”" },
+        { "definitions right under a paragraph", "a[^1]\n[^1]: Ibid.\n[^2]: z", "paragraph “anote(paragraph “Ibid.”)”" },
+        { "an exclamation mark and a note", "Look![^1]\n\n[^1]: x", "paragraph “Look!note(paragraph “x”)”" },
+        { "a link before a note", "[a][^1]\n\n[a]: /b\n[^1]: x", "paragraph “link[/b](a)note(paragraph “x”)”" },
+        { "each its own text, wherever it stands", "> a\n>\n> — b[^1]\n\n![](c)[^2]\n\n| d |\n|---|\n| e[^3] |\n\n[^1]: x\n[^2]: y\n[^3]: z",
+            "quotation by “bnote(paragraph “x”)”; paragraph “a”; paragraph “picture[c]()note(paragraph “y”)”; table; header; cell; paragraph “d”; row; cell; paragraph “enote(paragraph “z”)”" },
+        { "a note in a note stays empty", "a[^1] b[^2]\n\n[^1]: x[^2]\n[^2]: y", "paragraph “anote(paragraph “xnote()”) bnote(paragraph “y”)”" },
+        { "and one in the words for a picture goes", "![a[^1]](b) c[^2]\n\n[^1]: x\n[^2]: y", "paragraph “picture[b](a) cnote(paragraph “y”)”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, FindsTables)
+{
+    constexpr Case cases[] = {
+        { "alignment, short rows and long ones", "a | b\n:-: | -:\n1\n1 | 2 | 3", "table center right; header; cell; paragraph “a”; cell; paragraph “b”; row; cell; paragraph “1”; cell; row; cell; paragraph “1”; cell; paragraph “2”" },
+        { "bars that part no cells", "| `a\\|b` | \\\\| c |\n|--|--|--|", "table; header; cell; paragraph “code(a|b)”; cell; paragraph “\\”; cell; paragraph “c”" },
+        { "the last line of a paragraph is the head", "a\nb|c\n-|-", "paragraph “a”; table; header; cell; paragraph “b”; cell; paragraph “c”" },
+        { "three hyphens underline a heading", "a\n---", "heading 2 “a”" },
+        { "one column", "a\n:--", "table; header; cell; paragraph “a”" },
+        { "caption and name", "|a|\n|-|\n\nTable:  *Ships*\n\n{#ships_1}\n\nTable: more\n\n{#x}", "table caption “em(Ships)” #ships_1; header; cell; paragraph “a”; paragraph “Table: more”; paragraph “{#x}”" },
+        { "neither after anything else, nor further in", "Table: a\n\n> |a|\n> |-|\n>\n> Table: b", "paragraph “Table: a”; quotation; table; header; cell; paragraph “a”; paragraph “Table: b”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, FindsItsOwnConstructs)
+{
+    constexpr Case cases[] = {
+        { "verse", "| a  \n|    b  \n|", "verse; line “a”; line “   b”; line “”" },
+        { "one line without a bar", "| a  \nb", "paragraph “| a⏎b”" },
+        { "an aside", "::: Tip *All* clear\n\na\n\nb\n\n:::", "aside tip title “em(All) clear”; paragraph “a”; paragraph “b”" },
+        { "without empty lines", "::: written\na\n| b\n:::\nc", "written; paragraph “a | b”; paragraph “c”" },
+        { "aligned", "::: centre x\na\n:::\n::: left\nb\n:::", "aligned center; paragraph “a”; aligned left; paragraph “b”" },
+        { "the end is missing", "::: note\n\na", "aside note; paragraph “a”" },
+        { "divisions do not nest", "::: a\n::: b\n:::\n:::", "aside a; paragraph “::: b”; paragraph “:::”" },
+        { "nothing above it takes the line in", "::: a\n- b\n:::\n> c\n:::\n|d|\n|-|\n:::", "aside a; list; item; paragraph “b”; quotation; paragraph “c”; paragraph “:::”; table; header; cell; paragraph “d”; paragraph “:::”" },
+        { "a backslash keeps it text", "\\::: a\n\\:::", "paragraph “::: a :::”" },
+        { "so does code", "`:::` a", "paragraph “code(:::) a”" },
+        { "a conversation", "::: messages\nAnna: a  \nb\n\nMr. X: c\n\n**Bob**: d\n\n…\n\n| e\n\n![f](g)\n\n\nh\n:::", "conversation; message from Anna “a⏎b”; message “Mr.\u00A0X: c”; message “strong(Bob): d”; message “…”; message “| e”; message “picture[g](f)”; message “h”" },
+        { "what nobody can say parts it", "::: messages\na\n\n- b\n\nc\n:::", "conversation; message “a”; list; item; paragraph “b”; conversation; message “c”" },
+        { "plates and names", "![a](b)\n\n{#fig-1}\n\n{#x}\n\n![](c)\n\n{.plate}\n\n{.plate}", "picture b “a” caption “a” #fig-1; paragraph “{#x}”; plate c “”; paragraph “{.plate}”" },
+        { "no names", "![](b)\n\n{#a b}\n\n![](b)\n\n{#}", "picture b “”; paragraph “{#a b}”; picture b “”; paragraph “{#}”" },
+    };
+    for (auto const& [why, text, outline] : cases)
+        EXPECT_EQ(outline_of(text), outline) << why;
+}
+
+TEST(MarkdownReader, KnowsTheLinesOfBlocks)
+{
+    auto chapter = read_with_sources("# a\nb\nc\n\n[x]: /y\nd[^n]\n\n::: note\n- e\n\n  f\n:::\n\n\ng\n[^n]: h\n\n    i\n");
+    std::vector<Lines> lines;
+    for (auto const& block : chapter.blocks)
+        lines.push_back(block.source.lines);
+    EXPECT_EQ(lines, (std::vector<Lines> { { 0, 1 }, { 1, 3 }, { 5, 6 }, { 7, 12 }, { 14, 14 }, { 14, 15 } }));
+    EXPECT_EQ(chapter.blocks[2].notes, std::vector<std::string> { "n" });
+    auto const& list = chapter.blocks[3].source.parts.at(0);
+    EXPECT_EQ(list.parts.at(0).parts.at(1).lines, (Lines { 10, 11 }));
+    EXPECT_EQ(list.parts.at(0).parts.at(1).margin, 2u);
+    ASSERT_EQ(chapter.notes.size(), 1u);
+    EXPECT_EQ(chapter.notes[0].source.lines, (Lines { 15, 18 }));
+}
+
+TEST(MarkdownReader, ReadsOnSeveralThreadsAtOnce)
+{
+    auto const paths = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript");
+    auto read_book = [&] {
+        std::vector<ir::Blocks> chapters;
+        for (auto const& path : *paths)
+            chapters.push_back(read(*files::read(path)));
+        return chapters;
+    };
+    auto const alone = read_book();
+    EXPECT_EQ(alone.size(), 12u);
+    std::vector<std::future<std::vector<ir::Blocks>>> together;
+    for (auto thread = 0; thread < 8; ++thread)
+        together.push_back(std::async(std::launch::async, read_book));
+    for (auto& book : together)
+        EXPECT_TRUE(book.get() == alone);
+}
+
+// Each of these has made a parser overflow its stack, or take hours.
+TEST(MarkdownReader, SurvivesTextsOfNothingButMarks)
+{
+    auto repeated = [](std::string_view marks, std::size_t size) {
+        std::string text;
+        while (text.size() < size)
+            text += marks;
+        return text;
+    };
+    std::string backticks, table = "a", bars = "\n-";
+    for (std::size_t length = 1; backticks.size() < 100'000; ++length)
+        backticks += "a" + std::string(length, '`');
+    for (auto column = 0; column < 5'000; ++column)
+        table += "|a", bars += "|-";
+    std::string const texts[] = { repeated(">", 100'000), repeated("[", 1'000'000), repeated("*a ", 100'000), repeated("<", 100'000), repeated("a<!--", 100'000), repeated("[a](", 100'000), repeated("- ", 100'000), backticks, table + bars + repeated("\n|", 100'000) };
+    for (auto const& text : texts)
+        EXPECT_FALSE(read(text).empty()) << text.substr(0, 10);
+}
+
+// What was read comes back from the editor as JSON, which is read to a certain depth only.
+TEST(MarkdownReader, NestsNoDeeperThanAnEditorMaySend)
+{
+    std::string styles = "x";
+    for (auto depth = 0; depth < 12; ++depth)
+        styles = depth % 2 ? "*" + styles + " x*" : "**" + styles + " x**";
+    auto const quotes = std::string(30, '>');
+    auto const text = quotes.substr(0, 20) + "| " + styles + "[^1] |\n" + quotes.substr(0, 20) + "|-|\n\n[^1]: " + quotes + styles;
+    auto value = ir::blocks_to_value(read(text));
+    auto sent = parse_json("{\"blocks\":" + json_text(value) + "}");
+    EXPECT_TRUE(sent) << full_text(sent.error());
+}
+
+}
+}

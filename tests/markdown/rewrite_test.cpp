@@ -1,0 +1,170 @@
+#include "folvane/base/files.hpp"
+#include "folvane/base/text.hpp"
+#include "tests/markdown/random_chapter.hpp"
+#include "tests/markdown/round_trip.hpp"
+
+#include <algorithm>
+#include <functional>
+#include <set>
+
+namespace folvane::chapter {
+namespace {
+
+ir::Inline str(std::string text) { return { ir::Str { std::move(text) } }; }
+ir::Inlines words(std::string text) { return { str(std::move(text)) }; }
+ir::Block para(ir::Inlines c) { return { ir::Para { .c = std::move(c) } }; }
+ir::Block para(std::string text) { return para(words(std::move(text))); }
+ir::Inline note(std::string text) { return { ir::Note { { para(std::move(text)) } } }; }
+template <typename T> T& as(ir::Block& block) { return std::get<T>(block.kind); }
+
+struct EditCase {
+    std::string_view why, before;
+    std::function<void(ir::Blocks&)> edit;
+    std::string_view after;
+};
+
+void expect_edits(std::span<EditCase const> cases)
+{
+    for (auto const& [why, before, edit, after] : cases) {
+        auto blocks = import::markdown::read(before);
+        edit(blocks);
+        auto text = rewrite(before, blocks);
+        EXPECT_EQ(text, after) << why;
+        EXPECT_EQ(first_difference(blocks, import::markdown::read(text)), std::nullopt) << why;
+    }
+}
+
+// What authors do in the editor. If one of these did not come back, no later word of the chapter could be saved.
+TEST(Rewrite, HoldsWhatAuthorsType)
+{
+    auto type = [](ir::Inlines c) { return [c](ir::Blocks& blocks) { blocks.push_back(para(c)); }; };
+    EditCase const cases[] = {
+        { "an abbreviation", "a\n", type(words("Mr. Smith said no.")), "a\n\nMr. Smith said no.\n" },
+        { "a bold word in italics", "a\n", type({ { ir::Emph { words("so ") } }, { ir::Strong { { { ir::Emph { words("very") } } } } }, { ir::Emph { words(" late") } } }), "a\n\n*so **very** late*\n" },
+        { "italics that take the next space along", "a\n", type({ { ir::Emph { words("so ") } }, str("late") }), "a\n\n*so* late\n" },
+        { "Shift+Enter twice, and at the end", "a\n", type({ str("b"), { ir::Break {} }, { ir::Break {} }, str("c"), { ir::Break {} } }), "a\n\nb  \n\\\nc\n" },
+        { "a scene break", "a\n", type(words("***")), "a\n\n\\*\\*\\*\n" },
+        { "a year", "a\n", type(words("1984. It was cold")), "a\n\n1984\\. It was cold\n" },
+        { "a call before a link", "a\n", type({ str("Look!"), { ir::Link { "b", words("c") } } }), "a\n\nLook\\![c](b)\n" },
+        { "a picture with a space in its name", "a\n", [](auto& blocks) { blocks.push_back({ ir::Image { "my map.png", "b", {}, words("b") } }); }, "a\n\n![b](<my map.png>)\n" },
+        { "a new item, still empty", "* a\n* b\n", [](auto& blocks) { as<ir::List>(blocks[0]).items.insert(as<ir::List>(blocks[0]).items.begin() + 1, { para("") }); }, "* a\n*\n* b\n" },
+        { "a new row, still empty", "| a |\n|---|\n", [](auto& blocks) { as<ir::Table>(blocks[0]).rows.push_back({ { para(ir::Inlines {}) } }); }, "| a |\n|---|\n|  |\n" },
+        { "code, still empty", "a\n", [](auto& blocks) { blocks.push_back({ ir::Code { "" } }); }, "a\n\n```\n\n```\n" },
+        { "a message that has only a speaker", "::: messages\n\nAnna: a\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items.push_back({ "Bob", {} }); }, "::: messages\n\nAnna: a\n\nBob:\n\n:::\n" },
+        { "a paragraph that is still empty", "a\n\n# b\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, para(ir::Inlines {})); }, "a\n\n# b\n" },
+        { "the first words", "", type(words("a")), "a\n" },
+    };
+    expect_edits(cases);
+}
+
+TEST(Rewrite, KeepsTheLinesAroundAChange)
+{
+    EditCase const cases[] = {
+        { "nothing changed", "\uFEFF# a\r\n\r\nb\r\nc", [](auto&) {}, "\uFEFF# a\r\n\r\nb\r\nc" },
+        { "line ends become line feeds", "\uFEFF# a\r\n\r\nb\r\nc", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("d"); }, "\uFEFF# a\n\nd\n" },
+        { "a heading without an empty line behind it", "# a\nb\nc\n", [](auto& blocks) { as<ir::Heading>(blocks[0]).c = words("d"); }, "# d\nb\nc\n" },
+        { "a wrapped item", "* a\n  b\n\n* c\n  * d\n", [](auto& blocks) { as<ir::Para>(as<ir::List>(blocks[0]).items[1][0]).c = words("e"); }, "* a\n  b\n\n* e\n  * d\n" },
+        { "an item more, and one less", "> * a\n>   b\n> * c\n> * d\n", [](auto& blocks) {
+             auto& items = as<ir::List>(as<ir::BlockQuote>(blocks[0]).blocks[0]).items;
+             items.pop_back();
+             items.insert(items.begin() + 1, { para("e") });
+         },
+            "> * a\n>   b\n> * e\n> * c\n" },
+        { "numbers count on", "1) a\n2) b\n   c\n", [](auto& blocks) { as<ir::List>(blocks[0]).items.push_back({ para("d") }); }, "1) a\n2) b\n   c\n3) d\n" },
+        { "a list cut in two", "- a\n- b\n  c\n- d\n", [](auto& blocks) {
+             auto& items = as<ir::List>(blocks[0]).items;
+             ir::List rest { .items = { items.back() } };
+             items.pop_back();
+             blocks.push_back(para(ir::Inlines {}));
+             blocks.push_back({ rest });
+         },
+            "- a\n- b\n  c\n\n+ d\n" },
+        { "the source of a quotation", "> a\n> b\n>\n> -- C\n", [](auto& blocks) { as<ir::BlockQuote>(blocks[0]).attribution = words("D"); }, "> a\n> b\n>\n> — D\n" },
+        { "one row of a table", "| a   | b |\n|-----|---|\n| 1   | 2 |\n| 3   | 4 |\n", [](auto& blocks) { as<ir::Para>(as<ir::Table>(blocks[0]).rows[1][0][0]).c = words("5"); }, "| a   | b |\n|-----|---|\n| 1   | 2 |\n| 5 | 4 |\n" },
+        { "comments and definitions stay", "a\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n\ne\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("f"), blocks.pop_back(); }, "f\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n" },
+        { "a line that only looks different", "*a*\\\n_b_ c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c.back() = str(" d"); }, "*a*\\\n*b* d\n" },
+        { "a new scene break", "a\n\n<!-- x -->\n\nb\n\nc\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n<!-- x -->\n\nc\n" },
+        { "one that has gone", "a\n\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\nb\n" },
+        { "room that nobody sees stays with its empty paragraph", "> a\n\n\nb\n", [](auto& blocks) { blocks[1] = para(ir::Inlines {}), as<ir::Para>(blocks[2]).c = words("c"); }, "> a\n\n\nc\n" },
+        { "and goes with it", "> a\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n\nb\n" },
+        { "indented code behind a new list", "a\n\n    b\n\nc\n d\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::List { .items = { { para("e") } } } }); }, "a\n\n- e\n\n```\nb\n```\n\nc\n d\n" },
+    };
+    expect_edits(cases);
+}
+
+TEST(Rewrite, KeepsNotesUnderTheirLabels)
+{
+    constexpr std::string_view three = "> a\n>\n> — b[^source]\n\n![](c)[^2]\n\nd\ne[^last]\n\n[^source]: x\n[^2]: y\n[^last]: z\n";
+    auto last_note = [](ir::Blocks& blocks) -> ir::Note& { return std::get<ir::Note>(as<ir::Para>(blocks.back()).c.back().kind); };
+    EditCase const cases[] = {
+        { "words beside them change", three, [](auto& blocks) { as<ir::Para>(blocks[2]).c.front() = str("f"); }, "> a\n>\n> — b[^source]\n\n![](c)[^2]\n\nf[^last]\n\n[^source]: x\n[^2]: y\n[^last]: z\n" },
+        { "other words in a note", three, [&](auto& blocks) { last_note(blocks).blocks = { para("f"), para("g") }; }, "> a\n>\n> — b[^source]\n\n![](c)[^2]\n\nd\ne[^last]\n\n[^source]: x\n[^2]: y\n[^last]: f\n\n    g\n" },
+        { "a new one takes the lowest free number", three, [](auto& blocks) { blocks.insert(blocks.begin(), para({ str("f"), note("g") })); }, "f[^1]\n\n> a\n>\n> — b[^source]\n\n![](c)[^2]\n\nd\ne[^last]\n\n[^source]: x\n[^2]: y\n[^last]: z\n[^1]: g\n" },
+        { "the last reference has gone", three, [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n>\n> — b[^source]\n\nd\ne[^last]\n\n[^source]: x\n[^last]: z\n" },
+        { "a paragraph moves with its note", "a\n\nb\n\nc[^x]\n\n[^x]: y\n", [](auto& blocks) { std::rotate(blocks.begin(), blocks.begin() + 2, blocks.end()); }, "c[^x]\n\na\n\nb\n\n[^x]: y\n" },
+        { "one of two under a label changes", "a[^x] b[^x]\n\n[^x]: y\n", [&](auto& blocks) { last_note(blocks).blocks = { para("z") }; }, "a[^x] b[^1]\n\n[^x]: y\n[^1]: z\n" },
+        { "a note in a note keeps its words in the text", "a[^1]\n\n[^1]: b[^2]\n[^2]: c\n", [&](auto& blocks) { as<ir::Para>(last_note(blocks).blocks[0]).c.front() = str("d"); }, "a[^1]\n\n[^1]: d[^2]\n[^2]: c\n" },
+    };
+    expect_edits(cases);
+
+    // Both chapters count their notes from 1.
+    constexpr std::string_view first = "a[^1]\nb\n\n[^1]: x\n", second = "c[^1]\n\n[^1]: y\n";
+    auto joined = import::markdown::read(first);
+    std::ranges::copy(import::markdown::read(second), std::back_inserter(joined));
+    EXPECT_EQ(rewrite(std::string(first) + "\n" + std::string(second), joined), "a[^2]\nb\n\n[^2]: x\n\nc[^1]\n\n[^1]: y\n");
+}
+
+// The lines that differ, without those before and behind them that are the same.
+std::pair<std::string, std::string> difference(std::string_view before, std::string_view after)
+{
+    auto const old_lines = lines_of(before), new_lines = lines_of(after);
+    auto [old_start, new_start] = std::ranges::mismatch(old_lines, new_lines);
+    auto old_end = old_lines.end(), new_end = new_lines.end();
+    while (old_end != old_start && new_end != new_start && old_end[-1] == new_end[-1])
+        --old_end, --new_end;
+    auto text = [](auto start, auto end) { return join({ start, end }, "\n"); };
+    return { text(old_start, old_end), text(new_start, new_end) };
+}
+
+// Notes aside: two places may share one.
+std::vector<ir::Para*> paragraphs_of(ir::Blocks& blocks)
+{
+    std::set<ir::Block const*> in_notes;
+    ir::visit_inlines(blocks, [&](ir::Inline& run) {
+        if (auto note = std::get_if<ir::Note>(&run.kind))
+            ir::visit_blocks(note->blocks, [&](ir::Block& block) { in_notes.insert(&block); });
+    });
+    std::vector<ir::Para*> paragraphs;
+    ir::visit_blocks(blocks, [&](ir::Block& block) {
+        if (auto paragraph = std::get_if<ir::Para>(&block.kind); paragraph && !in_notes.contains(&block))
+            paragraphs.push_back(paragraph);
+    });
+    return paragraphs;
+}
+
+void expect_paragraphs_change_alone(std::string const& path, std::size_t step)
+{
+    auto const text = *files::read(path);
+    auto blocks = import::markdown::read(text);
+    for (std::size_t at = 0; at < paragraphs_of(blocks).size(); at += step) {
+        auto changed = blocks;
+        paragraphs_of(changed)[at]->c = words("New words.");
+        auto const result = rewrite(text, changed);
+        auto const [before, after] = difference(text, result);
+        EXPECT_TRUE(says_the_same(changed, import::markdown::read(result))) << path << ": " << before;
+        EXPECT_TRUE(!before.contains("\n\n") && !after.contains('\n') && after.contains("New words.")) << path << ":\n"
+                                                                                                       << before << "\nhas become\n"
+                                                                                                       << after;
+    }
+}
+
+TEST(Rewrite, ChangesOneParagraphAlone)
+{
+    auto const paths = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript");
+    for (auto const& path : *paths)
+        expect_paragraphs_change_alone(path.string(), 25);
+    expect_paragraphs_change_alone(FOLVANE_SOURCE "/tests/data/chapters/everything.md", 1);
+}
+
+}
+}
