@@ -127,7 +127,7 @@ private:
     {
         if (is_same && now.notes().empty())
             return std::vector<Change> {};
-        if (is_same)
+        if (is_same && now.notes().size() == before.labels.size())
             return std::vector<Change> { { Change::Kind::NotesOnly, before.source.lines, now, before.labels } };
         if (depth_ == Depth::Parts && differ_only_in_parts(before, now)) {
             auto old_parts = parts_of(before), new_parts = parts_of(now);

@@ -161,7 +161,8 @@ public:
         };
         if (try_with(old_lines) || old_lines.size() < 2)
             return;
-        constexpr std::size_t most_trials = 100; // each reads the whole chapter
+        // Each trial reads the whole chapter.
+        auto most_trials = std::clamp<std::size_t>(500'000 / (text_.lines.size() + 1), 1, 100);
         for (std::size_t at = 0; at < std::min(old_lines.size(), most_trials); ++at)
             try_with(std::span(old_lines).subspan(at, 1));
     }

@@ -221,7 +221,7 @@ bool take_marker(ir::Block& before, ir::Para const& paragraph)
 {
     auto table = std::get_if<ir::Table>(&before.kind);
     auto image = std::get_if<ir::Image>(&before.kind);
-    if (!table && !image)
+    if ((!table && !image) || holds_picture_or_note(paragraph.c))
         return false;
     auto typed = ir::plain_text(paragraph.c);
     auto marker = trim(typed);

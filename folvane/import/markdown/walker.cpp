@@ -41,19 +41,6 @@ bool is_line_end(ir::Inline const& run)
 
 bool begins_fence(ir::Inlines const& line) { return trim_start(ir::plain_text(line)).starts_with(":::"); }
 
-// A picture or a note has no words, but it is there to be seen.
-bool holds_picture_or_note(ir::Inlines const& inlines)
-{
-    auto is_one = Match {
-        [](ir::Str const&) { return false; },
-        [](ir::Break const&) { return false; },
-        [](ir::InlineImage const&) { return true; },
-        [](ir::Note const&) { return true; },
-        [](auto const& styled) { return holds_picture_or_note(styled.c); },
-    };
-    return std::ranges::any_of(inlines, [&](auto const& run) { return std::visit(is_one, run.kind); });
-}
-
 ir::InlineImage const* lone_picture(ir::Inlines const& inlines)
 {
     ir::InlineImage const* found = nullptr;
@@ -97,6 +84,18 @@ ir::Inlines join_lines(std::vector<ir::Inlines> lines)
     return joined;
 }
 
+}
+
+bool holds_picture_or_note(ir::Inlines const& inlines)
+{
+    auto is_one = Match {
+        [](ir::Str const&) { return false; },
+        [](ir::Break const&) { return false; },
+        [](ir::InlineImage const&) { return true; },
+        [](ir::Note const&) { return true; },
+        [](auto const& styled) { return holds_picture_or_note(styled.c); },
+    };
+    return std::ranges::any_of(inlines, [&](auto const& run) { return std::visit(is_one, run.kind); });
 }
 
 bool MarkdownWalker::OpenContainer::holds_inlines() const

@@ -19,6 +19,8 @@ struct WalkedBlock {
     std::vector<std::string> notes = {}; // their labels, once they are filled
 };
 
+bool holds_picture_or_note(ir::Inlines const& inlines); // neither has words, but both are there to be seen
+
 class MarkdownWalker {
 public:
     void handle_event(Event const& event);

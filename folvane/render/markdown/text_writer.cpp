@@ -265,26 +265,36 @@ private:
         }
     }
 
-    // The character at which a line would begin a block of its own, or make something else of the line before it.
+    // The character that a backslash must go before, so that the line stays a part of its paragraph.
     static std::optional<std::size_t> misread_at(std::string_view text, Line const& line, bool is_first)
     {
         if (!line.has_lead && line.words.starts_with(":::") && !line.begins_with_code)
             return line.words_at - line.start;
-        if (!is_first) {
-            if (text.starts_with('=') && trim_end(text).find_first_not_of('=') == text.npos)
-                return 0;
-            auto hyphen = text.find('-');
-            if (hyphen != text.npos && text.find_first_not_of("|-: \t") == text.npos)
-                return hyphen;
-        }
-        if (line.has_lead || text.empty())
-            return {};
-        if (std::string_view("#+-").contains(text.front()))
+        if (auto at = is_first ? std::nullopt : underlines_at(text))
+            return at;
+        return line.has_lead ? std::nullopt : begins_block_at(text);
+    }
+
+    // "===" makes a heading of the line before it, and "|--|" the head of a table.
+    static std::optional<std::size_t> underlines_at(std::string_view text)
+    {
+        if (text.starts_with('=') && trim_end(text).find_first_not_of('=') == text.npos)
             return 0;
-        auto behind_digits = std::min(text.find_first_not_of("0123456789"), text.size());
-        auto is_number = behind_digits >= 1 && behind_digits <= 9 && behind_digits < text.size() && std::string_view(".)").contains(text[behind_digits]);
-        if (is_number && (behind_digits + 1 == text.size() || blanks.contains(text[behind_digits + 1])))
-            return behind_digits;
+        auto hyphen = text.find('-');
+        return hyphen != text.npos && text.find_first_not_of("|-: \t") == text.npos ? std::optional(hyphen) : std::nullopt;
+    }
+
+    // Headings, lists and the definitions of notes.
+    static std::optional<std::size_t> begins_block_at(std::string_view text)
+    {
+        if (!text.empty() && std::string_view("#+-").contains(text.front()))
+            return 0;
+        constexpr std::size_t most_digits = 9;
+        auto digits = std::min(text.find_first_not_of("0123456789"), text.size());
+        auto behind_digits = text.substr(digits);
+        auto has_mark = behind_digits.starts_with('.') || behind_digits.starts_with(')');
+        if (digits > 0 && digits <= most_digits && has_mark && (behind_digits.size() == 1 || blanks.contains(behind_digits[1])))
+            return digits;
         auto behind_note = text.starts_with("[^") ? text.find(']') + 1 : 0;
         return behind_note > 0 && text.substr(behind_note).starts_with(':') ? std::optional(behind_note) : std::nullopt;
     }
@@ -308,17 +318,18 @@ bool begins_character_reference(std::string_view text)
     return reference.ends_with(';') && ir::plain_text(import::markdown::read_inlines(reference)) != reference;
 }
 
-// A plain address ends at a blank and at a parenthesis without a partner.
+// A plain address ends at a blank and at a parenthesis without a partner, and nests them only so deep.
 bool is_plain_address(std::string_view address)
 {
+    constexpr auto deepest = 32;
     auto depth = 0;
     for (std::size_t at = 0; at < address.size(); ++at) {
         if (address[at] == '\\')
             ++at;
         else if (static_cast<unsigned char>(address[at]) <= ' ' || address[at] == 0x7F)
             return false;
-        else if (address[at] == '(')
-            ++depth;
+        else if (address[at] == '(' && ++depth > deepest)
+            return false;
         else if (address[at] == ')' && --depth < 0)
             return false;
     }
