@@ -65,6 +65,7 @@ TEST(Changes, EndWithTheirWindows)
 {
     for (int i = 0; i < 50; ++i) {
         SmallBook book;
+        book.write("book.toml", "[build]\ntheme = \"missing\"\n"); // so no pages are set
         book.open_window();
         auto const start = std::chrono::steady_clock::now();
         std::jthread page([&] { book.get("/api/changes", "since=9&wait=20"); });
