@@ -64,6 +64,7 @@ export class Desktop {
       GSK_RENDERER: "cairo",
       GTK_A11Y: "none",
       LIBGL_ALWAYS_SOFTWARE: "1",
+      MESA_SHADER_CACHE_DISABLE: "true", // it would still be written while the folder is removed
       WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // containers refuse the sandbox of web processes
       XDG_DATA_HOME: folder("data"),
       XDG_CONFIG_HOME: folder("config"),
