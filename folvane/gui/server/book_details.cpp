@@ -79,7 +79,8 @@ Result<Json> set_meta(BookContext& context, Json const& body)
     }
     if (edits.empty())
         return fail("no recognised metadata keys");
-    return Json { { "updated", TRY(edit_book_toml(context, "book", edits)) } };
+    auto const keys = TRY(edit_book_toml(context, "book", edits));
+    return Json { { "updated", keys } };
 }
 
 }

@@ -17,7 +17,8 @@ Result<std::vector<design::KeyChange>> design_changes(std::filesystem::path cons
         return std::vector<design::KeyChange> {};
     auto const text = TRY(in_context("reading " + own_copy.string(), files::read_to_string(own_copy)));
     auto own = TRY(in_context(own_copy.string() + " is not valid TOML", parse_toml(text)));
-    return design::key_changes({ TRY(parse_toml(*builtin)) }, { std::move(own) });
+    auto shipped = TRY(parse_toml(*builtin));
+    return design::key_changes({ std::move(shipped) }, { std::move(own) });
 }
 
 }

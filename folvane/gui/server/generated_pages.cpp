@@ -91,8 +91,10 @@ Result<TomlEdits> field_edit(PageField const& field, std::string const& value)
     auto const key = std::string(field.key);
     if (field.control == "choice" && std::ranges::find(field.choices, value, &std::pair<std::string_view, std::string_view>::first) == field.choices.end())
         return fail(std::string(field.label) + " cannot be set to " + quoted(value));
-    if (!field.in_frontmatter)
-        return TomlEdits { { key, TRY(book_detail(key, value)) } };
+    if (!field.in_frontmatter) {
+        auto detail = TRY(book_detail(key, value));
+        return TomlEdits { { key, std::move(detail) } };
+    }
     return TomlEdits { { key, value.empty() ? std::nullopt : std::optional(TomlValue { value }) } };
 }
 
@@ -131,7 +133,8 @@ Result<Json> set_page(BookContext& context, Json const& body)
         std::lock_guard const lock(context.editing); // two switches, pressed one right after the other, both count
         auto const project = TRY(project::open(context.folder));
         auto const edit = TRY(placement_edit(page, toml_member<TomlTable>(project.config, "frontmatter"), body));
-        return Json { { "updated", TRY(edit_book_toml(context, "frontmatter", edit)) } };
+        auto const keys = TRY(edit_book_toml(context, "frontmatter", edit));
+        return Json { { "updated", keys } };
     }
 
     auto const key = text_field(body, "key");
@@ -139,7 +142,8 @@ Result<Json> set_page(BookContext& context, Json const& body)
     if (field == page.fields.end())
         return fail(key + " is not a setting on the " + std::string(page.label) + " page");
     auto const edit = TRY(field_edit(*field, trimmed_text_field(body, "value")));
-    return Json { { "updated", TRY(edit_book_toml(context, field->in_frontmatter ? "frontmatter" : "book", edit)) } };
+    auto const keys = TRY(edit_book_toml(context, field->in_frontmatter ? "frontmatter" : "book", edit));
+    return Json { { "updated", keys } };
 }
 
 }

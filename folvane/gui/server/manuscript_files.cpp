@@ -35,7 +35,8 @@ Result<Json> get_file(BookContext& context, std::string_view path)
     auto const file = TRY(manuscript_path(context.folder, path));
     if (!is_text_manuscript(file))
         return Json { { "content", "" }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
-    return Json { { "content", TRY(in_context("reading " + file.string(), files::read_to_string(file))) }, { "editable", true }, { "path", path } };
+    auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
+    return Json { { "content", text }, { "editable", true }, { "path", path } };
 }
 
 Result<Json> get_project_files(BookContext& context, std::string_view accepts)

@@ -21,7 +21,8 @@ Result<Json> edit_order(BookContext& context, std::string_view table, std::vecto
     for (auto const& name : names)
         order.push_back({ name });
     auto const value = names.empty() ? std::nullopt : std::optional(TomlValue { std::move(order) });
-    return Json { { "updated", TRY(edit_book_toml(context, table, { { "order", value } })) } };
+    auto const keys = TRY(edit_book_toml(context, table, { { "order", value } }));
+    return Json { { "updated", keys } };
 }
 
 void add_once(std::vector<std::string>& names, std::string name)

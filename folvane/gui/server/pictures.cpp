@@ -79,7 +79,8 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
         auto const extension = dotted_extension(*file);
         return fail(std::string(path) + " is a ." + (extension.empty() ? "file" : extension.substr(1)) + " — Folvane shows pictures here, nothing else.");
     }
-    return Picture { TRY(in_context("reading " + file->string(), files::read(*file))), std::string(*type) };
+    auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
+    return Picture { std::move(bytes), std::string(*type) };
 }
 
 Result<Json> list_media(BookContext& context)

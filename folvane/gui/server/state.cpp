@@ -100,12 +100,13 @@ Result<Json> get_state(BookContext& context)
     for (auto const& [id, label, width, height] : devices)
         device_views.push_back({ { "h", height }, { "id", id }, { "label", label }, { "w", width } });
 
+    auto meta = TRY(meta_view(book->meta, project));
     return Json {
         { "chapters", std::ranges::count(book->sections, "chapter", &ir::Section::kind) },
         { "cover", book->meta.cover ? cover_view(*book->meta.cover) : Json(nullptr) },
         { "devices", std::move(device_views) },
         { "files", std::move(files) },
-        { "meta", TRY(meta_view(book->meta, project)) },
+        { "meta", std::move(meta) },
         { "ordered", project::has_build_order(project) },
         { "place", "desktop" },
         { "root", project.root.string() },
