@@ -118,9 +118,10 @@ function readingPage(body: string): string {
 test("the ebook preview comes in place of the last one, and an error is a sentence", async t => {
   let answer = { status: 200, contentType: "text/html", body: readingPage('<div class="vp-section"><p>“It’s late,” she said.</p></div>') }
   const { page } = await openBook(t, { files: chapters, prepare: page => page.route("**/api/preview?*", route => route.fulfill(answer)) })
+  await page.click("[data-device=kindle]")
   const preview = page.frameLocator("#preview")
   await preview.locator("text=It’s late").waitFor()
-  assert.equal(await page.locator("iframe").count(), 1)
+  await page.waitForFunction(() => document.querySelectorAll("iframe").length === 1)
   assert.match((await page.textContent("#preview-where")) ?? "", /ebook, typical width$/)
 
   await page.evaluate(() => document.querySelector<HTMLIFrameElement>("#preview")!.contentWindow!.postMessage({ folvane: "preview", goTo: `"It's late," she said.` }, "/"))

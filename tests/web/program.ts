@@ -116,9 +116,17 @@ export class Desktop {
     execFileSync("gdbus", ["call", ...address, "--method", "org.gtk.Actions.Activate", `menu-${id}`, "[]", "{}"], { env: this.environment })
   }
 
-  private close(): void {
+  private async close(): Promise<void> {
     for (const program of this.programs.reverse()) program.kill("SIGKILL")
-    rmSync(this.home, { recursive: true, force: true, maxRetries: 20, retryDelay: 100 }) // web processes end a little later
+    // Web processes end a little later, and write until then.
+    await until("an end of all writing", async () => {
+      try {
+        rmSync(this.home, { recursive: true, force: true })
+        return true
+      } catch {
+        return false
+      }
+    })
   }
 }
 

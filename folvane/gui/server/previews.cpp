@@ -70,7 +70,7 @@ bool is_ready(BookContext& context, std::optional<std::string> const& theme_name
 Result<std::string> get_preview(BookContext& context, PreviewQuestion const& question)
 {
     if (question.device != "print")
-        return fail("The ebook preview is not there yet. Choose Printed page.");
+        return fail("The ebook preview is not there yet. Choose Print.");
     return printed_pages(context, question);
 }
 
