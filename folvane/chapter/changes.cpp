@@ -153,7 +153,9 @@ private:
     {
         if (!last && !is_whole_chapter)
             return {};
-        auto line = last ? last->source.lines.end : before.empty() ? lines_.size()
+        // A text without blocks may end in a comment that never closes. What was not read behind it goes before it.
+        auto line_without_blocks = anew_->empty() ? lines_.size() : 0;
+        auto line = last ? last->source.lines.end : before.empty() ? line_without_blocks
                                                                    : before.front().source.lines.first;
         Change change { Change::Kind::Written, { line, line }, now };
         set_margin(change, last ? margin_of_next_lines(margin_before(*last)) : "", now.is_item ? lead : Lead {});

@@ -195,7 +195,7 @@ void NoteLabels::give_labels(std::string const& label, CommonNote const& note)
     }
 }
 
-std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines)
+std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::size_t end)
 {
     std::vector<Edit> edits;
     std::vector<std::string> added;
@@ -242,7 +242,6 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines)
     if (added.empty())
         return edits;
 
-    auto end = lines.size();
     while (end > 0 && is_blank_line(lines[end - 1]))
         --end;
     auto follows_definition = std::ranges::any_of(definitions_, [&](Definition const& definition) {

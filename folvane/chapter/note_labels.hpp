@@ -21,7 +21,8 @@ public:
     // A list that knows the labels for the notes of a change.
     render::markdown::NoteList& list_for(Change const& change);
 
-    std::vector<Edit> edits(std::vector<std::string> const& lines); // to the definitions, once all blocks are written
+    // To the definitions, once all blocks are written. New ones come behind all that stands before the line `end`.
+    std::vector<Edit> edits(std::vector<std::string> const& lines, std::size_t end);
 
 private:
     struct Definition {

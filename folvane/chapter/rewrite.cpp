@@ -192,7 +192,9 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
             if (change.kind != Change::Kind::NotesOnly)
                 attempt.edits.push_back(edit_for(change, labels, spaces));
         }
-        std::ranges::move(labels.edits(text.lines), std::back_inserter(attempt.edits));
+        // Behind a comment that never closes nobody reads a definition.
+        auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;
+        std::ranges::move(labels.edits(text.lines, end), std::back_inserter(attempt.edits));
         auto result = attempt.result();
         if (!result) {
             anew.insert({ attempt.first_misread, attempt.first_misread + 1 });

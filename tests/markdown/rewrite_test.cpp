@@ -2,6 +2,7 @@
 #include "folvane/base/text.hpp"
 #include "tests/markdown/random_chapter.hpp"
 #include "tests/markdown/round_trip.hpp"
+#include "tests/markdown/through_editor.hpp"
 
 #include <algorithm>
 #include <functional>
@@ -87,9 +88,23 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "one that has gone", "a\n\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\nb\n" },
         { "room that nobody sees stays with its empty paragraph", "> a\n\n\nb\n", [](auto& blocks) { blocks[1] = para(ir::Inlines {}), as<ir::Para>(blocks[2]).c = words("c"); }, "> a\n\n\nc\n" },
         { "and goes with it", "> a\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n\nb\n" },
+        { "a comment that never closes hides nothing new", "a\n\n<!-- b\n\nc\n", [](auto& blocks) { blocks.push_back(para({ str("d"), note("e") })); }, "a\n\nd[^1]\n\n[^1]: e\n\n<!-- b\n\nc\n" },
+        { "not even when there is nothing else", "<!-- b\n", [](auto& blocks) { blocks.push_back(para("d")); }, "d\n\n<!-- b\n" },
         { "indented code behind a new list", "a\n\n    b\n\nc\n d\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::List { .items = { { para("e") } } } }); }, "a\n\n- e\n\n```\nb\n```\n\nc\n d\n" },
     };
     expect_edits(cases);
+}
+
+TEST(Rewrite, LeavesATextAloneThatOnlyPassedThroughTheEditor)
+{
+    auto texts = std::vector { *files::read(FOLVANE_SOURCE "/tests/data/chapters/everything.md") };
+    auto const paths = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript");
+    for (auto const& path : *paths)
+        texts.push_back(*files::read(path));
+    for (std::uint32_t seed = 0; seed < 500; ++seed)
+        texts.push_back(render::markdown::blocks_to_markdown(RandomChapter(seed).blocks()));
+    for (auto const& text : texts)
+        EXPECT_EQ(rewrite(text, through_editor(import::markdown::read(text))), text);
 }
 
 TEST(Rewrite, KeepsNotesUnderTheirLabels)

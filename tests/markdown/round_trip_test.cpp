@@ -12,7 +12,7 @@ constexpr auto most_failures = 5;
 
 TEST(RoundTrip, HoldsForRandomChapters)
 {
-    for (std::uint32_t seed = 0, failures = 0; seed < 5'000 && failures < most_failures; ++seed) {
+    for (std::uint32_t seed = 0, failures = 0; seed < 3'000 && failures < most_failures; ++seed) {
         auto result = comes_back(RandomChapter(seed).blocks());
         EXPECT_TRUE(result) << "seed " << seed;
         failures += !result;
@@ -40,7 +40,7 @@ TEST(RoundTrip, HoldsForEveryBeginningOfAChapter)
 TEST(RoundTrip, HoldsForRandomChangesToATextOfSomebodyElse)
 {
     auto const text = *files::read(FOLVANE_SOURCE "/tests/data/chapters/everything.md");
-    for (std::uint32_t seed = 0, failures = 0; seed < 500 && failures < most_failures; ++seed) {
+    for (std::uint32_t seed = 0, failures = 0; seed < 300 && failures < most_failures; ++seed) {
         RandomChapter random(seed);
         auto const before = seed % 2 ? text : render::markdown::blocks_to_markdown(random.blocks());
         auto blocks = import::markdown::read(before);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <numeric>
 #include <utility>
 
 namespace folvane::import::markdown {
@@ -17,6 +18,18 @@ constexpr std::string_view fence = ":::";
 ir::Para* paragraph_of(WalkedBlock& block) { return std::get_if<ir::Para>(&block.block.kind); }
 
 void append(std::vector<std::string>& labels, std::vector<std::string>& more) { std::ranges::move(more, std::back_inserter(labels)); }
+
+std::size_t count_notes(ir::Inlines const& inlines)
+{
+    auto count = Match {
+        [](ir::Str const&) -> std::size_t { return 0; },
+        [](ir::Break const&) -> std::size_t { return 0; },
+        [](ir::InlineImage const&) -> std::size_t { return 0; },
+        [](ir::Note const&) -> std::size_t { return 1; },
+        [](auto const& styled) { return count_notes(styled.c); },
+    };
+    return std::accumulate(inlines.begin(), inlines.end(), std::size_t { 0 }, [&](std::size_t sum, auto const& run) { return sum + std::visit(count, run.kind); });
+}
 
 // ---- Divisions ----
 
@@ -36,7 +49,9 @@ Division opened_by(WalkedBlock& fence_line)
     auto name = words.empty() ? std::string_view() : words.front();
     auto behind_fence = after_prefix(inlines, fence);
     auto title = behind_fence ? after_prefix(*behind_fence, name) : std::nullopt;
-    return { lower_case(name), std::move(title), std::move(fence_line.notes), fence_line.source.lines };
+    auto& notes = fence_line.notes;
+    notes.erase(notes.begin(), notes.end() - static_cast<std::ptrdiff_t>(title ? count_notes(*title) : 0));
+    return { lower_case(name), std::move(title), std::move(notes), fence_line.source.lines };
 }
 
 bool is_closing_fence(WalkedBlock& block) { return block.is_fence_line && trim(ir::plain_text(paragraph_of(block)->c)) == fence; }
