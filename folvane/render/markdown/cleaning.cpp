@@ -2,6 +2,7 @@
 
 #include "folvane/base/match.hpp"
 #include "folvane/base/text.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
 
@@ -53,9 +54,10 @@ void clean(ir::Cell& cell)
 // An editor makes breaks of the empty paragraphs between two others, but not in an aside.
 ir::Blocks with_blank_breaks(ir::Blocks const& blocks)
 {
+    auto is_blank = [](ir::Block const& block) { return is_paragraph(block) && !styled_text::is_visible(std::get<ir::Para>(block.kind).c); };
     ir::Blocks marked;
     for (auto at = blocks.begin(); at != blocks.end();) {
-        auto next = std::find_if_not(at, blocks.end(), is_empty_paragraph);
+        auto next = std::find_if_not(at, blocks.end(), is_blank);
         if (next != at && at != blocks.begin() && is_paragraph(at[-1]) && next != blocks.end() && is_paragraph(*next))
             marked.push_back({ ir::SceneBreak { "blank" } });
         if (next != blocks.end())
