@@ -57,9 +57,13 @@ test("a chapter is cut where the cursor is, also behind lines that are not in th
   assert.equal(read("manuscript/02-storm.md"), "# The Storm\n\nIt was late.\n\n\nShe waited.\n\nThe wind turned.")
   assert.equal(await page.textContent("#filename"), "manuscript/02-untitled-chapter.md")
 
+  await page.keyboard.type("Alone")
   await choose(page, "#insert-menu", "Join to the chapter before")
   await toast("Joined to the chapter before. Its title is a section inside it now.")
-  assert.match(read("manuscript/02-storm.md"), /The wind turned\.\n\n## Untitled chapter.*\n\nNobody came\.\n$/)
+  assert.match(read("manuscript/02-storm.md"), /The wind turned\.\n\n## Alone.*\n\nNobody came\.\n$/)
+  await page.keyboard.press("End")
+  await page.keyboard.type(" again")
+  await page.waitForSelector("h2:text-is('Alone again')")
 })
 
 test("the last word goes along with a chapter that is taken out", async t => {
@@ -111,6 +115,9 @@ test("new front matter stands behind the front matter that is there", async t =>
   await page.keyboard.press("Enter")
   await toast("Started manuscript/05-epigraph.md.")
   assert.deepEqual(await rows(), ["Foreword", "Epigraph", "The Storm", "Morning", "Night"])
+  await page.keyboard.press("Enter")
+  await page.keyboard.type("Go on.")
+  await page.waitForSelector("#editor h1:text-is('Epigraph') + p:text-is('Go on.')")
   await choose(page, "#add-element-head", "Half title")
   await toast("Half title turned on. Folvane writes it for you.")
 })

@@ -41,17 +41,28 @@ async function addElement(element: Addable): Promise<void> {
       refreshPreview()
       return toast(`${label} turned on. Folvane writes it for you.`)
     }
-    await show(answer.value.created)
+    if (await show(answer.value.created)) goToTitle(textOnPage()?.firstElementChild)
     toast(`Started ${answer.value.created}.`)
   })
 }
 
-// A file that has just been made.
-async function show(file: string): Promise<void> {
+async function show(file: string): Promise<boolean> {
   wroteItOurselves(file)
   await load()
-  if (await openFile(file)) current.editor?.focus()
+  return openFile(file)
 }
+
+// The cursor goes behind a title. One that nobody gave is selected, to be typed over.
+function goToTitle(title: Element | null | undefined, isGiven = true): void {
+  const selection = document.getSelection()
+  if (!title || !selection) return
+  current.editor?.focus()
+  selection.selectAllChildren(title)
+  if (isGiven) selection.collapseToEnd()
+  title.scrollIntoView({ block: "center" })
+}
+
+const textOnPage = (): HTMLElement | undefined => current.editor?.view.dom
 
 export function kindMenu(button: HTMLElement, file: string, now: string, label: string): void {
   const itemOf = (element: Addable): MenuItem => ({ label: element.label, ticked: element.kind === now, go: () => void changeKind(file, element, label) })
@@ -80,8 +91,9 @@ export const splitChapterHere = (): Promise<void> =>
     wroteItOurselves(file)
     const answer = await server.splitChapter(file, at)
     if ("error" in answer) return toast(`Could not split it: ${answer.error}`, 6000)
-    await show(answer.value.created)
-    toast(`Split into “${answer.value.title}”. Rename it from its first line.`, 6000)
+    const { created, title } = answer.value
+    if (await show(created)) goToTitle(textOnPage()?.firstElementChild, title !== "Untitled chapter")
+    toast(`Split into “${title}”. Rename it from its first line.`, 6000)
   })
 
 export const joinToTheChapterBefore = (): Promise<void> =>
@@ -92,7 +104,8 @@ export const joinToTheChapterBefore = (): Promise<void> =>
     const answer = await server.joinChapter(file)
     if ("error" in answer) return toast(`Could not join it: ${answer.error}`, 6000)
     const { into, was_called, kept_at } = answer.value
-    await show(into)
+    const titles = (await show(into)) ? [...(textOnPage()?.querySelectorAll("h2") ?? [])] : []
+    goToTitle(titles.filter(({ textContent }) => textContent === was_called).at(-1))
     const title = was_called ? " Its title is a section inside it now." : ""
     toast(`Joined to the chapter before.${title} The file is in ${kept_at}.`, 7000)
   })
