@@ -57,7 +57,8 @@ std::string place_of(ir::Block const& block)
 
 std::optional<ChapterHeading> chapter_heading(std::string_view text)
 {
-    auto const lines = lines_of(text);
+    constexpr std::string_view byte_order_mark = "\uFEFF";
+    auto const lines = lines_of(text.substr(text.starts_with(byte_order_mark) ? byte_order_mark.size() : 0));
     auto const found = std::ranges::find_if(lines, [](std::string_view line) { return trim_start(line).starts_with('#'); });
     if (found == lines.end())
         return std::nullopt;

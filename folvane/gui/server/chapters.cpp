@@ -29,8 +29,11 @@ struct Chapter {
 Result<Chapter> find_chapter(BookContext const& context, std::string_view path)
 {
     auto const file = TRY(manuscript_path(context.folder, path));
-    auto files = TRY(project::manuscript_files(TRY(project::open(context.folder))));
+    auto const project = TRY(project::open(context.folder));
+    auto files = TRY(project::manuscript_files(project));
     auto const found = std::ranges::find(files, file, [](Path const& listed) { return files::canonicalize(listed).value_or(listed); });
+    if (found == files.end())
+        return fail("not a manuscript file of this project: " + std::string(path));
     auto const place = static_cast<std::size_t>(found - files.begin());
     return Chapter { std::move(files), place };
 }
@@ -145,7 +148,8 @@ Result<std::string> take_out(BookContext const& context, FileChanges& changes, P
 Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const files = TRY(project::manuscript_files(TRY(project::open(context.folder))));
+        auto const project = TRY(project::open(context.folder));
+        auto const files = TRY(project::manuscript_files(project));
         auto const is_front_matter = part_of(kind) == BookPart::FrontMatter;
         auto const parts = is_front_matter ? TRY(parts_of_files(context)) : BookParts {};
 
@@ -185,8 +189,8 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         for (auto line : lines_of(text))
             lines.emplace_back(line);
         auto& line = lines[heading->line];
-        auto const marks = trim_start(line).substr(0, trim_start(line).find_first_not_of('#'));
-        line = heading_line(std::string(marks), heading->title, kind);
+        auto const start = line.find('#'), end = line.find_first_not_of('#', start);
+        line.replace(start, line.npos, heading_line(line.substr(start, end - start), heading->title, kind));
         TRY(changes.rewrite(file, join(lines, "\n") + (text.ends_with('\n') ? "\n" : "")));
 
         auto const old_part = parts.find(file.filename().string());

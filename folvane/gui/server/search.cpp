@@ -108,7 +108,11 @@ void find_in_passage(ir::Section const& section, std::size_t number, std::string
     }
 }
 
-Result<std::shared_ptr<ir::Book const>> book_of(BookContext& context) { return current_book(context, TRY(project::open(context.folder))); }
+Result<std::shared_ptr<ir::Book const>> book_of(BookContext& context)
+{
+    auto const project = TRY(project::open(context.folder));
+    return current_book(context, project);
+}
 
 }
 
