@@ -121,6 +121,7 @@ TEST(Rewrite, KeepsNotesUnderTheirLabels)
         { "a note in a note keeps its words in the text", "a[^1]\n\n[^1]: b[^2]\n[^2]: c\n", [&](auto& blocks) { as<ir::Para>(last_note(blocks).blocks[0]).c.front() = str("d"); }, "a[^1]\n\n[^1]: d[^2]\n[^2]: c\n" },
     };
     expect_edits(cases);
+    EXPECT_TRUE(comes_back(import::markdown::read(three)));
 
     // Both chapters count their notes from 1.
     constexpr std::string_view first = "a[^1]\nb\n\n[^1]: x\n", second = "c[^1]\n\n[^1]: y\n";

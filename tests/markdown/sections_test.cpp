@@ -1,3 +1,4 @@
+#include "folvane/base/files.hpp"
 #include "folvane/base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
@@ -49,6 +50,18 @@ TEST(Sections, AreCutAtHeadings)
     };
     for (auto const& [why, markdown, expected, split_level, file_title] : cases)
         EXPECT_EQ(outline(markdown, split_level, file_title), expected) << why;
+}
+
+TEST(Sections, OfTheStoriesAreChapters)
+{
+    auto const paths = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript");
+    std::string firsts;
+    for (auto const& path : *paths) {
+        auto const sections = outline(*files::read(path), 1, title_from_file_name(path));
+        EXPECT_TRUE(sections.starts_with("chapter ") && lines_of(sections).size() == 1) << sections;
+        firsts += sections.ends_with(" first\n") ? "1" : "0";
+    }
+    EXPECT_EQ(firsts, "011111111111") << "the first story begins with a heading, “I”";
 }
 
 TEST(Sections, TakeTheAuthorFromTheLineBelow)
