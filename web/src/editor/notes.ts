@@ -66,14 +66,15 @@ export const writingInNotes = (): Plugin =>
         focusText(chapter)
         return true
       },
-      handleKeyDown(chapter, { key, ctrlKey, metaKey }) {
+      handleKeyDown(chapter, { key, ctrlKey, altKey, metaKey }) {
         const beside = key === "Backspace" ? noteBeside(chapter.state, -1) : key === "Delete" ? noteBeside(chapter.state, 1) : null
         if (beside !== null) {
           chapter.dispatch(chapter.state.tr.setSelection(NodeSelection.create(chapter.state.doc, beside)))
           return true
         }
         const isTyped = key.length === 1 || ["Enter", "Dead", "Process", "Unidentified"].includes(key)
-        if (!isNoteSelected(chapter.state) || !isTyped || ctrlKey || metaKey) return false
+        const isShortcut = metaKey || (ctrlKey && !altKey) // both together are the AltGr key
+        if (!isNoteSelected(chapter.state) || !isTyped || isShortcut) return false
         focusText(chapter) // the letter itself comes after this, to where the focus is
         return key === "Enter"
       },

@@ -164,7 +164,12 @@ const nodes: Record<string, NodeSpec> = {
 const proposed = (tag: "ins" | "del"): MarkSpec => ({
   inclusive: false,
   attrs: { id: needed("string"), state: oneOf("open", "took", "left") },
-  parseDOM: [{ tag: `${tag}[data-change]`, getAttrs: element => ({ id: element.dataset["change"], state: /^(took|left)$/.exec(element.dataset["state"] ?? "")?.[0] ?? "open" }) }],
+  parseDOM: [
+    {
+      tag: `${tag}[data-change]`,
+      getAttrs: ({ dataset }) => ({ id: dataset["change"], state: /^(took|left)$/.exec(dataset["state"] ?? "")?.[0] ?? "open" }),
+    },
+  ],
   toDOM: ({ attrs: { id, state } }) => [tag, { class: `ve-${tag} ve-${state}`, "data-change": id, "data-state": state }, 0],
 })
 const styled = (tag: string, ...rules: MarkSpec["parseDOM"] & {}): MarkSpec => ({ parseDOM: [{ tag }, ...rules], toDOM: () => [tag, 0] })

@@ -112,13 +112,15 @@ function wrap(inner: Inline, { type, attrs }: Mark): Inline {
   return style ? { t: style, c: [inner] } : inner
 }
 
-const isRun = (inline: Inline): inline is Extract<Inline, { c: Inline[] }> => inline.t === "Link" || inline.t in markOfStyle
+type Run = Extract<Inline, { c: Inline[] }>
+const isRun = (inline: Inline): inline is Run => inline.t === "Link" || inline.t in markOfStyle
+const isSameStyle = (one: Run, other: Run): boolean => one.t === other.t && (one.t !== "Link" || other.t !== "Link" || one.href === other.href)
 
 // Neighbours of one style are one run, and so are the runs in them.
 function append(inlines: Inline[], next: Inline): void {
   const last = inlines.at(-1)
   if (last?.t === "Str" && next.t === "Str") last.v += next.v
-  else if (last && isRun(last) && isRun(next) && last.t === next.t && (last.t !== "Link" || last.href === (next as typeof last).href)) next.c.forEach(inline => append(last.c, inline))
+  else if (last && isRun(last) && isRun(next) && isSameStyle(last, next)) next.c.forEach(inline => append(last.c, inline))
   else inlines.push(next)
 }
 
