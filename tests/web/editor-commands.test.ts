@@ -28,6 +28,18 @@ test("verse and conversations", () => {
   ])
 })
 
+test("lines of text become headings, except in tables and notes", () => {
+  const { heading, paragraph } = commands
+  const table = (text: string): string => `table(table_row(table_cell(paragraph("${text}"))))`
+  const note = `footnote(paragraph("n"))`
+  check([
+    [heading(2), `paragraph("|a", ${note}), ${table("b")}, blockquote(paragraph("c|"))`, `heading("|a", ${note}), ${table("b")}, blockquote(heading("c|"))`],
+    [heading(2), table("b|"), `does not apply`],
+    [paragraph(), `paragraph("|a", footnote(heading("n")), "b|")`, `does not apply`],
+    [paragraph(), `heading("a|")`, `paragraph("a|")`],
+  ])
+})
+
 test("frames stand around the chapter's own blocks, and never in one another", () => {
   const { written, aside, align, quote, bulletList } = commands
   check([

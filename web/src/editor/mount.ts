@@ -12,6 +12,7 @@ import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
 import { irToDoc } from "./from-blocks.js"
 import { editorKeys } from "./keys.js"
 import { light, lighting } from "./lighting.js"
+import { nesting } from "./nesting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
 import { drawPicture } from "./pictures.js"
@@ -35,7 +36,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     spellcheck: String(spellcheck !== false),
     lang: language ?? "",
   }
-  const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), lighting(), sides()]
+  const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
     attributes,

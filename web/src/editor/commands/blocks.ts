@@ -1,5 +1,5 @@
 // What paragraphs are, and what stands around them.
-import { lift, setBlockType, wrapIn } from "prosemirror-commands"
+import { lift, wrapIn } from "prosemirror-commands"
 import { Fragment, Slice, type Attrs, type Node as DocNode } from "prosemirror-model"
 import { wrapInList } from "prosemirror-schema-list"
 import type { Command, EditorState } from "prosemirror-state"
@@ -17,36 +17,36 @@ export function around({ selection: { $from } }: EditorState, name: string): { n
 
 export const inTable = (state: EditorState): boolean => around(state, "table_cell") !== null
 
-// A cell is one line in the file, and holds words only.
-const outsideTables =
-  (command: Command): Command =>
-  (state, dispatch, view) =>
-    !inTable(state) && command(state, dispatch, view)
+// Turns the selected lines of text into paragraphs or headings. Not those in a table, which holds words only, nor in notes.
+const turnInto =
+  (name: string, attrsOf: (node: DocNode) => Attrs): Command =>
+  ({ doc, tr, selection: { from, to } }, dispatch) => {
+    doc.nodesBetween(from, to, (node, at) => {
+      if (node.isTextblock && !node.hasMarkup(nodes[name]!, attrsOf(node))) tr.setBlockType(at, at + node.nodeSize, nodes[name]!, attrsOf(node))
+      return node.type.name !== "table" && !node.isTextblock
+    })
+    if (tr.docChanged) dispatch?.(tr.scrollIntoView())
+    return tr.docChanged
+  }
 
-export const paragraph = (): Command => outsideTables(setBlockType(nodes["paragraph"]!, { role: "body" }))
+export const paragraph = (): Command => turnInto("paragraph", () => ({ role: "body" }))
 
 // A heading keeps its name and classes when its size changes.
-export const heading = (level: number): Command =>
-  outsideTables((state, dispatch) => {
-    if (!setBlockType(nodes["heading"]!, { level })(state)) return false
-    const change = state.tr
-    for (const { $from, $to } of state.selection.ranges)
-      change.setBlockType($from.pos, $to.pos, nodes["heading"]!, ({ type, attrs }) => (type.name === "heading" ? { ...attrs, level } : { level }))
-    dispatch?.(change.scrollIntoView())
-    return true
-  })
+const headingNames = (level: number) => (node: DocNode): Attrs => (node.type.name === "heading" ? { ...node.attrs, level } : { level, id: "", classes: [], extra: {} })
+export const heading = (level: number): Command => turnInto("heading", headingNames(level))
 
 // These stand between lines of their own in the file, so nothing else can stand around them.
 const divisions = ["messages", "written", "aligned", "aside"]
-const isDivision = ({ type }: DocNode): boolean => divisions.includes(type.name)
+export const isDivision = ({ type }: DocNode): boolean => divisions.includes(type.name)
 
-const aroundPlainBlocks = (command: Command): Command =>
-  outsideTables((state, dispatch) => {
+const aroundPlainBlocks =
+  (command: Command): Command =>
+  (state, dispatch) => {
     const { $from, $to } = state.selection
     const range = $from.blockRange($to)
     const isPlain = range?.parent.children.slice(range.startIndex, range.endIndex).every(node => !isDivision(node) && node.type.name !== "verse")
-    return isPlain === true && command(state, dispatch)
-  })
+    return isPlain === true && !around(state, "table") && command(state, dispatch)
+  }
 
 export const bulletList = (): Command => aroundPlainBlocks(wrapInList(nodes["bullet_list"]!))
 export const orderedList = (): Command => aroundPlainBlocks(wrapInList(nodes["ordered_list"]!))

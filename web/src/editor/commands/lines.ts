@@ -55,13 +55,14 @@ function linesOf(doc: DocNode): { from: number; to: number }[] {
   return lines
 }
 
-export const verse = turn({
-  name: "verse",
-  fromParagraph: ({ content }) => make("verse_line", content),
-  toParagraph: ({ content }) => make("paragraph", content),
-})
-
+const toLine = ({ content }: DocNode): DocNode => make("verse_line", content)
+const fromLine = ({ content }: DocNode): DocNode => make("paragraph", content)
+export const verse = turn({ name: "verse", fromParagraph: toLine, toParagraph: fromLine })
 export const messages = turn({ name: "messages", fromParagraph: toMessage, toParagraph: fromMessage })
+
+// What a poem, a conversation or anything in a frame says, without its form.
+export const asParagraphs = ({ type, children }: DocNode): DocNode[] =>
+  children.map(child => (type.name === "messages" ? fromMessage(child) : child.type.name === "verse_line" || child.type.name === "aside_title" ? fromLine(child) : child))
 
 function fromMessage({ children: [from, text] }: DocNode): DocNode {
   const speaker = from!.textContent.trim()
