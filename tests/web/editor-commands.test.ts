@@ -1,10 +1,11 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { joinBackward } from "prosemirror-commands"
-import type { Command } from "prosemirror-state"
+import { EditorState, type Command } from "prosemirror-state"
 import { commands } from "../../web/src/editor/commands.js"
 import { keys } from "../../web/src/editor/keys.js"
-import { after } from "./document.js"
+import { nesting } from "../../web/src/editor/nesting.js"
+import { after, read } from "./document.js"
 
 type Case = [command: Command, from: string, to: string]
 function check(cases: Case[]): void {
@@ -134,4 +135,19 @@ test("Backspace and Delete take nothing away that the cursor isn't in", () => {
     [Delete!, `messages(${anna(`"Anna"`, `"Come|"`)}, ${anna(`"Ben"`, `"No"`)})`, `messages(${anna(`"Anna"`, `"Come"`)}, ${anna(`"|Ben"`, `"No"`)})`],
     [Delete!, `messages(message(message_from("|"), message_text), ${anna(`"Ben"`, `"No"`)})`, `messages(${anna(`"|Ben"`, `"No"`)})`],
   ])
+})
+
+test("what the file can't hold in one another keeps its words", () => {
+  const cases = [
+    [`blockquote(paragraph("a"), verse(verse_line("b"), verse_line("c")))`, `blockquote(paragraph("a"), paragraph("b"), paragraph("c"))`],
+    [`written(verse(verse_line("a")), aside(aside_title("b"), paragraph("c")))`, `written(verse(verse_line("a")), paragraph("b"), paragraph("c"))`],
+    [`aligned(messages(message(message_from("Anna"), message_text("a"))))`, `aligned(paragraph("Anna: a"))`],
+    [`table(table_row(table_cell(paragraph("a", hard_break, "b"), heading("c"))))`, `table(table_row(table_cell(paragraph("a b c"))))`],
+    [`blockquote(table(table_caption("a"), table_row(table_cell(paragraph("b")))))`, `blockquote(table(table_row(table_cell(paragraph("b")))), paragraph("a"))`],
+  ]
+  for (const [from, to] of cases) {
+    const state = EditorState.create({ doc: read(`${from}, paragraph("x")`), plugins: [nesting()] })
+    const { doc } = state.apply(state.tr.insertText("x", state.doc.content.size - 1))
+    assert.equal(doc.toString(), `doc(${to}, paragraph("xx"))`)
+  }
 })

@@ -121,7 +121,7 @@ test("whatever is done to a chapter can be saved", async t => {
   const ask = serve(t)
   const { blocks } = await ask(`GET /api/blocks?path=${path}`)
   const names = Object.keys(actions)
-  for (let round = 0; round < 60; ++round) {
+  for (let round = 0; round < 100; ++round) {
     const random = dice(round * 1000)
     let state = EditorState.create({ doc: irToDoc(blocks), plugins: [history(), writingInNotes(), nesting()] })
     for (let step = 0; step < 20; ++step) {

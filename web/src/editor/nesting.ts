@@ -1,32 +1,43 @@
 // In the file, poems, conversations, letters and asides stand between lines of their own, so none can stand in another one
-// or in a quotation, and a table's cell is one line. A paste, or a deletion across two of them, may leave more there: then
-// only its words stay.
+// or in a quotation. Names and captions are found at the chapter's own level only, and a table's cell is one line. A paste,
+// or a deletion across two blocks, may leave more there: then the words stay, without their form.
 import { Slice, type Node as DocNode } from "prosemirror-model"
 import { Plugin } from "prosemirror-state"
 import { inOneLine } from "./clipboard.js"
 import { isDivision } from "./commands/blocks.js"
 import { asParagraphs } from "./commands/lines.js"
+import { schema } from "./schema.js"
 
 export const nesting = (): Plugin =>
   new Plugin({
     appendTransaction(transactions, _, { doc, tr }) {
       if (!transactions.some(({ docChanged }) => docChanged)) return null
-      const changes: { from: number; to: number; blocks: DocNode[] }[] = []
+      const changes: { at: number; node: DocNode; plainer: DocNode[] }[] = []
       doc.descendants((node, at, parent) => {
         if (parent === doc) return !node.isTextblock
-        // A poem directly in a letter is found by the reader.
-        const isMisplaced = node.type.name === "verse" ? !isDivision(parent!) || doc.resolve(at).depth > 1 : isDivision(node)
-        if (isMisplaced) changes.push({ from: at, to: at + node.nodeSize, blocks: asParagraphs(node) })
-        else if (node.type.name === "table_cell" && !isOneLine(node)) changes.push({ from: at + 1, to: at + node.nodeSize - 1, blocks: [inOneParagraph(node)] })
-        else return !node.isTextblock
-        return false
+        const isInFrame = isDivision(parent!) && doc.resolve(at).depth === 1
+        const plainer = plainerForm(node, isInFrame)
+        if (plainer) changes.push({ at, node, plainer })
+        return !plainer && !node.isTextblock
       })
-      for (const { from, to, blocks } of changes.reverse()) tr.replaceWith(from, to, blocks)
+      for (const { at, node, plainer } of changes.reverse()) tr.replaceWith(at, at + node.nodeSize, plainer)
       return tr.docChanged ? tr : null
     },
   })
 
+// What a block within others has to become; null when it may stay.
+function plainerForm(node: DocNode, isInFrame: boolean): DocNode[] | null {
+  const { type, attrs, children } = node
+  if (isDivision(node) || (type.name === "verse" && !isInFrame)) return asParagraphs(node)
+  if (type.name === "table_cell") return isOneLine(node) ? null : [type.create(null, paragraph(inOneLine(new Slice(node.content, 0, 0), schema).content.content))]
+  if (type.name === "image" && attrs["id"] !== null) return [type.create({ ...attrs, id: null })]
+  if (type.name === "opaque" && attrs["label"] === "Plate") return [schema.node("image", (attrs["ir"] as { src: string; alt: string }))]
+  const caption = children.find(child => child.type.name === "table_caption")
+  if (type.name !== "table" || (!caption && attrs["id"] === null)) return null
+  return [type.create({ ...attrs, id: null }, children.filter(child => child !== caption)), ...(caption ? [paragraph(caption.children)] : [])]
+}
+
+const paragraph = (words: readonly DocNode[]): DocNode => schema.node("paragraph", null, words)
+
 const isOneLine = ({ children: [block, ...others] }: DocNode): boolean =>
   !others.length && (block!.type.name === "image" || (block!.type.name === "paragraph" && block!.children.every(({ type }) => type.name !== "hard_break")))
-
-const inOneParagraph = ({ content, type: { schema } }: DocNode): DocNode => schema.node("paragraph", null, inOneLine(new Slice(content, 0, 0), schema).content)

@@ -34,6 +34,9 @@ const classed = (tag: string, name: string, spec: NodeSpec): NodeSpec => ({
 })
 const fixed = (tag: string, name: string, text: string) => [tag, { class: name, contenteditable: "false" }, text] as const
 
+// The lines of a poem, the cells of a table: they can't be selected as a whole, or the next letter would take them out.
+const part = { selectable: false }
+
 const nodes: Record<string, NodeSpec> = {
   doc: { content: "block+" },
   paragraph: {
@@ -53,11 +56,11 @@ const nodes: Record<string, NodeSpec> = {
   },
   blockquote: { group: "block", content: "block+", defining: true, parseDOM: [{ tag: "blockquote" }], toDOM: () => ["blockquote", 0] },
   verse: classed("div", "ve-verse", { group: "block", content: "verse_line+", defining: true }),
-  verse_line: classed("div", "ve-verse-line", { content: "inline*" }),
+  verse_line: classed("div", "ve-verse-line", { ...part, content: "inline*" }),
   messages: classed("div", "ve-messages", { group: "block", content: "message+", defining: true }),
-  message: classed("p", "ve-message", { content: "message_from message_text" }),
-  message_from: classed("span", "ve-from", { content: "text*", marks: "" }),
-  message_text: classed("span", "ve-said", { content: "inline*" }),
+  message: classed("p", "ve-message", { ...part, content: "message_from message_text" }),
+  message_from: classed("span", "ve-from", { ...part, content: "text*", marks: "" }),
+  message_text: classed("span", "ve-said", { ...part, content: "inline*" }),
   aligned: {
     group: "block",
     content: "block+",
@@ -75,14 +78,15 @@ const nodes: Record<string, NodeSpec> = {
     parseDOM: [read("table")],
     toDOM: () => ["table", { class: "ve-table" }, 0],
   },
-  table_caption: { content: "inline*", parseDOM: [{ tag: "caption" }], toDOM: () => ["caption", { class: "ve-table-caption" }, 0] },
+  table_caption: { ...part, content: "inline*", parseDOM: [{ tag: "caption" }], toDOM: () => ["caption", { class: "ve-table-caption" }, 0] },
   table_row: {
+    ...part,
     content: "table_cell+",
     attrs: { head: some(false, "boolean") },
     parseDOM: [read("tr")],
     toDOM: ({ attrs }) => ["tr", { class: attrs["head"] ? "ve-head" : "" }, 0],
   },
-  table_cell: { content: "block+", isolating: true, parseDOM: [{ tag: "td" }, { tag: "th" }], toDOM: () => ["td", 0] },
+  table_cell: { ...part, content: "block+", isolating: true, parseDOM: [{ tag: "td" }, { tag: "th" }], toDOM: () => ["td", 0] },
   aside: {
     group: "block",
     content: "aside_title? block+",
@@ -91,7 +95,7 @@ const nodes: Record<string, NodeSpec> = {
     parseDOM: [read("aside")],
     toDOM: ({ attrs }) => ["aside", { class: `ve-aside ve-aside-${attrs["kind"]}` }, 0],
   },
-  aside_title: classed("div", "ve-aside-title", { content: "inline*" }),
+  aside_title: classed("div", "ve-aside-title", { ...part, content: "inline*" }),
   page_break: { group: "block", atom: true, parseDOM: [{ tag: "div.ve-page-break" }], toDOM: () => fixed("div", "ve-page-break", "page break") },
   scene_break: { group: "block", atom: true, parseDOM: [{ tag: "hr" }, { tag: "div.ve-scene-break" }], toDOM: () => fixed("div", "ve-scene-break", "* * *") },
   code_block: {
@@ -157,7 +161,7 @@ const nodes: Record<string, NodeSpec> = {
   hard_break: { group: "inline", inline: true, selectable: false, linebreakReplacement: true, parseDOM: [{ tag: "br" }], toDOM: () => ["br"] },
   ordered_list: { ...orderedList, group: "block", content: "list_item+" },
   bullet_list: { ...bulletList, group: "block", content: "list_item+" },
-  list_item: { ...listItem, content: "paragraph block*" },
+  list_item: { ...listItem, ...part, content: "paragraph block*" },
 }
 
 // What an editor proposed. Text typed at its edge is the author's own.
