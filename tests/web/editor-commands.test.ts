@@ -109,6 +109,7 @@ test("Enter and Tab do what the line needs", () => {
     [Enter!, `messages(message(message_from("Anna"), message_text("Come| in")))`, `messages(${anna}, message(message_from("|"), message_text))`],
     [Enter!, `messages(${anna}, message(message_from, message_text("|")))`, `messages(${anna}), paragraph("|")`],
     [Enter!, `messages(message(message_from("|"), message_text))`, `paragraph("|")`],
+    [Enter!, `messages(message(message_from("Anna"), message_text("Come| in|")))`, `messages(message(message_from("Anna"), message_text("Come|")))`],
     [Tab!, `messages(message(message_from("A|nna"), message_text("Come in")))`, `messages(message(message_from("Anna"), message_text("|Come in")))`],
     [Enter!, `verse(verse_line("a|b"))`, `verse(verse_line("a"), verse_line("|b"))`],
     [Enter!, `verse(verse_line("a"), verse_line("|"))`, `verse(verse_line("a")), paragraph("|")`],

@@ -1,5 +1,5 @@
 // What the Enter key does where a new line is more than a new paragraph.
-import { exitCode, splitBlockAs } from "prosemirror-commands"
+import { deleteSelection, exitCode, splitBlockAs } from "prosemirror-commands"
 import type { Node as DocNode } from "prosemirror-model"
 import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
@@ -8,7 +8,7 @@ import { around, inTable } from "./blocks.js"
 // An empty last line ends the poem or conversation: it becomes a paragraph after it.
 function endAfter(state: EditorState, name: string, line: { node: DocNode; at: number }): Transaction | null {
   const block = around(state, name)!
-  if (line.node.textContent || line.node !== block.node.lastChild || hasContent(line.node)) return null
+  if (line.node !== block.node.lastChild || hasContent(line.node)) return null
   const tr = state.tr
   const after = block.at + block.node.nodeSize
   tr.insert(after, schema.nodes["paragraph"]!.create())
@@ -20,7 +20,8 @@ const hasContent = (line: DocNode): boolean => (line.isTextblock ? line.childCou
 // In a conversation the next message begins, wherever the cursor stands: nobody cuts a message in two.
 export const nextMessage: Command = (state, dispatch) => {
   const message = around(state, "message")
-  if (!message || !state.selection.empty) return false
+  if (!message) return false
+  if (!state.selection.empty) return deleteSelection(state, dispatch)
   const after = message.at + message.node.nodeSize
   const end = endAfter(state, "messages", message)
   if (end) return dispatch?.(end.scrollIntoView()), true
