@@ -1,6 +1,12 @@
 #include <clocale>
+#include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <gtest/gtest.h>
+#include <iostream>
+#ifdef __SANITIZE_ADDRESS__
+#include <sanitizer/lsan_interface.h>
+#endif
 
 // The sanitizer build asks for these. Both libraries keep a few hundred bytes of their own.
 extern "C" char const* __lsan_default_suppressions() { return "leak:libfontconfig\nleak:libxml2\n"; }
@@ -12,5 +18,12 @@ int main(int argument_count, char** arguments)
     // Tests name their files from here. So their own sources name no folder of this machine, and ccache knows them in another one.
     std::filesystem::current_path(FOLVANE_SOURCE_FOLDER);
     testing::InitGoogleTest(&argument_count, arguments);
-    return RUN_ALL_TESTS();
+    auto status = RUN_ALL_TESTS();
+#ifdef __SANITIZE_ADDRESS__
+    status |= __lsan_do_recoverable_leak_check();
+#endif
+    // Typesets may still be under way, and must not meet statics that are gone. The program ends in the same way.
+    std::cout.flush();
+    std::fflush(nullptr);
+    std::_Exit(status);
 }

@@ -63,6 +63,7 @@ TEST(Application, OpensTheBookOfItsArguments)
 {
     Program program({ "--flag", "salt/book.toml", "other" });
     program.desktop.wait_until([&] { return program.title_of("main") == "Salt"; });
+    program.desktop.wait_until([&] { return program.desktop.shown()["main"].address != "folvane://welcome/"; });
     EXPECT_EQ(program.desktop.shown()["main"].address, "folvane://app/main/");
 
     // A later start hands its book to this process: in a window of its own, or where it is open already.
