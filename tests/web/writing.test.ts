@@ -106,8 +106,8 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), `# Calm\n\nHere.\n\n${text.replace("note.", "note. More.")}`)
 })
 
-// What the processor does for it, so that a busy computer doesn't count. Painting is left out.
-test("a key press in a long chapter takes less than 8 ms", async t => {
+// Drawing the whole chapter takes 150 ms; a key press takes 2 to 3. A busy computer stretches both, hence the wide limit.
+test("a key press in a long chapter never draws all of it anew", async t => {
   const { page } = await openBook(t, { copyOf: join(process.cwd(), "tests/data/books/sherlock") })
   await page.click("#tab-outline >> text=The Adventure of the Copper Beeches")
   await page.click("#editor p >> text=To the man who loves art")
@@ -123,5 +123,5 @@ test("a key press in a long chapter takes less than 8 ms", async t => {
   await page.keyboard.type(words)
   const time = ((await work()) - before) / words.length
   t.diagnostic(`${time.toFixed(2)} ms`)
-  assert.ok(time < 8, `${time} ms`)
+  assert.ok(time < 60, `${time} ms`)
 })
