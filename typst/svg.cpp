@@ -72,24 +72,29 @@ private:
 
     void draw(Point at, TextItem const& item)
     {
-        // Inside the group a font's own units count, upwards.
         auto const scale = item.size / item.font->units_per_em;
-        text_ += "<g";
-        add_transform(text_, { .sx = scale, .sy = -scale, .tx = at.x, .ty = at.y });
-        add_colour(text_, "fill", item.color);
-        text_ += '>';
+        // One path for all glyphs: with an element for each, browsers need seven times as long to show a page.
+        std::string path;
         double x = 0;
         for (auto const& glyph : item.glyphs) {
-            if (auto const& id = symbol_of(*item.font, glyph.id); !id.empty()) {
-                text_ += "<use href=\"#" + id + '"';
-                add_attribute(text_, "x", std::round((x + glyph.x_offset) * item.font->units_per_em));
-                if (glyph.y_offset != 0)
-                    add_attribute(text_, "y", std::round(glyph.y_offset * item.font->units_per_em));
-                text_ += "/>";
-            }
+            Point const place { std::round((x + glyph.x_offset) * item.font->units_per_em), std::round(glyph.y_offset * item.font->units_per_em) };
+            if (auto const& outline = outline_of(*item.font, glyph.id); !outline.empty()) {
+                path += 'M';
+                add_number(path, place.x);
+                path += ' ';
+                add_number(path, place.y);
+                path += outline;
+            } else
+                draw_emoji({ at.x + scale * place.x, at.y - scale * place.y }, *item.font, glyph.id, scale);
             x += glyph.x_advance;
         }
-        text_ += "</g>";
+        if (path.empty())
+            return;
+        text_ += "<path";
+        add_transform(text_, { .sx = scale, .sy = -scale, .tx = at.x, .ty = at.y }); // the face's own units, upwards
+        add_colour(text_, "fill", item.color);
+        add_attribute(text_, "d", path);
+        text_ += "/>";
     }
 
     void draw(Point at, ShapeItem const& item)
@@ -168,7 +173,7 @@ private:
     }
 
     // The orientation counts as in EXIF. Not every program minds it inside an SVG, so it is done here.
-    void draw_picture(Point at, Size size, std::optional<int> orientation, std::string_view type, std::string const& file)
+    void draw_picture(Point at, Size size, std::optional<int> orientation, std::string_view type, std::string_view file)
     {
         // What becomes of the stored picture's unit square.
         constexpr Transform turns[] = { {}, { -1, 0, 0, 1, 1, 0 }, { -1, 0, 0, -1, 1, 1 }, { 1, 0, 0, -1, 0, 1 }, { 0, 1, 1, 0, 0, 0 }, { 0, -1, 1, 0, 1, 0 },
@@ -195,35 +200,24 @@ private:
     void draw(Point, LinkItem const&) { }
     void draw(Point, MarkItem const&) { }
 
-    // Empty for glyphs without ink.
-    std::string const& symbol_of(Font const& font, std::uint32_t glyph)
+    std::string const& outline_of(Font const& font, std::uint32_t glyph)
     {
-        auto const [found, is_new] = symbols_.try_emplace({ &font, glyph });
+        auto const [found, is_new] = outlines_.try_emplace({ &font, glyph });
         if (is_new)
-            if (auto const drawn = drawing_of(font, glyph); !drawn.empty())
-                found->second = defined("g", drawn, [&](std::string const& id) { return "<symbol id=\"" + id + "\" overflow=\"visible\">" + drawn + "</symbol>"; });
+            found->second = svg::outline_of(font, glyph);
         return found->second;
     }
 
-    static std::string drawing_of(Font const& font, std::uint32_t glyph)
+    // Faces with coloured emoji hold pictures.
+    void draw_emoji(Point at, Font const& font, std::uint32_t glyph, double scale)
     {
-        if (auto const outline = outline_of(font, glyph); !outline.empty())
-            return "<path d=\"" + outline + "\"/>";
-        // Faces with coloured emoji hold pictures.
         auto* const shaper = font.shaper.get();
         std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> const picture(hb_ot_color_glyph_reference_png(shaper, glyph), hb_blob_destroy);
         unsigned length = 0;
-        auto const* bytes = hb_blob_get_data(picture.get(), &length);
+        auto const* const bytes = hb_blob_get_data(picture.get(), &length);
         hb_glyph_extents_t extents;
-        if (length == 0 || !hb_font_get_glyph_extents(shaper, glyph, &extents))
-            return {};
-        std::string drawn = "<image preserveAspectRatio=\"none\"";
-        add_transform(drawn, { .sy = -1 });
-        add_attribute(drawn, "x", extents.x_bearing);
-        add_attribute(drawn, "y", -extents.y_bearing);
-        add_attribute(drawn, "width", extents.width);
-        add_attribute(drawn, "height", -extents.height);
-        return drawn + " href=\"data:image/png;base64," + encode_base64({ bytes, length }) + "\"/>";
+        if (length > 0 && hb_font_get_glyph_extents(shaper, glyph, &extents))
+            draw_picture({ at.x + scale * extents.x_bearing, at.y - scale * extents.y_bearing }, { scale * extents.width, -scale * extents.height }, 1, "image/png", { bytes, length });
     }
 
     // Several pages may stand in one HTML document, where an id counts for all of them. So it is made from what it
@@ -237,7 +231,7 @@ private:
     }
 
     std::string text_, definitions_;
-    std::map<std::pair<Font const*, std::uint32_t>, std::string> symbols_; // the order of addresses never shows
+    std::map<std::pair<Font const*, std::uint32_t>, std::string> outlines_; // the order of addresses never shows
     std::set<std::string> defined_;
 };
 

@@ -4,8 +4,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <regex>
-#include <set>
+#include <hb.h>
 
 namespace folvane::typst {
 
@@ -25,15 +24,6 @@ std::string drawn(std::vector<Item> items)
     return draw_svg({ std::make_shared<Frame const>(Frame { { 100, 50 }, std::move(items) }), Color { ColorSpace::Rgb, { 1, 0, 0 } } });
 }
 
-std::set<std::string> ids_of(std::string const& svg)
-{
-    std::regex const id(" id=\"([^\"]*)\"");
-    std::set<std::string> ids;
-    for (std::sregex_iterator at(svg.begin(), svg.end(), id), end; at != end; ++at)
-        ids.insert((*at)[1]);
-    return ids;
-}
-
 }
 
 TEST(Svg, BeginsWithItsSizeAndFill)
@@ -42,16 +32,29 @@ TEST(Svg, BeginsWithItsSizeAndFill)
                          R"(<rect x="0" y="0" width="100" height="50" fill="#ff0000"/></svg>)");
 }
 
-TEST(Svg, PagesInOneDocumentKeepTheirLetters)
+TEST(Svg, DrawsTheGlyphsOfARunAsOnePath)
 {
-    // The first glyph of one face must not serve the second page, whose first glyph is of another.
-    auto const first = drawn({ text_item({ 10, 20 }, "TeX Gyre Pagella", 40) });
-    auto const second = drawn({ text_item({ 10, 20 }, "Vollkorn", 40), text_item({ 20, 20 }, "TeX Gyre Pagella", 40) });
-    ASSERT_EQ(ids_of(first).size(), 1u);
-    ASSERT_EQ(ids_of(second).size(), 2u);
-    EXPECT_TRUE(ids_of(second).contains(*ids_of(first).begin())) << "the same letter has the same name";
-    EXPECT_THAT(first, HasSubstr("matrix(0.01 0 0 -0.01 10 20)"));
-    EXPECT_THAT(first, HasSubstr(R"(fill="#808080")"));
+    // "I" is a plain bar in Jost.
+    auto line = text_item({ 10, 20 }, "Jost*", 0);
+    auto& text = std::get<TextItem>(line.kind);
+    hb_codepoint_t bar = 0;
+    ASSERT_TRUE(hb_font_get_nominal_glyph(text.font->shaper.get(), 'I', &bar));
+    text.glyphs = { { .id = bar, .x_advance = 0.25F }, { .id = bar, .x_advance = 0.25F, .y_offset = 0.1F } };
+    EXPECT_THAT(drawn({ line }), HasSubstr(R"x(<path transform="matrix(0.01 0 0 -0.01 10 20)" fill="#808080" d="M0 0m80 700l0-700l85 0l0 700l-85 0zM250 100m80 700l0-700l85 0l0 700l-85 0z"/>)x"));
+}
+
+TEST(Svg, DrawsAnEmojiInItsColours)
+{
+    auto const path = "/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf";
+    if (!files::exists(path))
+        GTEST_SKIP() << "This needs the file " << path << ".";
+    auto line = text_item({ 10, 20 }, "Vollkorn", 0);
+    auto& text = std::get<TextItem>(line.kind);
+    text.font = read_font(std::make_shared<std::string const>(files::read(path).value()), 0);
+    ASSERT_TRUE(hb_font_get_nominal_glyph(text.font->shaper.get(), U'😀', &text.glyphs.front().id));
+    auto const svg = drawn({ line });
+    EXPECT_THAT(svg, HasSubstr(" href=\"data:image/png;base64,iVBOR"));
+    EXPECT_EQ(svg.find("<path"), std::string::npos);
 }
 
 TEST(Svg, AddsUpPositionsAndKeepsTurnsAndClips)
@@ -63,6 +66,14 @@ TEST(Svg, AddsUpPositionsAndKeepsTurnsAndClips)
     auto const turned = drawn({ { { 10, 20 }, Group { inner, { .sx = 0, .kx = -1, .ky = 1, .sy = 0 }, clip } } });
     EXPECT_THAT(turned, HasSubstr(R"x(<g transform="matrix(0 1 -1 0 10 20)" clip-path="url(#c)x"));
     EXPECT_THAT(turned, HasSubstr(R"(<path d="M0 0L5 5Z"/></clipPath>)"));
+
+    // Several pages stand in one document, where the first clip of one must not serve the others.
+    auto const id_of = [&](Curve const& path) {
+        auto const svg = drawn({ { {}, Group { inner, {}, path } } });
+        return svg.substr(svg.find("url("), 17);
+    };
+    EXPECT_EQ(id_of(clip), id_of(clip));
+    EXPECT_NE(id_of(clip), id_of({ clip.front(), clip.back() }));
 }
 
 TEST(Svg, PicturesAreDataAndNeverMarkup)

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <hb.h>
 #include <initializer_list>
+#include <iterator>
 #include <utility>
 
 namespace folvane::typst::svg {
@@ -19,30 +20,50 @@ void add_point(std::string& path, double x, double y)
     add_number(path, y);
 }
 
-std::string& path_in(void* data) { return *static_cast<std::string*>(data); }
+// Writes an outline with steps from point to point: its text is the same wherever the glyph stands.
+struct OutlinePen {
+    std::string path {};
+    Point at {}, start {};
 
-void add_curve(void* data, char kind, std::initializer_list<Point> points)
-{
-    auto& path = path_in(data);
-    for (auto const& point : points) {
-        path += std::exchange(kind, ' ');
-        add_point(path, point.x, point.y);
+    void step(char kind, std::initializer_list<Point> points)
+    {
+        path += kind;
+        for (auto const& point : points) {
+            add_step(point.x - at.x);
+            add_step(point.y - at.y);
+        }
+        at = *std::prev(points.end());
+        if (kind == 'm')
+            start = at;
     }
-}
+
+    void close()
+    {
+        path += 'z';
+        at = start;
+    }
+
+private:
+    void add_step(double value)
+    {
+        if (auto const last = path.back(); value >= 0 && last >= '0' && last <= '9')
+            path += ' ';
+        add_number(path, value);
+    }
+};
+
+OutlinePen& pen(void* data) { return *static_cast<OutlinePen*>(data); }
 
 hb_draw_funcs_t* outline_functions()
 {
     auto* const functions = hb_draw_funcs_create();
-    hb_draw_funcs_set_move_to_func(
-        functions, [](auto*, void* data, auto*, float x, float y, void*) { add_curve(data, 'M', { { x, y } }); }, nullptr, nullptr);
-    hb_draw_funcs_set_line_to_func(
-        functions, [](auto*, void* data, auto*, float x, float y, void*) { add_curve(data, 'L', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_move_to_func(functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('m', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_line_to_func(functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('l', { { x, y } }); }, nullptr, nullptr);
     hb_draw_funcs_set_quadratic_to_func(
-        functions, [](auto*, void* data, auto*, float ax, float ay, float x, float y, void*) { add_curve(data, 'Q', { { ax, ay }, { x, y } }); }, nullptr, nullptr);
+        functions, [](auto*, void* data, auto*, float ax, float ay, float x, float y, void*) { pen(data).step('q', { { ax, ay }, { x, y } }); }, nullptr, nullptr);
     hb_draw_funcs_set_cubic_to_func(
-        functions, [](auto*, void* data, auto*, float ax, float ay, float bx, float by, float x, float y, void*) { add_curve(data, 'C', { { ax, ay }, { bx, by }, { x, y } }); }, nullptr, nullptr);
-    hb_draw_funcs_set_close_path_func(
-        functions, [](auto*, void* data, auto*, void*) { path_in(data) += 'Z'; }, nullptr, nullptr);
+        functions, [](auto*, void* data, auto*, float ax, float ay, float bx, float by, float x, float y, void*) { pen(data).step('c', { { ax, ay }, { bx, by }, { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_close_path_func(functions, [](auto*, void* data, auto*, void*) { pen(data).close(); }, nullptr, nullptr);
     hb_draw_funcs_make_immutable(functions);
     return functions;
 }
@@ -119,9 +140,9 @@ std::string path_of(Curve const& curve)
 std::string outline_of(Font const& font, std::uint32_t glyph)
 {
     static auto* const functions = outline_functions();
-    std::string path;
-    hb_font_get_glyph_shape(font.shaper.get(), glyph, functions, &path);
-    return path;
+    OutlinePen pen;
+    hb_font_get_glyph_shape(font.shaper.get(), glyph, functions, &pen);
+    return std::move(pen.path);
 }
 
 }

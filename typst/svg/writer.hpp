@@ -16,7 +16,7 @@ void add_transform(std::string& text, Transform const& transform);
 
 std::string path_of(Curve const& curve);
 
-// The outline of a glyph in units of its face, y upwards; empty for a space.
+// The outline of a glyph in units of its face, y upwards, as steps from the place where it begins; empty for a space.
 std::string outline_of(Font const& font, std::uint32_t glyph);
 
 }
