@@ -128,10 +128,10 @@ test("changes on disk are shown, or asked about", async t => {
 
   await goToEndOf(page, "theirs")
   rmSync(join(folder, storm))
-  await page.keyboard.type(" and mine")
+  await page.keyboard.type(" and mine, all of it", { delay: 100 }) // the question comes between no two keys
   await page.click("text=Keep what I wrote")
   await waitForState(page, "saved")
-  assert.match(onDisk(book), /theirs and mine/)
+  assert.match(onDisk(book), /theirs and mine, all of it/)
 })
 
 test("the page never takes its own writes for somebody else's", async t => {

@@ -1,5 +1,6 @@
 // The questions about a chapter that has to have an answer before anything else goes on.
 import { h } from "../ui/elements.js"
+import { untilNobodyTypes } from "../ui/typing.js"
 import { openVeil } from "../ui/veil.js"
 
 interface Decision {
@@ -9,7 +10,8 @@ interface Decision {
   second: string // the usual answer
 }
 
-function decide({ head, why, first, second }: Decision): Promise<"first" | "second"> {
+async function decide({ head, why, first, second }: Decision): Promise<"first" | "second"> {
+  await untilNobodyTypes()
   return new Promise(resolve => {
     const answer = (which: "first" | "second") => (): void => {
       veil.close()

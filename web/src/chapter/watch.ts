@@ -5,6 +5,7 @@ import { lookAtTheFile } from "./chapter.js"
 import { fileName, load } from "../workspace/book.js"
 import { refreshBuilt } from "../workspace/export.js"
 import { refreshPreview } from "../workspace/preview.js"
+import { pause } from "../ui/typing.js"
 
 const justWrote = new Set<string>()
 
@@ -19,8 +20,6 @@ async function theseChanged(names: string[], missedSome: boolean): Promise<void>
   const hasNewWords = (missedSome || names.includes(open)) && (await lookAtTheFile())
   if (hasNewWords || missedSome || others.some(name => name !== open)) refreshPreview()
 }
-
-const pause = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds))
 
 export async function watchTheManuscript(): Promise<void> {
   let isOver = false

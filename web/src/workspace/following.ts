@@ -6,7 +6,8 @@ import { byId } from "../ui/elements.js"
 import { when } from "../ui/events.js"
 import { keep, remembered } from "../ui/stored.js"
 import { toast } from "../ui/toast.js"
-import { loadFrom, noteTheKeys, shownPages } from "./preview-frames.js"
+import { noteTheKeys } from "../ui/typing.js"
+import { loadFrom, shownPages } from "./preview-frames.js"
 import { currentDevice, notePassage, passageShown, refreshPreview } from "./preview.js"
 
 let followEditor = remembered("folvane.follow", true)

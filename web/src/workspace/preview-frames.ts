@@ -3,6 +3,7 @@
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
 import { byId, h } from "../ui/elements.js"
+import { pause, untilNobodyTypes } from "../ui/typing.js"
 import { book } from "./book.js"
 
 export interface Load {
@@ -23,11 +24,6 @@ export const loadFrom = (source: MessageEventSource | null): Load | undefined =>
 
 export const isSameChapter = (one: PreviewQuestion, other: PreviewQuestion): boolean => one.device === other.device && one.source === other.source
 
-const pause = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds))
-
-let lastKey = 0 // when it was pressed
-export const noteTheKeys = (text: HTMLElement): void => text.addEventListener("keydown", () => (lastKey = Date.now()), true)
-
 // Pages take the browser a moment, in which it can't take a key. So in the same chapter they wait, ready on the server,
 // until nobody types.
 let begun = 0
@@ -36,7 +32,7 @@ export async function loadPages(question: PreviewQuestion, whenShown: (load: Loa
   const isNews = !shown || !isSameChapter(shown.question, question)
   if (!isNews) {
     await preparePreview(question)
-    while (Date.now() - lastKey < 500) await pause(100)
+    await untilNobodyTypes()
     if (mine !== begun) return
   }
   coming?.frame.remove()
