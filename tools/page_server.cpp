@@ -39,7 +39,12 @@ void write_response(app::PageAnswer answer, httplib::Response& response)
             response.set_header(name, value);
     }
     response.status = answer.status;
-    response.set_content(std::move(answer.body), content_type);
+    auto const length = answer.body.size();
+    if (length == 0)
+        return response.set_content("", content_type);
+    // Bodies that it gets whole, the library would compress: that takes 1.5 s for each opened page.
+    auto const send = [body = std::move(answer.body)](std::size_t offset, std::size_t count, httplib::DataSink& sink) { return sink.write(body.data() + offset, count); };
+    response.set_content_provider(length, content_type, send);
 }
 
 }

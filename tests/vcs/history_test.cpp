@@ -5,31 +5,32 @@
 
 #include <atomic>
 #include <fstream>
+#include <optional>
 #include <thread>
 
 namespace folvane::vcs {
 namespace {
 
-// Books lie outside the project, whose own history they would find. git has a home of its own, which the library looks
-// for only once.
-TemporaryFolder const& git_home()
-{
-    static TemporaryFolder const folder;
-    setenv("HOME", folder.path.c_str(), 1);
-    setenv("XDG_CONFIG_HOME", folder.path.c_str(), 1);
-    return folder;
-}
-
+// Books lie outside the project, whose own history they would find.
 class History : public testing::Test {
 protected:
-    History() { home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n"); }
+    // git has a home of its own, which the library looks for only once.
+    static void SetUpTestSuite()
+    {
+        home.emplace();
+        setenv("HOME", home->path.c_str(), 1);
+        setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
+    }
+    static void TearDownTestSuite() { home.reset(); }
+
+    History() { home->write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n"); }
 
     std::string git(std::string const& arguments) const
     {
-        auto output = home.path / "output";
+        auto output = home->path / "output";
         auto command = "git -C '" + book.path.string() + "' " + arguments + " >'" + output.string() + "' 2>&1";
         auto code = std::system(command.c_str());
-        return home.read("output") + (code == 0 ? "" : "(failed)");
+        return home->read("output") + (code == 0 ? "" : "(failed)");
     }
     std::string names() const
     {
@@ -40,7 +41,7 @@ protected:
         return all;
     }
 
-    TemporaryFolder const& home = git_home();
+    inline static std::optional<TemporaryFolder> home;
     TemporaryFolder book;
 };
 
@@ -52,7 +53,7 @@ TEST_F(History, RecordsTheFolderAsItIs)
     EXPECT_EQ(repo->folder, book.path);
     EXPECT_EQ(full_text(record_version(*repo, "Empty").error()), "there is nothing here to record");
 
-    home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
+    home->write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
     std::pair<std::string, std::string> const files[] = {
         { ".gitattributes", "* text eol=crlf\n" },
         { ".gitignore", "secret.md\n" },
@@ -90,7 +91,7 @@ TEST_F(History, KnowsWhatBelongsToABook)
     for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", "z.md" })
         book.write(name, "");
     std::filesystem::create_directory_symlink(book.path, book.path / "a/round");
-    std::filesystem::create_directory_symlink(home.write("notes/n.md", "").parent_path(), book.path / "linked");
+    std::filesystem::create_directory_symlink(home->write("notes/n.md", "").parent_path(), book.path / "linked");
     EXPECT_EQ(names(), ".folvane/x Build/a book.toml linked/n.md reuse.toml z.md ");
 }
 
@@ -113,7 +114,7 @@ TEST_F(History, BelongsToTheFolderAroundToo)
 TEST_F(History, SaysWhatIsWrong)
 {
     book.write("a.md", "");
-    home.write(".gitconfig", "[init]\ndefaultBranch = draft\n");
+    home->write(".gitconfig", "[init]\ndefaultBranch = draft\n");
     auto repo = init_repository(book.path).value();
     EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/draft\n");
     EXPECT_EQ(full_text(record_version(repo, "First").error()), "recording onto HEAD: git does not know who you are. Set user.name and user.email.");

@@ -4,7 +4,7 @@ import { chromium, type Browser } from "playwright-core"
 
 export const openBrowser = (): Promise<Browser> =>
   chromium.launch({
-    executablePath: execFileSync("which", ["chromium"], { encoding: "utf8" }).trim(),
+    executablePath: execFileSync("which", ["chromium-headless-shell"], { encoding: "utf8" }).trim(),
     args: ["--no-sandbox", "--disable-gpu", "--disable-background-networking"],
   })
 

@@ -12,17 +12,14 @@ const here = (page: Page): Promise<string> =>
     return element?.closest("p, h1, h2, h3")?.textContent ?? ""
   })
 
-// Printed pages with the numbers of the whole book.
+// The pages of the whole book, no longer those of the chapter alone.
 async function showPrintedPages(page: Page): Promise<void> {
   await page.click("[data-device=print]")
-  await page.waitForFunction(() => / print pages? \d/.test(document.getElementById("preview-where")?.textContent ?? ""), null, { timeout: 60_000 })
-  const isReady = (): Promise<boolean> =>
-    page.evaluate(async () => {
-      const address = document.querySelector<HTMLIFrameElement>("#preview")!.src.replace("/api/preview?", "/api/preview/ready?")
-      return ((await (await fetch(address)).json()) as { ready: boolean }).ready
-    })
-  while (!(await isReady())) await page.waitForTimeout(500)
-  await page.waitForTimeout(2500)
+  const areThere = (): boolean => {
+    const frames = document.querySelectorAll<HTMLIFrameElement>("#preview-stage iframe")
+    return frames.length === 1 && !!frames[0]!.contentDocument?.documentElement.innerHTML.includes("provisional: false")
+  }
+  await page.waitForFunction(areThere, null, { timeout: 60_000 })
 }
 
 // The leaf with the cursor's passage. Where that isn't found, it would be the whole chapter.
@@ -38,7 +35,7 @@ async function pressEachPage(page: Page): Promise<number> {
     const opening = (await pages.nth(i).getAttribute("data-opens")) ?? ""
     if (!opening) continue // an empty page
     await pages.nth(i).click()
-    await page.waitForTimeout(320)
+    await page.waitForTimeout(320) // the next press counts then
     const text = bareWords(await here(page))
     const words = opening.split(" ")
     const runs = words.flatMap((_, from) => words.slice(from).map((_, length) => words.slice(from, from + length + 1)))

@@ -52,7 +52,7 @@ export class Desktop {
   static async open(t: TestContext): Promise<Desktop> {
     const desktop = new Desktop()
     t.after(() => desktop.close())
-    const display = desktop.start("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp"], ["ignore", "ignore", "ignore", "pipe"])
+    const display = desktop.start("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp", "-noreset"], ["ignore", "ignore", "ignore", "pipe"])
     const folder = (name: string) => {
       mkdirSync(join(desktop.home, name), { recursive: true })
       return join(desktop.home, name)
@@ -71,7 +71,7 @@ export class Desktop {
       XDG_CACHE_HOME: folder("cache"),
       XDG_RUNTIME_DIR: folder("run"),
     }
-    const bus = desktop.start("dbus-daemon", ["--session", "--nofork", "--print-address=1"], ["ignore", "pipe", "ignore"])
+    const bus = desktop.start("dbus-daemon", ["--session", "--nofork", "--print-address=1", `--address=unix:path=${desktop.home}/bus`], ["ignore", "pipe", "ignore"])
     desktop.environment["DBUS_SESSION_BUS_ADDRESS"] = await firstLine(bus, 1)
     return desktop
   }
