@@ -57,13 +57,16 @@ OutlinePen& pen(void* data) { return *static_cast<OutlinePen*>(data); }
 hb_draw_funcs_t* outline_functions()
 {
     auto* const functions = hb_draw_funcs_create();
-    hb_draw_funcs_set_move_to_func(functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('m', { { x, y } }); }, nullptr, nullptr);
-    hb_draw_funcs_set_line_to_func(functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('l', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_move_to_func(
+        functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('m', { { x, y } }); }, nullptr, nullptr);
+    hb_draw_funcs_set_line_to_func(
+        functions, [](auto*, void* data, auto*, float x, float y, void*) { pen(data).step('l', { { x, y } }); }, nullptr, nullptr);
     hb_draw_funcs_set_quadratic_to_func(
         functions, [](auto*, void* data, auto*, float ax, float ay, float x, float y, void*) { pen(data).step('q', { { ax, ay }, { x, y } }); }, nullptr, nullptr);
     hb_draw_funcs_set_cubic_to_func(
         functions, [](auto*, void* data, auto*, float ax, float ay, float bx, float by, float x, float y, void*) { pen(data).step('c', { { ax, ay }, { bx, by }, { x, y } }); }, nullptr, nullptr);
-    hb_draw_funcs_set_close_path_func(functions, [](auto*, void* data, auto*, void*) { pen(data).close(); }, nullptr, nullptr);
+    hb_draw_funcs_set_close_path_func(
+        functions, [](auto*, void* data, auto*, void*) { pen(data).close(); }, nullptr, nullptr);
     hb_draw_funcs_make_immutable(functions);
     return functions;
 }
