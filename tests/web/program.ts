@@ -71,6 +71,8 @@ export class Desktop {
       XDG_CACHE_HOME: folder("cache"),
       XDG_RUNTIME_DIR: folder("run"),
     }
+    // A layout with accents: xdotool lends other ones a key for a moment only, and a busy program may look too late.
+    execFileSync("setxkbmap", ["-layout", "us", "-variant", "altgr-intl"], { env: desktop.environment, stdio: "ignore" })
     const bus = desktop.start("dbus-daemon", ["--session", "--nofork", "--print-address=1", `--address=unix:path=${desktop.home}/bus`], ["ignore", "pipe", "ignore"])
     desktop.environment["DBUS_SESSION_BUS_ADDRESS"] = await firstLine(bus, 1)
     return desktop
