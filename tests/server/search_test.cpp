@@ -34,6 +34,8 @@ harbour, and stood there until the light was gone and the rain had begun.
 ![the aaaa map](figures/anna.png)
 
 > Straße
+
+"See No. 5," she said... and didn't.
 )");
     book.write("manuscript/02-morning.md", "x\n");
     struct {
@@ -46,6 +48,10 @@ harbour, and stood there until the light was gone and the rain had begun.
         { "figures", {} },
         { "straße", { "2: |Straße|" } },
         { "storm İ", {} },
+        { "\"see no. 5,\"", { "3: |“See No.\u00A05,”| she said… and didn’t." } },
+        { "said... and", { "3: “See No.\u00A05,” she |said… and| didn’t." } },
+        { "didn't", { "3: “See No.\u00A05,” she said… and |didn’t|." } },
+        { "didn’t", { "3: “See No.\u00A05,” she said… and |didn’t|." } },
     };
     for (auto const& [words, expected] : cases)
         EXPECT_EQ(hits(book, words), expected) << words;

@@ -14,13 +14,31 @@ namespace {
 
 // ---- Finding words, whatever their capitals ----
 
-std::size_t lower_case_size(std::string_view text, std::size_t start, std::size_t end)
+// The book has curly quotes, dashes and tied words where the author typed plain ones, and looks for plain ones.
+std::string plain_form(std::string_view text)
 {
-    return end - start == 1 ? 1 : lower_case(text.substr(start, end - start)).size();
+    constexpr std::pair<std::string_view, std::string_view> typed[] = {
+        { "‘", "'" },
+        { "’", "'" },
+        { "“", "\"" },
+        { "”", "\"" },
+        { "—", "--" },
+        { "…", "..." },
+        { "\u00A0", " " },
+    };
+    auto plain = lower_case(text);
+    for (auto const& [printed, keys] : typed)
+        plain = replace_all(plain, printed, keys);
+    return plain;
 }
 
-// Small letters may take more or fewer bytes than their capitals: "İ" becomes two characters. So what was found in the
-// lower-case text is looked up in the text as written, a character at a time.
+std::size_t plain_size(std::string_view text, std::size_t start, std::size_t end)
+{
+    return end - start == 1 ? 1 : plain_form(text.substr(start, end - start)).size();
+}
+
+// The plain form may take more or fewer bytes: "İ" becomes two characters. So what was found in it is looked up in the
+// text as written, a character at a time.
 class AsWritten {
 public:
     explicit AsWritten(std::string_view text)
@@ -28,32 +46,32 @@ public:
     {
     }
 
-    // Where the character begins that holds this byte of the lower-case text. Each call goes on from the last.
-    std::size_t start_of(std::size_t lowered)
+    // Where the character begins that holds this byte of the plain form. Each call goes on from the last.
+    std::size_t start_of(std::size_t place)
     {
         while (at_ < text_.size()) {
             auto next = at_;
             next_character(text_, next);
-            auto const size = lower_case_size(text_, at_, next);
-            if (lowered_ + size > lowered)
+            auto const size = plain_size(text_, at_, next);
+            if (plain_ + size > place)
                 break;
-            lowered_ += size;
+            plain_ += size;
             at_ = next;
         }
         return at_;
     }
 
-    std::size_t end_of(std::size_t lowered)
+    std::size_t end_of(std::size_t place)
     {
-        auto end = start_of(lowered);
-        if (lowered_ < lowered)
+        auto end = start_of(place);
+        if (plain_ < place)
             next_character(text_, end);
         return end;
     }
 
 private:
     std::string_view text_;
-    std::size_t at_ = 0, lowered_ = 0; // the same place in both
+    std::size_t at_ = 0, plain_ = 0; // the same place in both
 };
 
 // ---- What is shown of a hit ----
@@ -93,9 +111,9 @@ constexpr std::size_t most_hits = 200;
 void find_in_passage(ir::Section const& section, std::size_t number, std::string_view passage, std::string_view words, Json& hits)
 {
     auto const text = searched_part(passage);
-    auto const lowered = lower_case(text);
+    auto const plain = plain_form(text);
     AsWritten written(text);
-    for (auto at = lowered.find(words); at != lowered.npos && hits.size() < most_hits; at = lowered.find(words, at + words.size())) {
+    for (auto at = plain.find(words); at != plain.npos && hits.size() < most_hits; at = plain.find(words, at + words.size())) {
         auto const start = written.start_of(at), end = written.end_of(at + words.size());
         hits.push_back({
             { "after", excerpt(text.substr(end), Keep::Start) },
@@ -123,7 +141,7 @@ Result<Json> search_book(BookContext& context, std::string_view asked)
         return Json { { "for", words }, { "hits", Json::array() }, { "short", true } };
 
     auto const book = TRY(book_of(context));
-    auto const lowered = lower_case(words);
+    auto const plain = plain_form(words);
     auto hits = Json::array();
     for (auto const& section : book->sections) {
         if (!section.source)
@@ -131,7 +149,7 @@ Result<Json> search_book(BookContext& context, std::string_view asked)
         std::vector<std::string> passages;
         diff::paragraph_texts(section.blocks, passages);
         for (std::size_t i = 0; i < passages.size() && hits.size() < most_hits; ++i)
-            find_in_passage(section, i, passages[i], lowered, hits);
+            find_in_passage(section, i, passages[i], plain, hits);
     }
     auto const is_capped = hits.size() == most_hits;
     Json answer { { "for", words }, { "hits", std::move(hits) } };
