@@ -124,7 +124,22 @@ private:
         return filled;
     }
 
-    std::size_t loosest_end(std::size_t stopped) const
+    std::size_t loosest_end(std::size_t stopped) const { return with_space_above(loosest_tie(stopped)); }
+
+    // A block of fixed height that shows nothing yet moves on whole: the space at its head is part of that height.
+    std::size_t with_space_above(std::size_t end) const
+    {
+        auto const& strips = column_.strips;
+        auto head = end;
+        while (head > next_ + 1 && strips[head - 1].kind == Strip::Kind::Space)
+            --head;
+        for (auto id = strips[end].container; id != 0; id = column_.containers[id].parent)
+            if (auto const& container = column_.containers[id]; container.last > 0 && container.first >= head && container.first < end)
+                end = container.first;
+        return end;
+    }
+
+    std::size_t loosest_tie(std::size_t stopped) const
     {
         auto const& strips = column_.strips;
         auto first = next_;
