@@ -230,12 +230,20 @@ std::string apply_to_text(std::string_view text, Typography typography)
 
 void apply_to_inlines(ir::Inlines& inlines, Typography typography, Character& before)
 {
+    // A picture or the number of a note parts the spaces on its two sides: both stay.
+    auto part_spaces = [&] {
+        if (before == U' ')
+            before = U'\n';
+    };
     auto apply = Match {
         [&](ir::Str& text) { apply_to_str(text.v, typography, before); },
         [&](ir::Break&) { before.reset(); },
         [&](ir::Mono&) { before.reset(); },
-        [](ir::InlineImage&) {},
-        [&](ir::Note& note) { apply_to_blocks(note.blocks, typography); },
+        [&](ir::InlineImage&) { part_spaces(); },
+        [&](ir::Note& note) {
+            apply_to_blocks(note.blocks, typography);
+            part_spaces();
+        },
         [&](auto& styled) { apply_to_inlines(styled.c, typography, before); },
     };
     for (auto& run : inlines)

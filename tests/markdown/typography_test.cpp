@@ -41,13 +41,13 @@ TEST(Typography, PairsQuotesAcrossStylesAndLeavesSomeBlocksAlone)
 {
     auto paragraph = [](ir::Inlines c) { return ir::Block { ir::Para { .c = std::move(c) } }; };
     ir::Blocks blocks {
-        paragraph({ str("\""), { ir::Emph { { str("Hi") } } }, str("\" "), { ir::Note { { paragraph({ str("\"Ho\"") }) } } }, str(" and"), { ir::Break {} }, str("\"x\""), { ir::Mono { { str("\"y\"") } } } }),
+        paragraph({ str("\""), { ir::Emph { { str("Hi") } } }, str("\" "), { ir::Note { { paragraph({ str("\"Ho\"") }) } } }, str(" and "), { ir::InlineImage { "a.png", "bell" } }, str(" rang"), { ir::Break {} }, str("\"x\""), { ir::Mono { { str("\"y\"") } } } }),
         { ir::Written { { paragraph({ str("\"As typed\"") }) } } },
         { ir::Verse { { { str("\"One\"") }, { str("\"two\"") } } } },
         { ir::Table { { { paragraph({ str("\"cell\"") }) } }, {}, {}, { { str("\"caption\"") } } } },
     };
     typography::apply_to_blocks(blocks, {});
-    EXPECT_EQ(chapter::outline(blocks), R"(paragraph ““em(Hi)” note(paragraph ““Ho””)and⏎“x”code("y")”
+    EXPECT_EQ(chapter::outline(blocks), R"(paragraph ““em(Hi)” note(paragraph ““Ho””) and picture[a.png](bell) rang⏎“x”code("y")”
 written
   paragraph “"As typed"”
 verse
