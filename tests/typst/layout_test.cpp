@@ -78,7 +78,7 @@ TEST(Layout, SetsEachKindOfBlock)
             "10 17.5 10 “a”\n15 17.5 10 “b”\n20.53 17.5 10 “c”\n24.97 10 image 20 × 10\n" },
         { "code keeps its lines and spaces", "#raw(\"a  b\\n c\", block: true)", "10 17.5 10 “a  b”\n10 29.5 10 “ c”\n" },
         { "a figure is centred and numbered among its like", "#figure(rect(width: 20pt, height: 10pt), caption: [A]) <x>\n#figure([#table(columns: 1, stroke: none, [b])], caption: [B], kind: table)",
-            "10 10 mark <x>\n90 10 rect 20 × 10\n75.58 34 10 “Figure 1: A”\n97.23 51 10 “b”\n78.91 72.5 10 “Table 1: B”\n" },
+            "10 10 mark <x>\n90 10 rect 20 × 10\n75.58 34 10 “Figure 1: A”\n97.23 70.5 10 “b”\n78.91 92 10 “Table 1: B”\n" },
     };
     for (auto const& [why, source, pages] : cases)
         EXPECT_EQ(pages_of(source), pages) << why;
@@ -97,6 +97,7 @@ TEST(Layout, GivesPicturesTheirSize)
         { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"contain\")", "10 15 image 20 × 10\n" },
         { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"stretch\")", "10 10 image 20 × 20\n" },
         { "#block(height: 45pt, image(\"/flag.svg\", width: 100%))", "10 10 image 90 × 45\n" }, // as high as its room
+        { "#block(height: 45pt)[#figure(image(\"/flag.svg\", width: 100%), caption: [A])]", "71.5 10 image 57 × 28.5\n75.58 52.5 10 “Figure 1: A”\n" }, // with its caption below it
         { "#image(\"/nowhere.png\")\n#image(\"/broken.png\")",
             "1: The file “/nowhere.png” is missing.\n24: The picture “/broken.png” can't be read. The picture is damaged.\n" },
     };

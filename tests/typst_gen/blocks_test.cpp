@@ -102,11 +102,13 @@ TEST(Blocks, AreWrittenToTheLetter)
 #v(0.25em)
 #pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps[#text("A")]#h(0.5em)#(text("5"))]]])" },
 
-        { "", { ir::Written { { para("Dear A,"), { ir::PageBreak {} }, para("Yours, B") } } }, R"(#vn-snap([
+        { "", { ir::Written { { para("Dear A,"), { ir::PageBreak {} }, para("Yours, B") } } }, R"(#block(above: 1.8800em, below: 1.8800em)[
+#vn-snap([
 #pad(x: 1.4em)[#block(spacing: 0.4400em)[#(text("Dear A,"))
 
 #(text("Yours, B"))]]
-], 1.8800em))" },
+], 1.8800em)
+])" },
 
         { no_grid, { ir::Aligned { "right", { para("a") } } }, R"(#block(above: 1.2em, below: 1.2em, width: 100%)[
 #set par(first-line-indent: 0pt, justify: false)
@@ -144,9 +146,11 @@ TEST(Blocks, HoldPicturesThatCanBeFound)
     Case const cases[] = {
         { no_grid, { ir::Image { .src = "figs/map.png", .label = "fig-map", .full_page = true } },
             R"(#block(above: 1.4em, below: 1.4em, width: 100%, align(center, image("/figs/map.png", width: 100%))))" },
-        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#vn-snap([
+        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#block(above: 1.8800em, below: 1.8800em)[
+#vn-snap([
 #block(above: 0pt, below: 0pt, width: 100%, align(center, image("/figs/plan.pdf.png", width: 80%)))
-], 1.8800em))" },
+], 1.8800em)
+])" },
         { "", { ir::Image { .src = "figs/map.png", .label = "fig-map", .caption = { { str("A map") } } } },
             R"(#figure(image("/figs/map.png", width: 80%), caption: [#(text("A map"))]) <fig-map>)" },
         { "", { ir::Plate { .src = "figs/map.png" } }, R"(#vn-recto-break()

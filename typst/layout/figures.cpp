@@ -1,6 +1,9 @@
 // Figures: a picture or a table with its caption, numbered among its like.
+#include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
+#include <algorithm>
+#include <cmath>
 #include <string>
 #include <utility>
 
@@ -15,18 +18,39 @@ void Composer::set(element::Figure const& figure)
     ledger.step(stage_.next_element().number, key);
 
     auto const centered = aligned({ Horizontal::Center, {} });
-    Composer inner(stage_, region_);
-    inner.styles_ = centered;
-    inner.add_container({}, children_of(figure.body, centered, region_));
+    auto const gap = 0.65 * text_size();
+    auto caption = std::optional<Content>();
+    auto room = region_;
     if (figure.caption) {
         stage_.record.read.insert(key);
         auto const number = (is_table ? "Table " : "Figure ") + std::to_string(ledger.count(key)) + ": ";
         auto line = make_sequence({ make_text(number), *figure.caption });
-        inner.add(SpaceChild { 0.65 * text_size() });
-        inner.run(make_content(element::FigureCaption { std::move(line) }, content_->span), centered);
+        caption = make_content(element::FigureCaption { std::move(line) }, content_->span);
+        if (!is_table) // a high picture leaves room for its caption
+            room.height -= gap + natural_size(try_out(stage_, *caption, centered, region_)).height;
+    }
+
+    Composer inner(stage_, region_);
+    inner.styles_ = centered;
+    inner.add_container({}, children_of(figure.body, centered, room));
+    if (caption) {
+        inner.add(SpaceChild { gap });
+        inner.run(*caption, centered);
         inner.end_text();
     }
-    add_container({ .above = paragraph_space(), .below = paragraph_space(), .breakable = false }, inner.take_children());
+
+    // An empty line parts it from the text. With a picture it takes up whole lines, so that what follows stands level with
+    // the text of the facing page.
+    auto const leading = at_size(styles_.paragraph->leading);
+    auto const line = text_size() + leading;
+    if (!is_table) {
+        break_lines(inner.children_, stage_.workshop);
+        auto const height = natural_size(inner.children_).height;
+        auto const whole = std::ceil((height + leading) / line - 0.01) * line - leading;
+        inner.add(SpaceChild { std::max(0.0, std::min(whole, region_.height) - height) });
+    }
+    auto const space = SoftSpace { SoftSpace::Kind::Own, line + leading };
+    add_container({ .above = space, .below = space, .breakable = false }, inner.take_children());
 }
 
 void Composer::set(element::FigureCaption const& caption)

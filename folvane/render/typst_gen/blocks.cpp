@@ -151,7 +151,7 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
         }
     };
     auto const block = [&](std::string& out) { fill(out, "#block(spacing: {})[{}]", snap_em(context, "0.6em"), conversation); };
-    snap_block(context, block, space_and_snap(context, "1.2em").snapped, out);
+    set_off_block(context, block, space_and_snap(context, "1.2em").snapped, out);
 }
 
 static void emit_written(TypstContext const& context, ir::Written const& written, std::string& out)
@@ -159,7 +159,7 @@ static void emit_written(TypstContext const& context, ir::Written const& written
     auto const block = [&](std::string& out) {
         fill(out, "#pad(x: 1.4em)[#block(spacing: {})[{}]]", snap_em(context, "0.9em"), markup_of(context, written.blocks));
     };
-    snap_block(context, block, space_and_snap(context, "1.2em").snapped, out);
+    set_off_block(context, block, space_and_snap(context, "1.2em").snapped, out);
 }
 
 static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned, std::string& out)

@@ -24,6 +24,16 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
         append(out, block);
 }
 
+// A letter, a conversation or a picture. `layout` lets go of the spaces inside it, so they stand around it once more.
+template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view snapped_space, std::string& out)
+{
+    auto const snapped = [&](std::string& out) { snap_block(context, block, snapped_space, out); };
+    if (context.grid_leading > 0)
+        fill(out, "#block(above: {}, below: {})[\n{}\n]", snapped_space, snapped_space, snapped);
+    else
+        snapped(out);
+}
+
 std::string grid_lines(TypstContext const& context, std::string_view length, std::string_view without_grid);
 
 // The white space above an opening, a fraction of the page's height: v(11 * vn-line).
