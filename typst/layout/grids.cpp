@@ -55,6 +55,27 @@ double sum(std::vector<double> const& lengths, double gap)
     return total;
 }
 
+// Where not all columns get what they want, the modest ones do: only the wide ones give way, down to one width for all of
+// them, or to their longest word.
+std::vector<double> fair_widths(std::vector<double> const& least, std::vector<double> const& natural, double room)
+{
+    if (sum(natural, 0) <= room)
+        return natural;
+    auto widths = natural;
+    auto limit_to = [&](double limit) {
+        for (std::size_t i = 0; i < widths.size(); ++i)
+            widths[i] = std::max(least[i], std::min(natural[i], limit));
+    };
+    auto low = 0.0, high = std::ranges::max(natural);
+    for (auto step = 0; step < 50; ++step) {
+        auto const limit = (low + high) / 2;
+        limit_to(limit);
+        (sum(widths, 0) > room ? high : low) = limit;
+    }
+    limit_to(low);
+    return widths;
+}
+
 // Gives tracks that count in shares what the others have left.
 void share_out(std::vector<element::Track> const& tracks, std::vector<double>& lengths, double room)
 {
@@ -69,8 +90,7 @@ void share_out(std::vector<element::Track> const& tracks, std::vector<double>& l
 
 }
 
-// Columns that state no width are as wide as their widest cell. When that is too much together, each gets its longest word,
-// and what is left is shared in proportion to what each still lacks.
+// Columns that state no width are as wide as their widest cell, as far as there is room.
 std::vector<double> Composer::column_widths(Cells const& cells)
 {
     auto const count = cells.columns.size();
@@ -89,12 +109,10 @@ std::vector<double> Composer::column_widths(Cells const& cells)
             widths[i] = in_width(*length);
 
     auto const room = region_.width - sum(widths, cells.column_gap);
-    auto const wanted = sum(natural, 0), needed = sum(least, 0);
-    auto const part = wanted <= room ? 1 : wanted > needed ? std::clamp((room - needed) / (wanted - needed), 0.0, 1.0)
-                                                           : 0;
+    auto const fair = fair_widths(least, natural, room);
     for (std::size_t i = 0; i < count; ++i)
         if (std::holds_alternative<Auto>(cells.columns[i]))
-            widths[i] = least[i] + (natural[i] - least[i]) * part;
+            widths[i] = fair[i];
     if (std::isfinite(region_.width))
         share_out(cells.columns, widths, region_.width - sum(widths, cells.column_gap));
     return widths;
