@@ -124,6 +124,8 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
         { "without a better place the rule gives way", { lines("abc", false, false) }, "a0 b12 | c0" },
         { "a heading stays with its text, also inside other blocks",
             { lines("a"), space(62), block(wrapped), block(heading), lines("H"), close(), close(), lines("b") }, "a0 | H0 b16" },
+        { "an empty line above a heading stays away from the head of a page",
+            { lines("a"), space(50), block({ .height = 22, .above = paragraph_space, .below = paragraph_space, .line = 12 }), block(heading), lines("H"), close(), close(), lines("bc", false) }, "a0 | H0 b16 c28" },
         { "a block of fixed height takes the space at its head along",
             { lines("a"), space(50), block({ .height = 30, .above = paragraph_space, .below = paragraph_space }), space(4), block(heading), lines("H"), close(), close(), lines("b") }, "a0 | H20 b36" },
         { "a block that doesn't break moves on", { lines("a"), space(60), block(whole), lines("b"), lines("c"), close(), lines("d") }, "a0 | b0 c16 d32" },

@@ -106,6 +106,7 @@ struct OpenChild {
     std::optional<double> height = {};
     SoftSpace above = {}, below = {};
     bool breakable = true, sticky = false;
+    double line = 0; // from one baseline to the next in the text around it
     std::shared_ptr<Border const> border = {}; // null: none
 };
 struct CloseChild { };

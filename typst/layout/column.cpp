@@ -173,6 +173,8 @@ private:
             rest = free - lead;
         }
         container.lead = lead;
+        if (auto const line = container.open->line; closed.sticky && lead > line / 2)
+            container.less_at_head = line;
         container.free = free;
         container.last = next_strip();
         push({ .kind = Strip::Kind::Rest, .height = rest });

@@ -52,6 +52,7 @@ struct Container {
     double lead = 0; // free height above what it holds …
     double free = 0; // … out of this much. When it goes on overleaf, all of it comes at the end
     std::uint32_t last = 0; // the strip that holds the rest of the free height; 0: none
+    double less_at_head = 0; // so much of the lead stays away at the head of a page
 };
 
 struct WaitingRider { // until a strip follows

@@ -55,6 +55,7 @@ void Composer::set(element::Block const& block)
         .below = space(block.below, styles_.block->below),
         .breakable = block.breakable.value_or(true),
         .sticky = block.sticky.value_or(false),
+        .line = text_size() + at_size(styles_.paragraph->leading),
     };
     // In an endless region a share of the width means nothing.
     if (block.width && (std::isfinite(region_.width) || block.width->ratio == 0))

@@ -46,6 +46,7 @@ public:
 private:
     DealtPage deal_page()
     {
+        progress_.page_begin = next_;
         auto filled = fill(column_.strips.size());
         if (filled.end == column_.strips.size())
             return set_page(filled, nullptr);

@@ -94,7 +94,7 @@ public:
         }
         settle_placed(id, y);
     }
-    double lead(std::uint32_t container) const { return progress_.broken[container] ? 0 : column_.containers[container].lead; }
+    double lead(std::uint32_t container) const { return lead_of(column_, container, progress_); }
 
 private:
     Container const& container_of(Strip const& strip) const { return column_.containers[strip.container]; }
@@ -338,6 +338,15 @@ double stacked_height(Column const& column, std::size_t begin, std::size_t end, 
     }
     pen.leave_to(0);
     return pen.y;
+}
+
+// A heading that begins a page stands in its first line: the empty line above it stays away.
+double lead_of(Column const& column, std::uint32_t id, Progress const& progress)
+{
+    auto const& container = column.containers[id];
+    if (progress.broken[id])
+        return 0;
+    return container.first == progress.page_begin ? container.lead - container.less_at_head : container.lead;
 }
 
 double rest_height(Column const& column, std::size_t strip, Progress const& progress)

@@ -4,6 +4,8 @@
 #include "typst/layout/column.hpp"
 
 #include <cstddef>
+#include <cstdint>
+#include <optional>
 #include <vector>
 
 namespace folvane::typst {
@@ -12,14 +14,17 @@ namespace folvane::typst {
 struct Progress {
     std::vector<LinkStart const*> open_links = {};
     std::vector<char> broken = {}; // by container: it goes on overleaf, so all that is free in it stands at its end
+    std::optional<std::size_t> page_begin = {}; // the first strip of the page at hand
 };
+
+double lead_of(Column const& column, std::uint32_t container, Progress const& progress); // what is free above what it holds
 
 struct Measuring { // for a pen that goes down without setting anything
     Column const& column;
     Progress const& progress;
     void enter(std::uint32_t, double) { }
     void leave(std::uint32_t, double) { }
-    double lead(std::uint32_t container) const { return progress.broken[container] ? 0 : column.containers[container].lead; }
+    double lead(std::uint32_t container) const { return lead_of(column, container, progress); }
 };
 
 struct Stretch { // strips that stand together, and the room they share
