@@ -128,13 +128,13 @@ private:
         if (is_same && now.notes().empty())
             return std::vector<Change> {};
         if (is_same && now.notes().size() == before.labels.size())
-            return std::vector<Change> { { Change::Kind::NotesOnly, before.source.lines, now, before.labels } };
+            return std::vector<Change> { { Change::Kind::NotesOnly, before.source.lines, now, before.blocks, before.labels } };
         if (depth_ == Depth::Parts && differ_only_in_parts(before, now)) {
             auto old_parts = parts_of(before), new_parts = parts_of(now);
             if (auto changes = old_parts && new_parts && !old_parts->empty() ? compare(*old_parts, *new_parts, false) : std::nullopt)
                 return changes;
         }
-        Change change { Change::Kind::Written, before.source.lines, now, before.labels };
+        Change change { Change::Kind::Written, before.source.lines, now, before.blocks, before.labels };
         set_margin(change, margin_before(before), before.is_item ? lead_of(before) : Lead {});
         change.is_apart = !before.is_item && before.blocks.front().kind.index() != now.blocks.front().kind.index();
         return std::vector<Change> { std::move(change) };
@@ -146,7 +146,7 @@ private:
         auto has_mark = margin_before(before).find_first_not_of(quote_margin) != std::string::npos;
         if (!is_whole_chapter && has_mark)
             return {};
-        return std::vector<Change> { { Change::Kind::Removed, before.source.lines, {}, before.labels } };
+        return std::vector<Change> { { Change::Kind::Removed, before.source.lines, {}, before.blocks, before.labels } };
     }
 
     Changes insert(Node const& now, Nodes const& before, Node const* last, Lead const& lead, bool is_whole_chapter) const

@@ -21,6 +21,7 @@ struct Change {
     Kind kind;
     import::markdown::Lines place; // the old lines; none when it is new
     Node now = {}; // what it says now
+    ir::Blocks before = {}; // what the old lines say
     std::vector<std::string> labels = {}; // of the notes that stood there
 
     std::string first_margin = {}, margin = {}; // what stands before its first line, and before the others

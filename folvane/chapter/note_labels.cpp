@@ -2,6 +2,7 @@
 
 #include "folvane/base/text.hpp"
 #include "folvane/base/unicode.hpp"
+#include "folvane/chapter/unseen_text.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -207,11 +208,21 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::
                 added.emplace_back(line);
             return;
         }
-        auto const& source = definition->note->source;
-        auto margin = lines[source.lines.first].substr(0, source.margin);
-        Edit edit { source.lines, {} };
-        for (auto line : lines_of(written))
-            edit.lines.push_back(line.empty() ? "" : margin + std::string(line));
+        auto const& [_, blocks, source, inner] = *definition->note;
+        auto const margin = lines[source.lines.first].substr(0, source.margin);
+        auto const lines_for = [&](std::string const& written) {
+            std::vector<std::string> found;
+            for (auto line : lines_of(written))
+                found.push_back(line.empty() ? "" : margin + std::string(line));
+            return found;
+        };
+        Edit edit { source.lines, lines_for(written) };
+        render::markdown::NoteList old_notes;
+        old_notes.give_labels({ label });
+        old_notes.give_labels(inner);
+        old_notes.add({ blocks });
+        auto const written_before = render::markdown::write_definition(old_notes.written().back());
+        take_over_unseen_text(edit, lines, lines_for(written_before));
         edits.push_back(std::move(edit));
     };
     for (auto const& [label, note] : notes_) {

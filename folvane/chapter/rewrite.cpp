@@ -5,6 +5,7 @@
 #include "folvane/chapter/changes.hpp"
 #include "folvane/chapter/edits.hpp"
 #include "folvane/chapter/note_labels.hpp"
+#include "folvane/chapter/unseen_text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/typography.hpp"
 #include "folvane/render/markdown.hpp"
@@ -28,22 +29,33 @@ enum class Spaces {
     Any,
 };
 
-Edit edit_for(Change const& change, NoteLabels& labels, Spaces spaces)
+std::vector<std::string> lines_for(Change const& change, ir::Blocks const& said, render::markdown::NoteList& notes, Spaces spaces)
+{
+    auto const blocks = render::markdown::drop_empty_paragraphs(said);
+    auto text = blocks.size() == 1 ? render::markdown::write_block(blocks.front(), notes, change.taken_marks) : render::markdown::write_blocks(blocks, notes);
+    if (spaces == Spaces::Plain)
+        text = import::typography::untie_abbreviations(text);
+    std::vector<std::string> lines;
+    for (auto line : lines_of(text)) {
+        auto const& margin = lines.empty() ? change.first_margin : change.margin;
+        lines.push_back(std::string(line.empty() ? trim_end(margin) : margin) + std::string(line));
+    }
+    if (lines.empty())
+        lines.emplace_back(trim_end(change.first_margin));
+    return lines;
+}
+
+Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels, Spaces spaces)
 {
     Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
     if (change.kind != Change::Kind::Written)
         return edit;
-    auto const blocks = render::markdown::drop_empty_paragraphs(change.now.blocks);
-    auto& notes = labels.list_for(change);
-    auto text = blocks.size() == 1 ? render::markdown::write_block(blocks.front(), notes, change.taken_marks) : render::markdown::write_blocks(blocks, notes);
-    if (spaces == Spaces::Plain)
-        text = import::typography::untie_abbreviations(text);
-    for (auto line : lines_of(text)) {
-        auto const& margin = edit.lines.empty() ? change.first_margin : change.margin;
-        edit.lines.push_back(std::string(line.empty() ? trim_end(margin) : margin) + std::string(line));
+    edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
+    if (!change.before.empty()) {
+        render::markdown::NoteList old_notes;
+        old_notes.give_labels(change.labels);
+        take_over_unseen_text(edit, old_lines, lines_for(change, change.before, old_notes, spaces));
     }
-    if (edit.lines.empty())
-        edit.lines.emplace_back(trim_end(change.first_margin));
     return edit;
 }
 
@@ -93,9 +105,12 @@ std::vector<Edit> edits_to_breaks(std::vector<std::string> const& lines, import:
     for (std::size_t at = 1; at < is_there.size() && is_there.size() == is_wanted.size(); ++at) {
         auto const& next = chapter.blocks[is_there[at].end].source.lines;
         Lines gap { chapter.blocks[is_there[at].first - 1].source.lines.end, next.first };
-        if ((is_there[at].has_break && !is_wanted[at].has_break) || (is_there[at].has_room && !is_wanted[at].has_room))
-            edits.push_back({ gap, { "" } });
-        else if (!is_there[at].has_break && is_wanted[at].has_break)
+        if ((is_there[at].has_break && !is_wanted[at].has_break) || (is_there[at].has_room && !is_wanted[at].has_room)) {
+            auto first_blank = gap.end; // a note's definition may stand before them
+            while (first_blank > gap.first && is_blank_line(lines[first_blank - 1]))
+                --first_blank;
+            edits.push_back({ { first_blank, gap.end }, { "" } });
+        } else if (!is_there[at].has_break && is_wanted[at].has_break)
             make_room_for_break(lines, gap, next.end, edits);
     }
     return edits;
@@ -134,6 +149,19 @@ public:
             text = text.with(std::move(breaks));
         }
         return {};
+    }
+
+    void keep_unseen_text(TextLines& best)
+    {
+        for (auto& edit : edits) {
+            if (edit.lines_with_unseen_text.empty())
+                continue;
+            std::swap(edit.lines, edit.lines_with_unseen_text);
+            if (auto better = result())
+                best = std::move(*better);
+            else
+                std::swap(edit.lines, edit.lines_with_unseen_text);
+        }
     }
 
     // Of the lines written anew, some only look different. They get back the form that their author gave them.
@@ -190,7 +218,7 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         Attempt attempt(text, wanted);
         for (auto const& change : changes) {
             if (change.kind != Change::Kind::NotesOnly)
-                attempt.edits.push_back(edit_for(change, labels, spaces));
+                attempt.edits.push_back(edit_for(change, text.lines, labels, spaces));
         }
         // Behind a comment that never closes nobody reads a definition.
         auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;
@@ -200,6 +228,7 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
             anew.insert({ attempt.first_misread, attempt.first_misread + 1 });
             continue;
         }
+        attempt.keep_unseen_text(*result);
         attempt.put_old_lines_back(*result);
         return *result == old ? std::string(old_text) : result->text();
     }

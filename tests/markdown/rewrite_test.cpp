@@ -86,11 +86,35 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "a line that only looks different", "*a*\\\n_b_ c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c.back() = str(" d"); }, "*a*\\\n*b* d\n" },
         { "a new scene break", "a\n\n<!-- x -->\n\nb\n\nc\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n<!-- x -->\n\nc\n" },
         { "one that has gone", "a\n\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\nb\n" },
+        { "one behind a definition that nobody refers to", "a\n\n[^1]: b\n\n\nc\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\n[^1]: b\n\nc\n" },
         { "room that nobody sees stays with its empty paragraph", "> a\n\n\nb\n", [](auto& blocks) { blocks[1] = para(ir::Inlines {}), as<ir::Para>(blocks[2]).c = words("c"); }, "> a\n\n\nc\n" },
         { "and goes with it", "> a\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n\nb\n" },
         { "a comment that never closes hides nothing new", "a\n\n<!-- b\n\nc\n", [](auto& blocks) { blocks.push_back(para({ str("d"), note("e") })); }, "a\n\nd[^1]\n\n[^1]: e\n\n<!-- b\n\nc\n" },
         { "not even when there is nothing else", "<!-- b\n", [](auto& blocks) { blocks.push_back(para("d")); }, "d\n\n<!-- b\n" },
         { "indented code behind a new list", "a\n\n    b\n\nc\n d\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::List { .items = { { para("e") } } } }); }, "a\n\n- e\n\n```\nb\n```\n\nc\n d\n" },
+    };
+    expect_edits(cases);
+}
+
+// No editor shows these, so they must not go when the words around them change.
+TEST(Rewrite, KeepsWhatOnlyTheTextSays)
+{
+    auto write = [](std::string_view old_words, std::string_view new_words) {
+        return [=](ir::Blocks& blocks) {
+            ir::visit_inlines(blocks, [&](ir::Inline& run) {
+                if (auto* text = std::get_if<ir::Str>(&run.kind))
+                    text->v = replace_all(text->v, old_words, new_words);
+            });
+        };
+    };
+    EditCase const cases[] = {
+        { "a comment", "It was\nnight.<!-- which one? -->\n", write("night.", "night. Late."), "It was\nnight.<!-- which one? --> Late.\n" },
+        { "a comment on lines of its own", "It was <!-- ask\nAnna --> *night*.\n", write("night", "late"), "It was <!-- ask\nAnna --> *late*.\n" },
+        { "links by name, and their titles", "See [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n", write("See", "Look at"), "Look at [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n" },
+        { "a cell without a column", "a | b\n--|--\n1 | 2 | 3\n", write("1", "4"), "a | b\n--|--\n4 | 2 | 3\n" },
+        { "a comment in a quotation", "> It was <!-- really? -->\n> night.\n", write("night", "late"), "> It was <!-- really? -->\n> late.\n" },
+        { "a comment in a note", "a[^1]\n\n[^1]: b <!-- page? --> c\n", write("c", "d"), "a[^1]\n\n[^1]: b <!-- page? --> d\n" },
+        { "not where it would be misread", "a <!-- b -->\nc\n", [](auto& blocks) { blocks = { { ir::Heading { .c = words("a c") } } }; }, "# a c\n" },
     };
     expect_edits(cases);
 }
