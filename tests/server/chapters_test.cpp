@@ -86,6 +86,7 @@ TEST(Chapters, KeepPartsWhatTheyAre)
     } const cases[] = {
         { "a part with an ordinary title", "# Part One\n", "The Beginning", "# The Beginning {.part}\n" },
         { "another part title", "# Part One\n", "Part Two", "# Part Two\n" },
+        { "a part that has a name", "# Part One {#one}\n", "The Beginning", "# The Beginning {.part}\n" },
         { "other kinds follow their titles", "# Prologue\n", "The Beginning", "# The Beginning\n" },
     };
     for (auto const& [why, old_text, title, text] : cases)

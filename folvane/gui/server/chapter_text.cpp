@@ -12,9 +12,19 @@ namespace folvane::gui::server {
 
 namespace {
 
+// The first heading, when it stands on this line: in code and comments too a line can begin with "#".
+std::optional<ir::Heading> first_heading(std::string_view text, std::size_t line)
+{
+    for (auto const& [block, source, notes] : import::markdown::read_with_sources(text).blocks) {
+        if (auto const* heading = std::get_if<ir::Heading>(&block.kind))
+            return source.lines.first == line ? std::optional(*heading) : std::nullopt;
+    }
+    return std::nullopt;
+}
+
 // A part is known by its title. Given another title it would become a chapter, and all numbers after it would change;
 // so its heading then says what it is.
-std::string keep_part_or_book(std::string_view old_text, std::string text, ir::Blocks& blocks)
+std::string keep_part_or_book(std::string_view old_text, std::string text)
 {
     auto const old_heading = chapter_heading(old_text), heading = chapter_heading(text);
     if (!old_heading || !heading || heading->kind)
@@ -22,16 +32,20 @@ std::string keep_part_or_book(std::string_view old_text, std::string text, ir::B
     auto const old_kind = old_heading->kind.value_or(import::sections::canonical_kind(old_heading->title));
     if (old_kind == import::sections::canonical_kind(heading->title) || (old_kind != "part" && old_kind != "book"))
         return text;
+    auto const block = first_heading(text, heading->line);
+    if (!block || !first_heading(old_text, old_heading->line))
+        return text;
 
     std::vector<std::string> lines;
     for (auto line : lines_of(text))
         lines.emplace_back(line);
     auto& line = lines[heading->line];
-    line = std::string(trim_end(line)) + " {." + old_kind + "}";
-    if (auto* first = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind)) {
-        if (std::ranges::find(first->classes, old_kind) == first->classes.end())
-            first->classes.push_back(old_kind);
-    }
+    line = trim_end(line);
+    auto const has_attributes = !block->id.empty() || !block->classes.empty() || !block->attrs.empty();
+    if (has_attributes)
+        line.insert(line.rfind('}'), " ." + old_kind);
+    else
+        line += " {." + old_kind + "}";
     return join(lines, "\n") + (text.ends_with('\n') ? "\n" : "");
 }
 
@@ -81,18 +95,15 @@ std::optional<ChapterHeading> chapter_heading(std::string_view text)
 Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind)
 {
     auto text = chapter::rewrite(old_text, blocks);
-    auto wanted = blocks;
-    if (kind == Kind::Stays)
-        text = keep_part_or_book(old_text, std::move(text), wanted);
     if (text == old_text)
         return text;
 
-    auto const difference = chapter::first_difference(wanted, import::markdown::read(text));
+    auto const difference = chapter::first_difference(blocks, import::markdown::read(text));
     if (!difference)
-        return text;
+        return kind == Kind::Stays ? keep_part_or_book(old_text, std::move(text)) : text;
     Error refusal { "Markdown cannot hold this edit without changing it, so nothing was written" };
-    if (*difference < wanted.size())
-        refusal.causes.push_back(place_of(wanted[*difference]));
+    if (*difference < blocks.size())
+        refusal.causes.push_back(place_of(blocks[*difference]));
     return fail(std::move(refusal));
 }
 
