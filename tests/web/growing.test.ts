@@ -163,6 +163,27 @@ test("only what is changed in the book's details is written", async t => {
   assert.equal(await page.inputValue("#detail-title"), "")
 })
 
+test("the window stays while details of the book can't be saved", async t => {
+  const { page, read, row } = await sitDown(t, { ...chapters, "book.toml": details })
+  const close = (): Promise<unknown> => page.evaluate("folvaneMenu('close')")
+  let refuses = true
+  for (const path of ["meta", "page"])
+    await page.route(`**/api/${path}`, route => (refuses ? route.fulfill({ status: 400, json: { error: "The disk is full." } }) : route.continue()))
+  await page.click(row("Copyright"))
+  await page.fill("#written-copyright_holder", "An Heir")
+  assert.equal(await close(), "what you last wrote has not been saved yet")
+  refuses = false
+  assert.equal(await close(), true)
+
+  refuses = true
+  await choose(page, "#book-menu", "Book details")
+  await page.fill("#detail-description", "An hour's work.")
+  assert.equal(await close(), "what you last wrote has not been saved yet")
+  refuses = false
+  assert.equal(await close(), true)
+  assert.match(read("book.toml"), /description = "An hour's work."\ncopyright_holder = "An Heir"\n/)
+})
+
 test("the answer to the last question counts, and a place leads to its chapter", async t => {
   const { page } = await sitDown(t)
   const asked: string[] = []

@@ -11,7 +11,7 @@ export type ScreenName =
 export interface Screen {
   title: string
   draw?: (panel: HTMLElement) => void // fills the panel, each time the screen opens
-  save?: () => Promise<void> // writes what was typed and isn't written yet; runs before the screen closes
+  save?: () => Promise<boolean> // writes what was typed and isn't written yet, before the screen closes; false when it can't
 }
 
 const screens = new Map<ScreenName, Screen>()
@@ -52,8 +52,8 @@ export function closeScreen(): void {
   tell("screen changed")
 }
 
-// What a screen still holds; the program asks before its window goes.
-export const saveScreen = async (): Promise<void> => (showing ? screens.get(showing)?.save?.() : undefined)
+// What a screen still holds; the program asks before its window goes. Gives whether nothing is unsaved now.
+export const saveScreen = async (): Promise<boolean> => (await (showing && screens.get(showing)?.save?.())) ?? true
 
 function putAway(): void {
   if (!showing) return

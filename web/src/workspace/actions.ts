@@ -17,9 +17,9 @@ async function show(what: "build" | "review", otherwise: string): Promise<void> 
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
-  await Promise.all([saveScreen(), savePage()])
+  const saved = await Promise.all([saveScreen(), savePage()])
   markThePlace()
-  return (await saveFirst()) || "what you last wrote has not been saved yet"
+  return ((await saveFirst()) && !saved.includes(false)) || "what you last wrote has not been saved yet"
 }
 
 const screen = (name: ScreenName, title?: string) => (): void => openScreen(name, title)

@@ -88,18 +88,20 @@ function styleField(): HTMLElement {
 const saves = inTurn()
 
 // Only what was changed is sent: a list with a comma in one of its words would come back as another list.
-async function save(): Promise<void> {
+async function save(): Promise<boolean> {
   const changed = fields.map(([key, field]) => ({ key, field, text: field.take() })).filter(({ text }) => text !== null)
-  if (!changed.length) return
+  if (!changed.length) return true
   const answer = await saves(() => setDetails(Object.fromEntries(changed.map(({ key, text }) => [key, text ?? ""]))))
   if ("error" in answer) {
     changed.forEach(({ field }) => field.giveBack())
     state.textContent = `Not saved: ${answer.error}`
-    return toast(`Could not save: ${answer.error}`, 5000)
+    toast(`Could not save: ${answer.error}`, 5000)
+    return false
   }
   state.textContent = `Saved to book.toml · ${whenText(Date.now() / 1000)}`
   await load()
   refreshPreview()
+  return true
 }
 
 when("book changed", () => {

@@ -69,7 +69,7 @@ async function send(change: PageChange, row?: HTMLElement): Promise<boolean> {
   return !refusal
 }
 
-// What is typed into a field and not sent yet; the program asks before its window goes.
-export const savePage = async (): Promise<void> => form?.save()
+// What is typed into a field and not sent yet; the program asks before its window goes. Gives whether nothing is unsaved now.
+export const savePage = async (): Promise<boolean> => (await form?.save()) ?? true
 
 export const startInspector = (): void => when("book changed", () => void (onTheirWay || read()))

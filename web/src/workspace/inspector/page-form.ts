@@ -7,13 +7,13 @@ type Send = (change: PageChange, row?: HTMLElement) => Promise<boolean>
 export interface PageForm {
   element: HTMLElement
   show(page: WrittenPage): void // what the book file says now
-  save(): Promise<void>
+  save(): Promise<boolean> // whether nothing is unsaved now
 }
 
 interface Row {
   element: HTMLElement
   show(field: PageField): void
-  save(): Promise<void>
+  save(): Promise<boolean>
 }
 
 export function makePageForm(page: WrittenPage, send: Send): PageForm {
@@ -37,7 +37,7 @@ export function makePageForm(page: WrittenPage, send: Send): PageForm {
       rows.length ? h("div", { class: "fv-fields" }, rows.map(({ element }) => element)) : nothingToSet,
     ]),
     show,
-    save: async () => void (await Promise.all(rows.map(row => row.save()))),
+    save: async () => (await Promise.all(rows.map(row => row.save()))).every(isSaved => isSaved),
   }
 }
 
@@ -92,9 +92,11 @@ function makeRow(field: PageField, send: Send): Row {
     hint ? h("span", { class: "fv-hint", id: `${control.id}-hint` }, hint) : null,
     h("p", { class: "fv-wrong", role: "alert", hidden: true }),
   ])
-  const save = async (): Promise<void> => {
+  const save = async (): Promise<boolean> => {
     const text = kept.take()
-    if (text !== null && !(await send({ key, value: text }, element))) kept.giveBack()
+    if (text === null || (await send({ key, value: text }, element))) return true
+    kept.giveBack()
+    return false
   }
   control.addEventListener("change", () => void save())
   return {
