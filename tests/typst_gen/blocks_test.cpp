@@ -124,7 +124,7 @@ TEST(Blocks, AreWrittenToTheLetter)
 #set par(first-line-indent: 0pt)
 #set text(size: 0.94em)
 #set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
-#text(font: display-font, weight: "medium")[#(text("Tip"))]
+#block(sticky: true)[#text(font: display-font, weight: "medium")[#(text("Tip"))]]
 #v(0.4400em)
 #(text("a"))
 ])" },

@@ -33,6 +33,18 @@ std::string written(typst::Page const& page)
     return lines;
 }
 
+TEST(RunningHeads, KeepToOneLine)
+{
+    auto const title = "Concerning the Voyage to the Islands and All That Befell the Company upon Them and after Their Return";
+    auto const book = book_of({ { .id = "one", .title = title, .blocks = { para("On the first page."), { ir::PageBreak {} }, para("On the second.") } } });
+    auto const document = pdf::compile_book(generate({ book, design("page.running_head = 'chapter'"), data, data }), data, data, "test");
+    ASSERT_TRUE(document);
+    std::string head;
+    for (auto const& run : typst::words_on(document->pages.back()))
+        head += run.y < 54 ? run.text + "|" : "";
+    EXPECT_EQ(head, "Concerning the Voyage to the Islands and All That Befell the …|");
+}
+
 TEST(Pieces, LookLikeTheWholeBook)
 {
     auto chapter = [](std::string id) {

@@ -175,7 +175,7 @@ static void emit_aside(TypstContext const& context, ir::Aside const& aside, std:
     auto const space = snap_em(context, "1.4em");
     auto const title = [&](std::string& out) {
         if (aside.title)
-            fill(out, "#text(font: display-font, weight: \"medium\")[#({})]\n#v({})\n", code_of(context, *aside.title), snap_em(context, "0.4em"));
+            fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n#v({})\n", code_of(context, *aside.title), snap_em(context, "0.4em"));
     };
     fill(out, "#block(above: {}, below: {}, breakable: true, width: 100%, inset: (x: 1em, y: {}), "
               "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set par(first-line-indent: 0pt)\n#set text(size: 0.94em)\n{}{}{}\n]",

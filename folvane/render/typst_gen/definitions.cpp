@@ -98,6 +98,16 @@ void define_marks(TypstContext const& context, std::string& out)
 #let vn-marked = state("vn-marked", (ink: (:), blind: (:), opener: (:)))
 #let vn-on(kind, p) = str(p) in vn-marked.final().at(kind)
 #let vn-blank-page(p) = not vn-on("ink", p)
+// A long title would fill the head with lines, up to the edge of the paper. So it loses words at its end.
+#let vn-one-line(words, shown) = layout(room => {
+  let line = words
+  let kept = words.split(" ")
+  while kept.len() > 1 and measure(shown(line)).width > room.width {
+    kept = kept.slice(0, kept.len() - 1)
+    line = kept.join(" ") + " …"
+  }
+  shown(line)
+})
 
 // The page on which each section begins, as it is called there: front matter and body count in different figures. The
 // contents and the marks that typesetting reads take their words from the same place, so they agree.

@@ -85,8 +85,8 @@ static std::string running_head(TypstContext const& context)
     if vn-on("opener", p) { return none }
     let label = if calc.even(p) { {} } else { {} }
     let aligned = if calc.even(p) { left } else { right }
-    align(aligned, text(font: display-font, size: {}, fill: muted,
-      tracking: 0.08em, {}))
+    align(aligned, vn-one-line(label, label => text(font: display-font, size: {}, fill: muted,
+      tracking: 0.08em, {})))
 )typst",
         even, odd, design_length(context, "page.running_head_size", "0.8em"),
         case_wrap(theme::string_or(context.theme, "page.running_head_case", "smallcaps"), "label"));
