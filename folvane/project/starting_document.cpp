@@ -119,9 +119,15 @@ std::map<std::string, std::string> imported_chapter_files(std::vector<ir::Sectio
 {
     std::map<std::string, std::string> chapters;
     for (auto const& section : sections) {
-        auto blocks = section.blocks;
+        // What was taken out of the text as a section's title, subtitle and author is part of the manuscript again.
+        ir::Blocks blocks;
         if (section.title)
-            blocks.insert(blocks.begin(), { ir::Heading { .level = 1, .c = { { ir::Str { *section.title } } } } });
+            blocks.push_back({ ir::Heading { .level = 1, .c = { { ir::Str { *section.title } } } } });
+        if (section.subtitle)
+            blocks.push_back({ ir::Heading { .level = 2, .c = { { ir::Str { *section.subtitle } } } } });
+        if (section.author)
+            blocks.push_back({ ir::Para { .c = { { ir::Str { "by " + *section.author } } } } });
+        blocks.insert(blocks.end(), section.blocks.begin(), section.blocks.end());
         auto name = padded(chapters.size() + 1, sections.size()) + "-" + ir::slugify(section.title.value_or("chapter"), "chapter") + ".md";
         chapters.emplace(std::move(name), render::markdown::blocks_to_markdown(blocks));
     }

@@ -90,6 +90,15 @@ TEST_F(NewBook, ReadsDocumentsOfAuthors)
     EXPECT_EQ(ir::plain_text(std::get<ir::Para>(import_source("a.TXT", "a\xFF")->sections.at(0).blocks.at(0).kind).c), "a\uFFFD");
 }
 
+TEST_F(NewBook, KeepsWhatStandsUnderChapterTitles)
+{
+    std::string const novel = "## Before\n\nIt was dark.\n\n# Chapter One\n\n## The Storm\n\nby Anna Lee\n\nIt was late.\n";
+    std::string written;
+    for (auto const& [name, text] : imported_chapter_files(import_source("novel.md", novel)->sections))
+        written += (written.empty() ? "" : "\n") + text;
+    EXPECT_EQ(written, novel);
+}
+
 TEST_F(NewBook, LosesNoChapterWhenWritingFails)
 {
     std::vector<ir::Section> sections(100, ir::new_chapter_section("x"));
