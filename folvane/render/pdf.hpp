@@ -95,6 +95,7 @@ private:
 struct ChapterMeasure {
     bool found = false;
     std::size_t lines = 0, opener_page = 0; // lines: on the chapter's last page
+    std::size_t opening_lines = 0; // on its first
 };
 
 // What chapters set alone have shown, by their whole source. One for each run; its workers share it.

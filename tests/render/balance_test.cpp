@@ -40,6 +40,15 @@ TEST(Balance, ShortLastPagesGetLinesFromAboveTheirChapter)
     EXPECT_THAT(toy.labels(), ElementsAre("first", "short pages, one chapter", "short pages")) << "the chapter is tried alone, the book set once more";
 }
 
+TEST(Balance, TitlesKeepTextBelowThem)
+{
+    // Only 4 lines of space would help the last page, and they would leave 2 on the first.
+    Toy toy({ { "one", { 6, 10, 1 } } });
+    auto setting = first_setting(toy);
+    ASSERT_TRUE(measure_short_pages(setting, toy.inputs(), {}));
+    EXPECT_THAT(setting.fixes.chapter_lines, IsEmpty());
+}
+
 TEST(Balance, AskedForPagesStayShort)
 {
     Toy toy({ { "one", { 6, 10, 2 } } });

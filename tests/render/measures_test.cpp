@@ -63,13 +63,13 @@ TEST(Measures, FindWhereChaptersEnd)
                                      page_of(paper, { mark_at({ 54, 54 }, "vn-starts", "title"), text_at({ 54, 200 }, 20, "Title") }),
                                      page_of(paper, {}),
                                      page_with_lines({ 300, 315 }, { mark_at({ 54, 54 }, "vn-starts", "one"), mark_at({ 54, 54 }, "vn-opener", "one") }),
-                                     page_with_lines({ 60, 75, 90 }),
+                                     page_with_lines({ 60, 75, 90 }, { { { 54, 100 }, typst::ImageItem { .image = nullptr, .size = { 100, 100 } } } }),
                                      page_of(paper, {}),
                                      page_with_lines({ 300 }, { mark_at({ 54, 54 }, "vn-starts", "two"), mark_at({ 54, 54 }, "vn-opener", "two") }),
                                      page_of(paper, {}),
                                  } };
     auto const measures = measure(book, sections, design({}));
-    EXPECT_EQ(measures.openers, (std::vector<OpenerEntry> { { "one", 3, 4, 3 }, { "two", 6, 6, 1 } }));
+    EXPECT_EQ(measures.openers, (std::vector<OpenerEntry> { { "one", 3, 4, 9 }, { "two", 6, 6, 1 } })) << "a picture counts as the lines whose place it takes";
     EXPECT_EQ(measures.front_matter, (std::set<std::size_t> { 1, 2 }));
 }
 

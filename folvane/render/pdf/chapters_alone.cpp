@@ -11,6 +11,7 @@ namespace folvane::render::pdf {
 namespace {
 
 constexpr int most_attempts = 4;
+constexpr std::size_t fewest_opening_lines = 3; // its title included: a title alone at the foot of a page is worse than a short last page
 
 // Then the last page begins where its author asked for it, and holds what the author put there.
 bool ends_on_a_page_of_its_own(std::vector<ir::Section> const& sections, std::string_view id)
@@ -34,7 +35,7 @@ Result<ChapterMeasure> measure_chapter(SettingInputs const& inputs, LayoutFixes 
     ChapterMeasure measure;
     auto const opener = std::ranges::find(setting.measures.openers, id, &OpenerEntry::id);
     if (opener != setting.measures.openers.end())
-        measure = { true, opener->lines, opener->opener_page };
+        measure = { true, opener->lines, opener->opener_page, setting.measures.lines[opener->opener_page - 1].baselines.size() };
     inputs.measure_cache->store(std::move(setting.source), measure);
     return measure;
 }
@@ -63,7 +64,7 @@ Result<ChapterSpace> find_space(ShortChapter const& chapter, SettingInputs const
     auto most_lines = minimum - chapter.lacking;
     for (int attempt = 0; attempt < most_attempts; ++attempt) {
         auto const measure = TRY(measure_chapter(alone, fixes, chapter.id));
-        if (!measure.found || measure.opener_page != expected_page)
+        if (!measure.found || measure.opener_page != expected_page || measure.opening_lines < fewest_opening_lines)
             break;
         if (measure.lines > most_lines) {
             most_lines = measure.lines;

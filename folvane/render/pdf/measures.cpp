@@ -29,6 +29,18 @@ void gather_runs(typst::Frame const& frame, Point offset, std::vector<TextRun>& 
     }
 }
 
+double height_of_pictures(typst::Frame const& frame)
+{
+    double height = 0;
+    for (auto const& item : frame.items) {
+        if (auto const* group = std::get_if<typst::Group>(&item.kind))
+            height += height_of_pictures(*group->frame);
+        else if (auto const* picture = std::get_if<typst::ImageItem>(&item.kind))
+            height += picture->size.height;
+    }
+    return height;
+}
+
 // Each line once, of runs that are sorted by their baselines.
 std::vector<double> distinct_baselines(std::span<TextRun const> runs, auto counts)
 {
@@ -318,6 +330,8 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
     measures.foot_marks = query_foot_marks(measures.marks);
     measures.paragraphs = paragraph_positions(measures.marks);
     measures.openers = query_openers(sections, measures.marks, measures.lines);
+    for (auto& opener : measures.openers) // a picture fills a page as well as lines do
+        opener.lines += static_cast<std::size_t>(height_of_pictures(*pages[opener.last_page - 1].frame) / line_step(theme));
     measures.front_matter = front_matter_pages(sections, measures.marks, pages.size());
 
     measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
