@@ -106,7 +106,7 @@ Result<Json> new_book(Call const& call)
         document = { name, std::move(bytes), std::move(content) };
     }
 
-    auto const folder = TRY(pick_book_folder(call, "Where should the book live?")) / ir::slugify(title, "book");
+    auto const folder = TRY(pick_book_folder(call, "Where should the book live?")) / project::slug_for_disk(title, "book");
     if (files::exists(folder))
         return fail("there is already something at " + folder.string());
     TRY(project::start_book(folder, title, author, std::move(document)));

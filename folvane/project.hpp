@@ -70,7 +70,8 @@ ImportSettings import_settings(Project const& project);
 bool set_import_setting(ImportSettings& settings, std::string_view key, bool on); // false when there is no such setting
 Result<void> write_import_settings(Path const& book_folder, ImportSettings const& settings);
 
-// Names for new manuscript files.
+// Names for new files and folders.
+std::string slug_for_disk(std::string_view title, std::string_view fallback); // cut where a title is too long for a file name
 std::vector<std::uint32_t> file_number_prefix(std::vector<Path> const& files); // of "03-storm.md" it is 3; files without one give none
 std::string default_title(std::string_view section_kind);
 std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback); // not taken yet

@@ -2,6 +2,7 @@
 
 #include "folvane/base/files.hpp"
 #include "folvane/base/number.hpp"
+#include "folvane/base/unicode.hpp"
 
 #include <algorithm>
 #include <limits>
@@ -54,9 +55,21 @@ std::string default_title(std::string_view section_kind)
     return std::string(found == std::end(titles) ? section_kind : found->second);
 }
 
+std::string slug_for_disk(std::string_view title, std::string_view fallback)
+{
+    constexpr std::size_t longest = 112; // bytes, with room for a number and an extension
+    auto slug = ir::slugify(title, fallback);
+    while (slug.size() > longest || slug.ends_with('-')) {
+        auto end = slug.size();
+        previous_character(slug, end);
+        slug.resize(end);
+    }
+    return slug;
+}
+
 std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback)
 {
-    auto const stem = std::string(prefix) + ir::slugify(title, fallback);
+    auto const stem = std::string(prefix) + slug_for_disk(title, fallback);
     auto name = stem + ".md";
     for (int count = 2; files::exists(folder / name); ++count)
         name = stem + "-" + std::to_string(count) + ".md";

@@ -128,7 +128,7 @@ std::map<std::string, std::string> imported_chapter_files(std::vector<ir::Sectio
         if (section.author)
             blocks.push_back({ ir::Para { .c = { { ir::Str { "by " + *section.author } } } } });
         blocks.insert(blocks.end(), section.blocks.begin(), section.blocks.end());
-        auto name = padded(chapters.size() + 1, sections.size()) + "-" + ir::slugify(section.title.value_or("chapter"), "chapter") + ".md";
+        auto name = padded(chapters.size() + 1, sections.size()) + "-" + slug_for_disk(section.title.value_or("chapter"), "chapter") + ".md";
         chapters.emplace(std::move(name), render::markdown::blocks_to_markdown(blocks));
     }
     return chapters;

@@ -135,6 +135,7 @@ TEST_F(Manuscript, NamesNewFiles)
     add("03-the-long-night.md 03-the-long-night-2.md");
     EXPECT_EQ(chapter_file_name(root, "03-", "The Long Night", "chapter"), "03-the-long-night-3.md");
     EXPECT_EQ(chapter_file_name(root, "", "?!", "epilogue"), "epilogue.md");
+    EXPECT_EQ(chapter_file_name(root, "03-", std::string(111, 'a') + " " + std::string(200, 'b'), "chapter"), "03-" + std::string(111, 'a') + ".md") << "no disk takes more than 255 bytes";
 }
 
 }
