@@ -1,5 +1,5 @@
 import assert from "node:assert/strict"
-import { readFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
@@ -144,4 +144,16 @@ test("a file that can't be edited says why, and the next chapter can be written 
   await page.click("#editor >> text=The sun rose.")
   await page.keyboard.type("x")
   await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "● saving…")
+})
+
+test("a book that could not be opened is there once its author has mended the book file", async t => {
+  const { page, folder } = await openBook(t, { files: chapters })
+  const bookFile = join(folder, "book.toml")
+  const text = readFileSync(bookFile)
+  writeFileSync(bookFile, "[book\n")
+  await page.reload()
+  await page.waitForSelector("#toast:has-text('Could not load project: ')")
+  writeFileSync(bookFile, text)
+  await page.evaluate("dispatchEvent(new Event('focus'))")
+  await page.waitForSelector(".fv-item:has-text('The Storm')")
 })

@@ -99,7 +99,11 @@ async function start(): Promise<void> {
   measureBar()
 
   const answer = await load()
-  if ("error" in answer) return toast(`Could not load project: ${answer.error}`, 9000)
+  if ("error" in answer) {
+    toast(`Could not load project: ${answer.error}`, 9000)
+    window.addEventListener("focus", () => location.reload(), { once: true }) // the author was away to mend the book file
+    return
+  }
   drawModes()
   const place = thePlaceMarked()
   const first = place?.file ?? answer.value.files[0]
