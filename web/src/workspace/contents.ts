@@ -165,7 +165,7 @@ const orderBar = (): HTMLElement =>
 let settleTabStop = (): void => {}
 let drawn = "" // what the list was drawn from
 
-// The same control has the focus afterwards, and nothing jumps.
+// The same control has the focus afterwards, or the one in its place, and nothing jumps.
 export function renderOutline(): void {
   const state = book()
   if (!state || growing.isDragging()) return
@@ -176,13 +176,15 @@ export function renderOutline(): void {
   const list = byId("tab-outline")
   const keyOf = (element: Element | null): string =>
     element instanceof HTMLElement ? [element.classList[0], element.dataset["file"], element.dataset["kind"]].join() : ""
-  const focused = list.contains(document.activeElement) ? keyOf(document.activeElement) : null
+  const buttons = (): HTMLElement[] => [...list.querySelectorAll("button")]
+  const focusedAt = buttons().findIndex(button => button === document.activeElement)
+  const focused = keyOf(document.activeElement)
   const top = list.scrollTop
 
   list.classList.toggle("fv-showing-files", showingFiles)
   list.replaceChildren(...rows(state), addButton(), ...(state.ordered ? [orderBar()] : []))
   list.scrollTop = top
-  if (focused) [...list.querySelectorAll("button")].find(button => keyOf(button) === focused)?.focus({ preventScroll: true })
+  if (focusedAt >= 0) (buttons().find(button => keyOf(button) === focused) ?? buttons()[focusedAt])?.focus({ preventScroll: true })
   settleTabStop()
 }
 
