@@ -106,6 +106,20 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), `# Calm\n\nHere.\n\n${text.replace("note.", "note. More.")}`)
 })
 
+test("bold and italic words come in from a word processor on the web", async t => {
+  const { folder, page } = await openBook(t, { files: chapter("It was late.\n") })
+  await writeAtTheEnd(page, "Enter")
+  await page.evaluate(() => {
+    const clipboardData = new DataTransfer()
+    const span = (style: string, words: string): string => `<span style="font-size:11pt;${style}">${words}</span>`
+    const words = span("font-weight:400", "So ") + span("font-weight:700", "very") + span("font-weight:400", " ") + span("font-weight:400;font-style:italic", "late")
+    clipboardData.setData("text/html", `<b style="font-weight:normal" id="docs-1"><h2 style="font-weight:700">${span("font-weight:400", "Night")}</h2><p>${words}</p></b>`)
+    document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
+  })
+  await isSaved(page)
+  assert.equal(readFileSync(join(folder, path), "utf8"), "# The Storm\n\nIt was late.\n\n## Night\n\nSo **very** *late*\n")
+})
+
 // Drawing the whole chapter takes 150 ms; a key press takes 2 to 3. A busy computer stretches both, hence the wide limit.
 test("a key press in a long chapter never draws all of it anew", async t => {
   const { page } = await openBook(t, { copyOf: join(process.cwd(), "tests/data/books/sherlock") })

@@ -189,7 +189,12 @@ const marks: Record<string, MarkSpec> = {
   },
   em: styled("em", { tag: "i" }, { style: "font-style=italic" }),
   // Some word processors on the web put everything into a <b> that isn't bold.
-  strong: styled("strong", { tag: "b", getAttrs: element => element.style.fontWeight !== "normal" && null }),
+  strong: styled(
+    "strong",
+    { tag: "b", getAttrs: element => element.style.fontWeight !== "normal" && null },
+    // The same ones write bold words so. Headings are bold by themselves, so a style counts within a line only.
+    { tag: "span", getAttrs: element => /^(bold|[6-9]00)$/.test(element.style.fontWeight) && null },
+  ),
   strike: styled("del", { tag: "s" }),
   code: styled("code"),
   smallcaps: { parseDOM: [{ tag: "span.ve-smallcaps" }, { style: "font-variant=small-caps" }], toDOM: () => ["span", { class: "ve-smallcaps" }, 0] },
