@@ -51,7 +51,7 @@ TEST(Blocks, AreWrittenToTheLetter)
 #set par(first-line-indent: 0pt)
 #(text("Hi"))
 #v(0.4em)
-#align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
+#align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
 ])" },
         { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
             R"(#block(width: 100%, above: 1.8800em, below: 1.8800em, inset: (left: 2em, right: 2em))[
@@ -61,7 +61,7 @@ TEST(Blocks, AreWrittenToTheLetter)
 #(text("a"))
 
 #(text("b"))
-#par(first-line-indent: 0pt)[#h(1fr)#text(style: "italic", fill: muted, text("— ") + text("A"))#h(1fr)]
+#par(first-line-indent: 0pt)[#h(1fr)#text(style: "italic", fill: muted, text("— ") + text("A"))#h(1fr)]
 ])" },
 
         { no_grid, { ir::Verse { { { str("a") }, { str("b") } } } }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
@@ -187,7 +187,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
     };
     Case const cases[] = {
         { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(justify: false, first-line-indent: 0pt)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -199,7 +199,7 @@ table.cell([#(text("B"))]),
 )
 ])" },
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(justify: false, first-line-indent: 0pt)
 #table(columns: 1, align: (left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -209,7 +209,7 @@ table.cell([#(text("B"))]),
         { "type.grid = false\ntype.figures = 'old-style'\nfonts.body.typst = ['Mine', 'EB Garamond']",
             { .header = { cell("A") }, .rows = { { { para("1"), para("one") } }, { cell("2"), cell("3"), cell("4") } }, .align = { { "right", "top" } }, .caption = { { str("Ships") } }, .id = "ships" },
             R"(#figure([#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(justify: false, first-line-indent: 0pt)
 #set text(number-width: "tabular", number-type: "lining")
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),

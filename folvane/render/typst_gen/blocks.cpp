@@ -72,7 +72,7 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
 static void emit_attribution(TypstContext const& context, ir::Inlines const& attribution, std::string& out)
 {
     auto const words = [&](std::string& out) {
-        fill(out, R"(text(style: "italic", fill: muted, text("— ") + {}))", code_of(context, attribution));
+        fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string("—\u00A0"), code_of(context, attribution));
     };
     auto const side = theme::string_or(context.theme, "quote.attribution_align", "right");
     if (context.grid_leading <= 0)
