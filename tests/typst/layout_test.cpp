@@ -64,6 +64,8 @@ TEST(Layout, SetsEachKindOfBlock)
         { "or the widest gives way",
             "#table(columns: 2, stroke: none, inset: 2pt, [A short one], [A long text that wants far more than the page has])",
             "12 19.5 10 “A short one”\n67.58 19.5 10 “A long text that wants far”\n67.58 31.5 10 “more than the page has”\n" },
+        { "long words break rather than leave the page", "#table(columns: 3, stroke: none, inset: 2pt, [Nevertheless], [Notwithstanding], [Straightforwardness])",
+            "12 19.5 10 “Neverthe-”\n12 31.5 10 “less”\n72 19.5 10 “Notwith-”\n72 31.5 10 “standing”\n132 19.5 10 “Straightfor-”\n132 31.5 10 “wardness”\n" },
         { "shares of a grid fill the room", "#grid(columns: (20pt, 1fr), column-gutter: 5pt, [a], align(right)[b])", "10 17.5 10 “a”\n184.47 17.5 10 “b”\n" },
         { "a plate keeps its caption at the foot", "#block(width: 100%, height: 100%)[#grid(rows: (1fr, auto), row-gutter: 10pt, align(center + horizon, rect(width: 20pt, height: 10pt)), [below])]",
             "90 60 rect 20 × 10\n10 137.5 10 “below”\n" },

@@ -61,6 +61,8 @@ std::vector<double> fair_widths(std::vector<double> const& least, std::vector<do
 {
     if (sum(natural, 0) <= room)
         return natural;
+    if (sum(least, 0) > room && room > 0) // long words have to break, for off the paper they would be lost
+        return fair_widths(std::vector<double>(least.size()), least, room);
     auto widths = natural;
     auto limit_to = [&](double limit) {
         for (std::size_t i = 0; i < widths.size(); ++i)

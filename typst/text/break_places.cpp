@@ -69,10 +69,10 @@ std::string_view without_quotes(std::string_view word)
 
 class PlaceFinder {
 public:
-    PlaceFinder(ParagraphText const& text, bool justify)
+    PlaceFinder(ParagraphText const& text, Hyphens hyphens)
         : source_(text)
         , text_(text.text)
-        , justify_(justify)
+        , wanted_(hyphens)
     {
     }
 
@@ -156,13 +156,18 @@ private:
 
     bool is_hyphen_before(std::uint32_t end) const { return text_[end - 1] == '-' || text_.substr(0, end).ends_with("\u2010"); }
 
+    bool hyphenated(TextStyle const& style) const
+    {
+        return !style.raw && (wanted_ == Hyphens::Always || style.hyphenate.value_or(wanted_ == Hyphens::UnlessForbidden));
+    }
+
     void find_hyphens()
     {
         auto soft = source_.soft_hyphens.begin();
         std::vector<std::uint32_t> found;
         for (auto const& styled : source_.styles) {
             auto const& style = *styled.style;
-            auto const* const patterns = style.hyphenate.value_or(justify_) && !style.raw ? Hyphenation::of(style.language, style.region) : nullptr;
+            auto const* const patterns = hyphenated(style) ? Hyphenation::of(style.language, style.region) : nullptr;
             auto const end = static_cast<std::int32_t>(styled.end);
             for (auto at = static_cast<std::int32_t>(styled.begin); at < end;) {
                 auto const begin = at;
@@ -208,13 +213,13 @@ private:
 
     ParagraphText const& source_;
     std::string_view text_;
-    bool justify_;
+    Hyphens wanted_;
     std::vector<Hyphen> hyphens_;
     std::vector<BreakPlace> places_;
 };
 
 }
 
-std::vector<BreakPlace> break_places(ParagraphText const& text, bool justify) { return PlaceFinder(text, justify).find(); }
+std::vector<BreakPlace> break_places(ParagraphText const& text, Hyphens hyphens) { return PlaceFinder(text, hyphens).find(); }
 
 }

@@ -27,6 +27,9 @@ struct BreakPlace {
     std::uint32_t signs_before = 0, signs_behind = 0; // four bytes each, to see whether lines begin or end alike
 };
 
-std::vector<BreakPlace> break_places(ParagraphText const& text, bool justify);
+enum class Hyphens { WhereAsked, // by the style of the text
+    UnlessForbidden,
+    Always };
+std::vector<BreakPlace> break_places(ParagraphText const& text, Hyphens hyphens);
 
 }

@@ -3,6 +3,7 @@
 #include "typst/caches.hpp"
 #include "typst/text/line_choice.hpp"
 #include "typst/text/line_setting.hpp"
+#include "typst/text/long_words.hpp"
 
 namespace folvane::typst {
 
@@ -15,8 +16,7 @@ TextLines make_lines(Paragraph const& paragraph, double width, World const& worl
     if (text.text.empty())
         return lines;
     auto const shaped = shape(text, paragraph.right_to_left, world);
-    auto const places = break_places(text, paragraph.justify);
-    auto const measured = measure_places(paragraph, text, shaped, places);
+    auto const [places, measured] = places_for(paragraph, text, shaped, width);
     auto const ends = choose_lines(paragraph, width, places, measured);
 
     SetParagraph const from { paragraph, text, shaped, width };
@@ -39,7 +39,7 @@ std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, dou
 double widest_word(Paragraph const& paragraph, World const& world)
 {
     auto const text = text_of(paragraph);
-    auto const places = break_places(text, false);
+    auto const places = break_places(text, Hyphens::WhereAsked);
     auto const measured = measure_places(paragraph, text, shape(text, paragraph.right_to_left, world), places);
     double widest = 0, begin = 0;
     for (std::size_t i = 0; i < places.size(); ++i) {

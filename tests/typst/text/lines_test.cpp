@@ -125,14 +125,14 @@ TEST_F(Lines, EndWhereTheyMay)
         { "so does a word joiner", paragraph("one two-\u2060three"), 50, "one|two-\u2060three" },
         { "a space without width lets go", paragraph("onetwo\u200Bthree"), 40, "onetwo|three" },
         { "a soft hyphen shows only at a line's end", paragraph("un\u00ADbe\u00ADlievable"), 50, "unbe-|lievable" },
-        { "a word wider than the line stands out", paragraph("a unbelievable b"), 40, "a|unbelievable|b" },
+        { "a word wider than the line is divided, also without hyphenation", paragraph("a unbelievable b"), 40, "a unbe-|lievable|b" },
         { "German patterns", paragraph("Haustürschlüssel", german), 50, "Haustür-|schlüssel" },
         { "British ones", paragraph("photography", british), 36, "photo-|graphy" },
-        { "a language without patterns", paragraph("photography", unknown), 36, "photography" },
+        { "and in a language without patterns", paragraph("photography", unknown), 36, "photog-|raphy" },
         { "marks stay with their words in French, typed with ordinary spaces", justified("Il dit : « Bonjour » et partit."), 60, "Il dit :|« Bonjour » et|partit." },
         { "forced ends; none at the end of the text", paragraph("one\u2028\ntwo\r\nthree\n"), endless, "one||two|three" },
         { "control characters are left out", paragraph("o\x01ne\x7F two\tthree"), endless, "one two three" },
-        { "code keeps its spaces and lines, and is never divided", paragraph("if a\n\tb  += implementation", code), 60, "if a|  b  +=|implementation" },
+        { "code keeps its spaces and lines, and never has a hyphen", paragraph("if a\n\tb  += implementation", code), 60, "if a|  b  += i|mplementa|tion" },
     };
     for (auto const& [why, paragraph, width, expected] : cases)
         EXPECT_EQ(broken(paragraph, width), expected) << why;
@@ -248,7 +248,7 @@ TEST_F(Lines, AreSetWhateverTheTextHolds)
         }
         ASSERT_TRUE(set.empty() || anchors == 0) << i;
     }
-    EXPECT_GT(lines(paragraph(std::string(1'000'000, 'a') + " b"), 100).at(0).width, 1'000'000);
+    EXPECT_LE(lines(paragraph(std::string(1'000'000, 'a') + " b"), 100).at(0).width, 100);
 }
 
 }
