@@ -53,6 +53,13 @@ TEST(Blocks, AreWrittenToTheLetter)
 #v(0.4em)
 #align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
 ])" },
+        { no_grid, { ir::BlockQuote { { para("Hi") }, { { { ir::Strong { { str("— A") } } } } } } }, R"(#block(width: 100%, above: 1.2em, below: 1.2em, inset: (left: 2em, right: 2em))[
+#set text(size: 0.94em, )
+#set par(first-line-indent: 0pt)
+#(text("Hi"))
+#v(0.4em)
+#align(right, text(style: "italic", fill: muted, text("") + strong(text("— A"))))
+])" },
         { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
             R"(#block(width: 100%, above: 1.8800em, below: 1.8800em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, style: "italic", )

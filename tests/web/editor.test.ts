@@ -46,6 +46,7 @@ test("what the editor shows or writes in another way", () => {
     { why: "a chapter is never empty", from: [], to: [para()] },
     { why: "empty lines between paragraphs are a break, elsewhere they stay", from: [para(), para("a"), para(), para(), para("b"), para(), quote(para("c"))], to: [para(), para("a"), blank, para("b"), para(), quote(para("c"))] },
     { why: "who is quoted is the last line", from: [{ t: "BlockQuote", blocks: [para("a")], attribution: [em("Anna")] }], to: [quote(para("a"), para("— ", em("Anna")))] },
+    { why: "a styled name has its dash already", from: [{ t: "BlockQuote", blocks: [para("a")], attribution: [em("— Anna")] }], to: [quote(para("a"), para(em("— Anna")))] },
     { why: "styles stand in one order", from: [para(em(strong("a")), strong("b"))], to: [para(strong(em("a"), "b"))] },
     { why: "lines of the file are no lines of the page", from: [para("a\nb")], to: [para("a b")] },
     { why: "a header of more rows", from: [{ t: "Heading", level: 9, c: [] }], to: [{ t: "Heading", level: 6, c: [], id: "", classes: [], attrs: {} }] },

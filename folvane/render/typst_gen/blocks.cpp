@@ -2,6 +2,7 @@
 
 #include "folvane/base/match.hpp"
 #include "folvane/base/number.hpp"
+#include "folvane/base/text.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/ornaments.hpp"
@@ -10,6 +11,7 @@
 #include "folvane/render/typst_gen/tables.hpp"
 
 #include <algorithm>
+#include <array>
 
 namespace folvane::render::typst_gen {
 
@@ -71,8 +73,11 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
 
 static void emit_attribution(TypstContext const& context, ir::Inlines const& attribution, std::string& out)
 {
+    // "*— Anna*" brings a dash of its own.
+    auto const text = ir::plain_text(attribution);
+    auto const has_dash = std::ranges::any_of(std::array { "—", "–", "-" }, [&](auto const* dash) { return trim_start(text).starts_with(dash); });
     auto const words = [&](std::string& out) {
-        fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string("—\u00A0"), code_of(context, attribution));
+        fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string(has_dash ? "" : "—\u00A0"), code_of(context, attribution));
     };
     auto const side = theme::string_or(context.theme, "quote.attribution_align", "right");
     if (context.grid_leading <= 0)

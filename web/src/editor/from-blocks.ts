@@ -67,9 +67,12 @@ function opaque(block: Block): DocNode {
   return make("opaque", { ir: block, label: block.t ?? "content" })
 }
 
-// The author sees who is quoted, as the last line of the quotation.
-const attributionNodes = (attribution: Inline[] | null | undefined): DocNode[] =>
-  attribution?.length ? [make("paragraph", null, texts([{ t: "Str", v: "— " }, ...attribution]))] : []
+// The author sees who is quoted, as the last line of the quotation. A styled name may bring a dash of its own.
+function attributionNodes(attribution: Inline[] | null | undefined): DocNode[] {
+  if (!attribution?.length) return []
+  const line = make("paragraph", null, texts(attribution))
+  return [/^\s*[-–—]/.test(line.textContent) ? line : make("paragraph", null, texts([{ t: "Str", v: "— " }, ...attribution]))]
+}
 
 const rowNode = (cells: Block[][], head: boolean): DocNode => make("table_row", { head }, cells.map(cell => make("table_cell", null, blockNodes(cell))))
 
