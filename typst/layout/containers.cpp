@@ -2,6 +2,7 @@
 #include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <utility>
@@ -78,7 +79,7 @@ void Composer::set(element::Block const& block)
         });
     auto const inner = Region {
         open.width.value_or(region_.width) - open.left - open.right,
-        open.height ? *open.height - open.top - open.bottom : region_.height,
+        open.height ? std::min(*open.height, region_.height) - open.top - open.bottom : region_.height, // nothing is higher than its page
     };
     add_container(std::move(open), children_of(block.body, styles_, inner));
 }
