@@ -96,6 +96,8 @@ TEST(Blocks, AreWrittenToTheLetter)
 )
 ])" },
 
+        // A block keeps the distance that paragraphs keep from one another.
+        { "type.leading = 1.6\ntype.paragraph_spacing = '0.9em'", { ir::Code { "a" } }, R"(#block(above: 2.2000em, below: 2.2000em, raw("a", block: true)))" },
         { no_grid, { ir::Code { "if a:\n\tb = \"\\n\"\nc\n" } }, R"(#block(above: 1.2em, below: 1.2em, raw("if a:\n	b = \"\\n\"\nc", block: true)))" },
 
         { no_grid, { ir::Messages { { { "", { str("1") } }, { "A", { str("2") } }, { "B", { str("3") } }, { "", { str("4") } }, { "A", { str("5") } } } } },

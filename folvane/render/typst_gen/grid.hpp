@@ -10,6 +10,11 @@ namespace folvane::render::typst_gen {
 // The same space so that, with the line box beside it, it fills whole lines. Only lengths in em are changed.
 std::string snap_em(TypstContext const& context, std::string_view length);
 
+double lines_between_paragraphs(TypstContext const& context); // from baseline to baseline
+
+// Above and below a block. Never less than between two paragraphs, or it would cling to one of them.
+std::string space_around(TypstContext const& context, std::string_view length);
+
 // On the grid a snapped block brings its space along, and has none of its own.
 struct BlockSpace {
     std::string own, snapped;
@@ -25,11 +30,12 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
 }
 
 // A letter, a conversation or a picture. `layout` lets go of the spaces inside it, so they stand around it once more.
-template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view snapped_space, std::string& out)
+template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out)
 {
-    auto const snapped = [&](std::string& out) { snap_block(context, block, snapped_space, out); };
+    auto const space = space_around(context, length);
+    auto const snapped = [&](std::string& out) { snap_block(context, block, space, out); };
     if (context.grid_leading > 0)
-        fill(out, "#block(above: {}, below: {})[\n{}\n]", snapped_space, snapped_space, snapped);
+        fill(out, "#block(above: {}, below: {})[\n{}\n]", space, space, snapped);
     else
         snapped(out);
 }

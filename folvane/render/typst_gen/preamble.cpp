@@ -5,6 +5,7 @@
 #include "folvane/base/unicode.hpp"
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen/definitions.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -184,21 +185,18 @@ static void set_costs(TypstContext const& context, std::string& out)
 }
 
 // On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
-static std::string paragraph_spacing_on_grid(std::string_view designed, double leading)
+static std::string paragraph_spacing_on_grid(TypstContext const& context)
 {
-    auto const size = designed.ends_with("em") ? read_decimal(designed.substr(0, designed.size() - 2)) : std::nullopt;
-    auto const lines = size && *size > 0 ? std::ceil((*size + leading) / leading) : 1;
+    auto const lines = lines_between_paragraphs(context);
     return lines > 1 ? fixed_decimals(lines, 0) + " * vn-line - vn-em" : "vn-line - vn-em";
 }
 
 static void set_paragraph(TypstContext const& context, std::string& out)
 {
-    auto const designed_spacing = theme::string_or(context.theme, "type.paragraph_spacing", "0em");
-    std::string leading = "vn-line - vn-em";
-    auto spacing = paragraph_spacing_on_grid(designed_spacing, context.grid_leading);
+    std::string leading = "vn-line - vn-em", spacing = paragraph_spacing_on_grid(context);
     if (context.grid_leading <= 0) {
         leading = fixed_decimals(std::max(theme::number_or(context.theme, "type.leading", 1.44) - 1, 0.1), 3) + "em";
-        spacing = leading + " + " + design_code(designed_spacing);
+        spacing = leading + " + " + design_length(context, "type.paragraph_spacing", "0em");
     }
     fill(out, R"typst(
 #set par(justify: {}, leading: {},

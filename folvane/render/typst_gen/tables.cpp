@@ -60,7 +60,7 @@ static std::string figure_settings(Theme const& theme)
 
 void emit_table(TypstContext const& context, ir::Table const& table, std::string& out)
 {
-    auto const space = snap_em(context, "1.4em");
+    auto const space = space_around(context, "1.4em");
     auto const columns = column_count(table);
     auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
     auto const rule_below_header = table.header.empty() ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
