@@ -87,6 +87,20 @@ ir::Section generated_page(std::string id, std::string kind, std::string_view ti
     return page;
 }
 
+// A dedication keeps the lines in which it was written.
+ir::Block lines_as_written(std::string_view text)
+{
+    while (text.ends_with('\n'))
+        text.remove_suffix(1);
+    ir::Inlines lines;
+    for (auto const line : split(text, "\n")) {
+        if (!lines.empty())
+            lines.push_back({ ir::Break {} });
+        lines.push_back({ ir::Str { std::string(line) } });
+    }
+    return { ir::Para { .role = "noindent", .c = std::move(lines) } };
+}
+
 std::vector<ir::Section> generated_pages(ir::Metadata const& meta, TomlTable const* frontmatter)
 {
     auto const& words = render::typst_gen::locale_words(meta.language);
@@ -107,7 +121,7 @@ std::vector<ir::Section> generated_pages(ir::Metadata const& meta, TomlTable con
     auto has_words = !trim(dedication).empty();
     pages.push_back(generated_page("dedication", "dedication", words.dedication, { has_words, has_words }));
     pages.back().show_title = false;
-    pages.back().blocks.push_back(noindent_paragraph(dedication));
+    pages.back().blocks.push_back(lines_as_written(dedication));
 
     pages.push_back(generated_page("contents", "toc", words.contents, placed("contents")));
     return pages;

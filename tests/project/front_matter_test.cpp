@@ -42,6 +42,8 @@ TEST(FrontMatter, HasThePagesThatTheBookFileWants)
 
     auto page = pages("frontmatter.dedication = ' For Bo'").at(3);
     EXPECT_EQ(page.blocks, (ir::Blocks { noindent_paragraph(" For Bo") }));
+    auto const two_lines = ir::Para { .role = "noindent", .c = { { ir::Str { "For Bo" } }, { ir::Break {} }, { ir::Str { "and Al" } } } };
+    EXPECT_EQ(pages("frontmatter.dedication = \"For Bo\\nand Al\\n\"").at(3).blocks, (ir::Blocks { { two_lines } }));
     EXPECT_EQ(page.title, "Dedication");
     EXPECT_FALSE(page.show_title || page.numbered || page.in_toc);
 }
