@@ -221,14 +221,14 @@ TEST(GeneratedPages, ListWhatTheBookHolds)
 #block(width: 100%, above: 1.95em, below: 0em)[#smallcaps("Part I")#linebreak()#smallcaps("The Return")]
 #block(width: 100%, above: 1.95em, below: 0em)[#smallcaps("Part II")#linebreak()#smallcaps("The Return")]
 ]
-#block(width: 100%, above: 0.55em, below: 0em)[#text("The Storm")#h(1fr)#vn-folio("a")]
+#block(width: 100%, above: 0.55em, below: 0em)[#text("The Storm")#h(1em)#h(1fr)#vn-folio("a")]
 #block(width: 100%, above: 1.95em, below: 0em)[#smallcaps("Part III")#linebreak()#smallcaps("The Return")]
 ]
 #pagebreak(weak: true))");
 
     auto const chapter_line = [](std::string const& page) { return between(page, "#text(\"The Storm\")", "]"); };
     EXPECT_EQ(chapter_line(contents("page.folio = 'none'")), "");
-    EXPECT_EQ(chapter_line(contents("", { { "a", "17" } })), R"(#h(1fr)#text("17"))");
+    EXPECT_EQ(chapter_line(contents("", { { "a", "17" } })), R"(#h(1em)#h(1fr)#text("17"))");
     EXPECT_EQ(chapter_line(contents("", { { "b", "17" } })), "");
     auto const hebrew = contents("", {}, "he");
     EXPECT_NE(hebrew.find(R"(size: 1.5em, tracking: 0em, "תוכן העניינים")"), std::string::npos);

@@ -37,9 +37,9 @@ static std::string page_number(TypstContext const& context, ir::Section const& s
         return {};
     auto const& known = context.fixes.contents_pages;
     if (known.empty())
-        return filled("#h(1fr)#vn-folio({})", typst_string(section.id));
+        return filled("#h(1em)#h(1fr)#vn-folio({})", typst_string(section.id));
     auto const folio = known.find(section.id);
-    return folio == known.end() ? "" : filled("#h(1fr)#text({})", typst_string(folio->second));
+    return folio == known.end() ? "" : filled("#h(1em)#h(1fr)#text({})", typst_string(folio->second));
 }
 
 static Entry chapter_entry(TypstContext const& context, ir::Section const& section)
