@@ -86,7 +86,7 @@ private:
             if (fresh && fresh->is_item)
                 last_lead = old ? lead_of(*old) : last_lead.next();
             auto change = !fresh ? remove(*old, is_whole_chapter)
-                : old            ? compare(*old, *fresh, match.is_same)
+                : old            ? compare(*old, *fresh, match.is_same, is_whole_chapter && anew_->contains(*match.now))
                                  : insert(*fresh, before, last, last_lead, is_whole_chapter);
             if (!change)
                 return {};
@@ -123,7 +123,7 @@ private:
 
     // ---- One block or item ----
 
-    Changes compare(Node const& before, Node const& now, bool is_same)
+    Changes compare(Node const& before, Node const& now, bool is_same, bool was_misread)
     {
         if (is_same && now.notes().empty())
             return std::vector<Change> {};
@@ -135,7 +135,8 @@ private:
                 return changes;
         }
         Change change { Change::Kind::Written, before.source.lines, now, before.blocks, before.labels };
-        set_margin(change, margin_before(before), before.is_item ? lead_of(before) : Lead {});
+        // An indented paragraph reads as part of a new list before it.
+        set_margin(change, was_misread ? "" : margin_before(before), before.is_item ? lead_of(before) : Lead {});
         change.is_apart = !before.is_item && before.blocks.front().kind.index() != now.blocks.front().kind.index();
         return std::vector<Change> { std::move(change) };
     }

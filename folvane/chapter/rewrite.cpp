@@ -82,8 +82,9 @@ std::vector<Gap> gaps_in(CommonBlocks const& blocks)
     return gaps;
 }
 
-// A comment or a definition between two paragraphs keeps their empty lines from being a break. It moves behind the second.
-void make_room_for_break(std::vector<std::string> const& lines, Lines gap, std::size_t behind_next, std::vector<Edit>& edits)
+// A comment or a definition between two paragraphs keeps their empty lines from being a break. It moves to the next place
+// where there is none.
+void make_room_for_break(std::vector<std::string> const& lines, Lines gap, std::size_t next_place, std::vector<Edit>& edits)
 {
     auto is_text = [](std::string const& line) { return !is_blank_line(line); };
     auto start = lines.begin() + static_cast<std::ptrdiff_t>(gap.first), end = lines.begin() + static_cast<std::ptrdiff_t>(gap.end);
@@ -94,7 +95,7 @@ void make_room_for_break(std::vector<std::string> const& lines, Lines gap, std::
     }
     auto last = std::find_if(std::reverse_iterator(end), std::reverse_iterator(start), is_text).base();
     edits.push_back({ gap, { "", "" } });
-    edits.push_back({ { behind_next, behind_next }, { first, last }, true });
+    edits.push_back({ { next_place, next_place }, { first, last }, true });
 }
 
 // An empty line where a break has come, and one less where it has gone.
@@ -110,8 +111,13 @@ std::vector<Edit> edits_to_breaks(std::vector<std::string> const& lines, import:
             while (first_blank > gap.first && is_blank_line(lines[first_blank - 1]))
                 --first_blank;
             edits.push_back({ { first_blank, gap.end }, { "" } });
-        } else if (!is_there[at].has_break && is_wanted[at].has_break)
-            make_room_for_break(lines, gap, next.end, edits);
+        } else if (!is_there[at].has_break && is_wanted[at].has_break) {
+            auto calm = at + 1;
+            while (calm < is_wanted.size() && is_wanted[calm].has_break)
+                ++calm;
+            auto before = calm < is_there.size() ? is_there[calm].first - 1 : chapter.blocks.size() - 1;
+            make_room_for_break(lines, gap, chapter.blocks[before].source.lines.end, edits);
+        }
     }
     return edits;
 }

@@ -85,12 +85,14 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "comments and definitions stay", "a\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n\ne\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("f"), blocks.pop_back(); }, "f\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n" },
         { "a line that only looks different", "*a*\\\n_b_ c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c.back() = str(" d"); }, "*a*\\\n*b* d\n" },
         { "a new scene break", "a\n\n<!-- x -->\n\nb\n\nc\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n<!-- x -->\n\nc\n" },
+        { "a new one before another", "a\n\n<!-- x -->\n\nb\n\n\nc\n\nd_\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n\nc\n\n<!-- x -->\n\nd_\n" },
         { "one that has gone", "a\n\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\nb\n" },
         { "one behind a definition that nobody refers to", "a\n\n[^1]: b\n\n\nc\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "a\n\n[^1]: b\n\nc\n" },
         { "room that nobody sees stays with its empty paragraph", "> a\n\n\nb\n", [](auto& blocks) { blocks[1] = para(ir::Inlines {}), as<ir::Para>(blocks[2]).c = words("c"); }, "> a\n\n\nc\n" },
         { "and goes with it", "> a\n\n\nb\n", [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n\nb\n" },
         { "a comment that never closes hides nothing new", "a\n\n<!-- b\n\nc\n", [](auto& blocks) { blocks.push_back(para({ str("d"), note("e") })); }, "a\n\nd[^1]\n\n[^1]: e\n\n<!-- b\n\nc\n" },
         { "not even when there is nothing else", "<!-- b\n", [](auto& blocks) { blocks.push_back(para("d")); }, "d\n\n<!-- b\n" },
+        { "an indented paragraph behind a new list", "a\n\n   b\n\n<!-- x -->\n\nc_\n", [](auto& blocks) { blocks[0] = { ir::List { .items = { { para("a") } } } }; }, "- a\n\nb\n\n<!-- x -->\n\nc_\n" },
         { "indented code behind a new list", "a\n\n    b\n\nc\n d\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::List { .items = { { para("e") } } } }); }, "a\n\n- e\n\n```\nb\n```\n\nc\n d\n" },
     };
     expect_edits(cases);
