@@ -133,6 +133,14 @@ TEST(Layout, EndsPagesBetweenRows)
     }
 }
 
+TEST(Layout, KeepsTheHeadOfATableWithItsRows)
+{
+    auto const document = compile(SmallWorld(std::string(head) + "#v(105pt)\n#table(columns: 1, stroke: none, inset: 2pt, [head], [one], [two])"));
+    ASSERT_TRUE(document && document->pages.size() == 2);
+    EXPECT_TRUE(words_on(document->pages[0]).empty());
+    EXPECT_EQ(words_on(document->pages[1]).front().text, "head");
+}
+
 // What the text says about its own pages is true in the end.
 TEST(Layout, AnswersQuestionsOfTheText)
 {

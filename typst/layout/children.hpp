@@ -72,6 +72,7 @@ struct FrameChild {
     double share = 0; // of the room beside it that lies on its left: 0.5 is the middle
     SoftSpace above = {}, below = {};
     std::vector<PlacedRider> riders = {}; // notes called inside; marks and links lie in the frame itself
+    bool sticky = false;
 };
 
 struct SpaceChild { // v(…)

@@ -90,7 +90,7 @@ private:
 
     void add(FrameChild const& frame)
     {
-        next_to(frame.above, frame.below, false);
+        next_to(frame.above, frame.below, frame.sticky);
         push({ .kind = Strip::Kind::Frame, .height = frame.frame->size.height });
     }
 

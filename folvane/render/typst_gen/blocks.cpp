@@ -215,7 +215,7 @@ static void emit_inner_block(TypstContext const& context, ir::Block const& block
     if (auto const* plate = std::get_if<ir::Plate>(&block.kind))
         emit_plate_page(context, *plate, out);
     else if (auto const* list = std::get_if<ir::List>(&block.kind))
-        emit_list(context, *list, snap_em(context, "1em"), out);
+        emit_list(context, *list, snap_em(context, "0.4em"), out);
     else if (!std::holds_alternative<ir::PageBreak>(block.kind))
         emit_block(context, block, out);
 }
