@@ -134,6 +134,29 @@ test("changes on disk are shown, or asked about", async t => {
   assert.match(onDisk(book), /theirs and mine, all of it/)
 })
 
+test("the author writes on at the same place when another program changes the chapter", async t => {
+  const book = await openBook(t, { files: { [storm]: chapter("It was late.", "Nobody[^1] came.", "The end.") + "\n[^1]: Not even Anna.\n" } })
+  const { page, folder } = book
+  const changeOnDisk = async (before: string, now: string): Promise<void> => {
+    await waitForState(page, "saved")
+    writeFileSync(join(folder, storm), onDisk(book).replace(before, now))
+    await page.waitForSelector(`#editor >> text=${now}`)
+  }
+  await goToEndOf(page, "Nobody")
+  await page.keyboard.type(" One.")
+  await changeOnDisk("It was late.", "It was very late, and dark.")
+  await page.keyboard.type(" Two.")
+  await changeOnDisk("The end.", "Not yet.")
+  await page.keyboard.type(" Three.")
+  await page.click(".ve-footnote")
+  await page.keyboard.type(" Four.")
+  await changeOnDisk("It was very late, and dark.", "It was early.")
+  await page.keyboard.type(" Five.")
+  await waitForState(page, "● saving…")
+  await waitForState(page, "saved")
+  assert.equal(onDisk(book), chapter("It was early.", "Nobody[^1] came. One. Two. Three.", "Not yet.") + "\n[^1]: Not even Anna. Four. Five.\n")
+})
+
 test("the page never takes its own writes for somebody else's", async t => {
   const { page } = await openBook(t, { files: twoChapters })
   await goToEndOf(page, "It was late.")

@@ -58,7 +58,7 @@ function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
     current.editor = null
     pane.replaceChildren(h("p", { class: "fv-readonly-note", dir: "auto" }, reason ?? "This file cannot be edited here."))
   } else if (current.editor) {
-    current.editor.setBlocks(blocks ?? [])
+    current.editor.setBlocks(blocks ?? [], isSame ? "stays" : undefined)
   } else {
     pane.replaceChildren()
     watchForMissingPictures(pane)

@@ -39,7 +39,8 @@ export interface MarkedQuery {
 export interface EditorHandle {
   view: EditorView
   blocks(): Block[] // what is saved
-  setBlocks(blocks: Block[]): void // another text: begins a new undo history and calls nobody
+  // Another text: begins a new undo history and calls nobody. The cursor stays when it is another state of the same chapter.
+  setBlocks(blocks: Block[], cursor?: "stays"): void
   setMarked(items: MarkedItem[], queries: MarkedQuery[]): void
   docJSON(): unknown
   setDocJSON(json: unknown): void

@@ -4,7 +4,7 @@ import { gapCursor } from "prosemirror-gapcursor"
 import { history, redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
-import { EditorState, NodeSelection, Selection } from "prosemirror-state"
+import { EditorState, NodeSelection, Selection, TextSelection } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
 import { commands } from "./commands.js"
@@ -57,7 +57,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
-  const replace = (doc: DocNode): void => view.updateState(EditorState.create({ doc, plugins }))
+  const replace = (doc: DocNode, selection?: Selection): void => view.updateState(EditorState.create({ doc, plugins, ...(selection && { selection }) }))
   const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)
 
   // Shows a place in the middle of what is seen.
@@ -74,7 +74,12 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
   const handle: EditorHandle = {
     view,
     blocks: () => docToIr(view.state.doc),
-    setBlocks: next => replace(irToDoc(next)),
+    setBlocks(next, cursor) {
+      const doc = irToDoc(next)
+      const writes = isWriting()
+      replace(doc, cursor && sameSelection(view.state, doc))
+      if (writes && !isWriting()) focusText(view) // a note that was open may be another one now
+    },
     setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
@@ -114,6 +119,16 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     destroy: () => view.destroy(),
   }
   return handle
+}
+
+// The selection among the same words in another state of the chapter.
+function sameSelection({ doc: before, selection }: EditorState, doc: DocNode): Selection {
+  const start = before.content.findDiffStart(doc.content) ?? before.content.size
+  const end = before.content.findDiffEnd(doc.content) ?? { a: start, b: start }
+  const placeOf = (at: number): number => (at <= start ? at : at >= end.a ? at + end.b - end.a : Math.min(start, end.b))
+  const from = placeOf(selection.from)
+  if (selection instanceof NodeSelection && doc.nodeAt(from)?.type === selection.node.type) return NodeSelection.create(doc, from)
+  return TextSelection.between(doc.resolve(placeOf(selection.anchor)), doc.resolve(placeOf(selection.head)))
 }
 
 function selectedWords({ doc, selection }: EditorState): SelectedWords | null {
