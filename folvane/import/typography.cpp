@@ -148,6 +148,18 @@ void apply_to_str(std::string& text, Typography typography, Character& before)
     text = std::move(written);
 }
 
+// The spaces at the head of a line of verse are part of the poem.
+void keep_indent(ir::Inlines& line, auto const& apply)
+{
+    auto* const first = line.empty() ? nullptr : std::get_if<ir::Str>(&line.front().kind);
+    auto const indent = first ? std::min(first->v.find_first_not_of(' '), first->v.size()) : 0;
+    if (indent > 0)
+        first->v.erase(0, indent);
+    apply(line);
+    if (indent > 0)
+        first->v.insert(0, indent, ' ');
+}
+
 }
 
 Typography settings(TomlTable const& book_file)
@@ -199,7 +211,10 @@ void apply_to_blocks(ir::Blocks& blocks, Typography typography)
             apply_to_blocks(quote.blocks, typography);
             optional_run(quote.attribution);
         },
-        [&](ir::Verse& verse) { std::ranges::for_each(verse.lines, run); },
+        [&](ir::Verse& verse) {
+            for (auto& line : verse.lines)
+                keep_indent(line, run);
+        },
         [&](ir::List& list) {
             for (auto& item : list.items)
                 apply_to_blocks(item, typography);

@@ -43,7 +43,7 @@ TEST(Typography, PairsQuotesAcrossStylesAndLeavesSomeBlocksAlone)
     ir::Blocks blocks {
         paragraph({ str("\""), { ir::Emph { { str("Hi") } } }, str("\" "), { ir::Note { { paragraph({ str("\"Ho\"") }) } } }, str(" and "), { ir::InlineImage { "a.png", "bell" } }, str(" rang"), { ir::Break {} }, str("\"x\""), { ir::Mono { { str("\"y\"") } } } }),
         { ir::Written { { paragraph({ str("\"As typed\"") }) } } },
-        { ir::Verse { { { str("\"One\"") }, { str("\"two\"") } } } },
+        { ir::Verse { { { str("\"One\"") }, { str("  \"two  times\"") } } } },
         { ir::Table { { { paragraph({ str("\"cell\"") }) } }, {}, {}, { { str("\"caption\"") } } } },
     };
     typography::apply_to_blocks(blocks, {});
@@ -52,7 +52,7 @@ written
   paragraph “"As typed"”
 verse
   line ““One””
-  line ““two””
+  line “  “two times””
 table caption “"caption"”
   header
     cell
