@@ -66,9 +66,10 @@ private:
 Result<Pictures::Raster> convert_raster(typst::Image const& picture)
 {
     auto info = TRY(picture_info(*picture.file));
+    auto const orientation = info.orientation;
     if (info.format == PictureFormat::Jpeg)
-        return Pictures::Raster { TRY(Image::from_jpeg(picture.file)), info.orientation };
-    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info))) };
+        return Pictures::Raster { TRY(Image::from_jpeg(picture.file)), orientation };
+    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info))), orientation };
 }
 
 // An SVG is drawn onto a page of the size it is laid out in, so that its hairlines are right. A PDF stays as it is.

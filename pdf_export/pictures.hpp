@@ -19,7 +19,7 @@ class Pictures {
 public:
     struct Raster {
         pdf_builder::graphics::image::Image image;
-        int orientation = 1; // 1 to 8, as cameras note it; only of a JPEG
+        int orientation = 1; // 1 to 8, as cameras note it
     };
 
     // Turns the drawings on these pages into pages of PDF, side by side, so that the walk need not wait for each.

@@ -101,6 +101,8 @@ TEST(PdfExport, TurnsPhotosUpright)
                                                                                 : "nowhere";
         EXPECT_EQ(side, red_side[orientation - 1]) << orientation;
     }
+    RenderedPage const page(exported(page_with({ picture({ 20, 20 }, { 60, 60 }, fixture("photo.webp")) })), RenderedPage::Program::Poppler);
+    EXPECT_TRUE(page.at(50, 25) == "blue" && page.at(50, 75) == "red") << "not only in JPEG";
 }
 
 TEST(PdfExport, StoresPicturesOnceAndAsTheyAre)
