@@ -46,7 +46,8 @@ async function choose(page: Page, button: string, ...items: string[]): Promise<v
 }
 
 test("a chapter is cut where the cursor is, also behind lines that are not in the file", async t => {
-  const { page, read, row, toast } = await sitDown(t)
+  const storm = "# The Storm\n\n> So it began.\n\n\nIt was late.\n\nThe wind turned.\n\nNobody came.\n"
+  const { page, read, row, toast } = await sitDown(t, { ...chapters, "manuscript/02-storm.md": storm })
   await page.click(row("The Storm"))
   await page.click("text=It was late.")
   for (const key of ["End", "Enter", "Enter", "Enter", "Enter"]) await page.keyboard.press(key)
@@ -54,7 +55,7 @@ test("a chapter is cut where the cursor is, also behind lines that are not in th
   await page.click("text=Nobody came.")
   await choose(page, "#insert-menu", "Start a chapter here")
   await toast("Split into “Untitled chapter”.")
-  assert.equal(read("manuscript/02-storm.md"), "# The Storm\n\nIt was late.\n\n\nShe waited.\n\nThe wind turned.")
+  assert.equal(read("manuscript/02-storm.md"), "# The Storm\n\n> So it began.\n\n\nIt was late.\n\n\nShe waited.\n\nThe wind turned.")
   assert.equal(await page.textContent("#filename"), "manuscript/02-untitled-chapter.md")
 
   await page.keyboard.type("Alone")

@@ -50,7 +50,7 @@ export interface EditorHandle {
   checkSpelling(on: boolean, language: string): void
   selection(): SelectedWords | null
   here(): string // the words of the paragraph at the cursor that stand together in print: up to a note, or from one on
-  place(): number // how many of the blocks that a saved file holds come before the block with the cursor
+  place(): number // how many blocks come before the one with the cursor
   where(passage: string): number
   holds(passage: string): boolean
   goToPicture(src: string): boolean

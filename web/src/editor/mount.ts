@@ -19,7 +19,7 @@ import { drawPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
-import { docToIr, writtenBefore } from "./to-blocks.js"
+import { docToIr } from "./to-blocks.js"
 
 // The line that is written never touches the edge of the pane.
 const room = { top: 24, bottom: 64, left: 0, right: 0 }
@@ -100,7 +100,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     },
     selection: () => selectedWords(view.state),
     here: () => paragraphAt(view.state.doc, view.state.selection.from, printedWords),
-    place: () => writtenBefore(view.state.doc, view.state.selection.$from.index(0)),
+    place: () => view.state.selection.$from.index(0),
     where: passage => findPassage(view.state.doc, passage)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
     goToPicture(src) {

@@ -123,10 +123,3 @@ function append(inlines: Inline[], next: Inline): void {
   else if (last && isRun(last) && isRun(next) && isSameStyle(last, next)) next.c.forEach(inline => append(last.c, inline))
   else inlines.push(next)
 }
-
-// How many blocks the saved file has before the one at `index`. Paragraphs without words are not written.
-export function writtenBefore({ children }: DocNode, index: number): number {
-  const upToHere = withBlankBreaks(children.slice(0, index + 1).flatMap(toBlock))
-  return upToHere.slice(0, -1).filter(saysSomething).length
-}
-const saysSomething = (block: Block): boolean => block.t !== "Para" || block.c.some(inline => inline.t !== "Str" || inline.v.trim() !== "")

@@ -86,6 +86,8 @@ export const splitChapterHere = (): Promise<void> =>
   alone(async () => {
     const { editor, file } = current
     if (!editor || !file || !(await saveFirst())) return
+    // The file's blocks are counted: it leaves out empty paragraphs, and may read two as one.
+    if (!(await openFile(file))) return
     const at = editor.place()
     if (at < 1) return toast("Put the cursor where the new chapter should start.", 5000)
     wroteItOurselves(file)
