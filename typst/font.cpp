@@ -47,6 +47,15 @@ FontStyle style_of(hb_font_t* font)
     };
 }
 
+bool is_monospaced(hb_face_t* face)
+{
+    std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> const post(hb_face_reference_table(face, HB_TAG('p', 'o', 's', 't')), hb_blob_destroy);
+    constexpr std::size_t fixed_pitch = 12; // four bytes, all 0 when each letter has its own width
+    unsigned length = 0;
+    auto const* bytes = hb_blob_get_data(post.get(), &length);
+    return length >= fixed_pitch + 4 && std::string_view(bytes + fixed_pitch, 4) != std::string_view("\0\0\0\0", 4);
+}
+
 std::vector<std::pair<char32_t, char32_t>> coverage_of(hb_face_t* face)
 {
     std::unique_ptr<hb_set_t, decltype(&hb_set_destroy)> const characters(hb_set_create(), hb_set_destroy);
@@ -99,7 +108,7 @@ std::shared_ptr<Font const> read_font(std::shared_ptr<std::string const> file, s
     return std::make_shared<Font const>(Font {
         .file = std::move(file),
         .face = face,
-        .info = { .family = family_of(opened.get()), .style = style_of(shaper.get()), .coverage = std::move(coverage) },
+        .info = { .family = family_of(opened.get()), .style = style_of(shaper.get()), .coverage = std::move(coverage), .monospaced = is_monospaced(opened.get()) },
         .units_per_em = static_cast<double>(units),
         .shaper = shaper,
     });
@@ -124,11 +133,13 @@ std::optional<std::size_t> FontBook::find(std::string_view family, FontStyle sty
 
 std::optional<std::size_t> FontBook::find_for(char32_t character, FontStyle style) const
 {
+    // Running text looks wrong in letters of one width, however near their style.
+    auto const rank = [&](std::size_t i) { return std::tuple(faces_[i].monospaced, distance(faces_[i].style, style)); };
     std::optional<std::size_t> nearest;
     for (std::size_t i = 0; i < faces_.size(); ++i) {
         if (!covers(faces_[i], character))
             continue;
-        if (!nearest || distance(faces_[i].style, style) < distance(faces_[*nearest].style, style))
+        if (!nearest || rank(i) < rank(*nearest))
             nearest = i;
     }
     return nearest;

@@ -26,6 +26,7 @@ struct FontInfo { // enough to choose a face without opening its file
     std::string family;
     FontStyle style = {};
     std::vector<std::pair<char32_t, char32_t>> coverage = {}; // first and last character of each run, sorted
+    bool monospaced = false;
 };
 
 struct Font { // one object for each face: equal pointers, same face

@@ -10,7 +10,7 @@ std::string described(std::optional<std::size_t> face)
 {
     if (!face)
         return "none";
-    auto const& [family, style, coverage] = carried_faces().book.faces()[*face];
+    auto const& [family, style, coverage, monospaced] = carried_faces().book.faces()[*face];
     return family + " " + std::to_string(style.weight) + (style.italic ? " italic" : "");
 }
 
@@ -50,9 +50,9 @@ TEST(Font, BookGivesTheNearestFace)
 TEST(Font, FirstOfEqualFacesWins)
 {
     auto const letters = std::vector<std::pair<char32_t, char32_t>> { { U'A', U'Z' } };
-    FontBook const book({ { "Own", {}, {} }, { "Own", {}, letters }, { "Other", {}, letters } });
+    FontBook const book({ { "Own", {}, {}, false }, { "Code", {}, letters, true }, { "Own", {}, letters, false }, { "Other", {}, letters, false } });
     EXPECT_EQ(book.find("own", {}), 0u);
-    EXPECT_EQ(book.find_for(U'Z', {}), 1u);
+    EXPECT_EQ(book.find_for(U'Z', {}), 2u) << "not in the face for code, though it stands first";
     EXPECT_EQ(book.find_for(U'a', {}), std::nullopt);
 }
 

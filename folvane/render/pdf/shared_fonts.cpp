@@ -75,7 +75,7 @@ void add_installed(std::vector<Found>& found)
     std::unique_ptr<FcConfig, decltype(&FcConfigDestroy)> config(FcInitLoadConfigAndFonts(), &FcConfigDestroy);
     std::unique_ptr<FcPattern, decltype(&FcPatternDestroy)> everything(FcPatternCreate(), &FcPatternDestroy);
     std::unique_ptr<FcObjectSet, decltype(&FcObjectSetDestroy)> wanted(
-        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_SLANT, FC_WEIGHT, FC_WIDTH, FC_CHARSET, FC_FONTFORMAT, FC_VARIABLE, nullptr), &FcObjectSetDestroy);
+        FcObjectSetBuild(FC_FILE, FC_INDEX, FC_FAMILY, FC_SLANT, FC_WEIGHT, FC_WIDTH, FC_CHARSET, FC_FONTFORMAT, FC_VARIABLE, FC_SPACING, nullptr), &FcObjectSetDestroy);
     if (!config || !everything || !wanted)
         return;
     std::unique_ptr<FcFontSet, decltype(&FcFontSetDestroy)> list(FcFontList(config.get(), everything.get(), wanted.get()), &FcFontSetDestroy);
@@ -108,16 +108,18 @@ void add_installed(std::vector<Found>& found)
     for (auto const& [file, face, pattern] : faces) {
         FcChar8* family = nullptr;
         FcCharSet* characters = nullptr;
-        int slant = FC_SLANT_ROMAN, weight = FC_WEIGHT_REGULAR, width = FC_WIDTH_NORMAL;
+        int slant = FC_SLANT_ROMAN, weight = FC_WEIGHT_REGULAR, width = FC_WIDTH_NORMAL, spacing = FC_PROPORTIONAL;
         FcPatternGetInteger(pattern, FC_SLANT, 0, &slant);
         FcPatternGetInteger(pattern, FC_WEIGHT, 0, &weight);
         FcPatternGetInteger(pattern, FC_WIDTH, 0, &width);
+        FcPatternGetInteger(pattern, FC_SPACING, 0, &spacing);
         if (FcPatternGetString(pattern, FC_FAMILY, 0, &family) != FcResultMatch || FcPatternGetCharSet(pattern, FC_CHARSET, 0, &characters) != FcResultMatch)
             continue;
         typst::FontInfo info {
             .family = reinterpret_cast<char const*>(family),
             .style = { slant != FC_SLANT_ROMAN, FcWeightToOpenType(weight), width / 100.0 },
             .coverage = coverage_of(characters),
+            .monospaced = spacing >= FC_MONO,
         };
         found.push_back({ std::make_unique<FaceSlot const>(file, static_cast<std::uint32_t>(face)), std::move(info) });
     }
