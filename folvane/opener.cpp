@@ -103,6 +103,23 @@ Opening split_opening(ir::Inlines const& inlines, std::uint64_t word_count)
     return { std::move(capital), std::move(words.lead), std::move(words.rest) };
 }
 
+// A large first letter would tear apart words whose letters join, as in Arabic. And where no spaces part the words, as in
+// Japanese, none would find room beside it.
+static bool can_stand_apart(std::string_view capital)
+{
+    constexpr std::pair<char32_t, char32_t> never[] = {
+        { U'\u0600', U'\u08FF' }, // Arabic, Syriac and others
+        { U'\u0E00', U'\u0EFF' }, // Thai, Lao
+        { U'\u1000', U'\u109F' }, // Burmese
+        { U'\u1780', U'\u18AF' }, // Khmer, Mongolian
+        { U'\u3040', U'\u30FF' }, // Japanese
+        { U'\u3400', U'\u9FFF' }, // Chinese, Japanese
+    };
+    return std::ranges::none_of(characters_of(capital), [&](char32_t letter) {
+        return std::ranges::any_of(never, [&](auto const& range) { return range.first <= letter && letter <= range.second; });
+    });
+}
+
 std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style, std::uint64_t word_count)
 {
     auto is_break = [](ir::Block const& block) {
@@ -112,8 +129,10 @@ std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style,
     auto const* paragraph = first == blocks.end() ? nullptr : std::get_if<ir::Para>(&first->kind);
     if (style == "plain" || !paragraph || paragraph->role != "first")
         return {};
-    if (style != "smallcaps")
-        return split_opening(paragraph->c, word_count);
+    if (style != "smallcaps") {
+        auto split = split_opening(paragraph->c, word_count);
+        return can_stand_apart(split.capital) ? std::optional(std::move(split)) : std::nullopt;
+    }
     auto words = lead_words(paragraph->c, std::max<std::uint64_t>(word_count, 1));
     return Opening { {}, std::move(words.lead), std::move(words.rest) };
 }

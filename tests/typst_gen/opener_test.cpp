@@ -58,6 +58,8 @@ TEST(Opener, IsTheFirstParagraphOfAChapter)
     EXPECT_FALSE(opening({ para("One") }, "drop", 1)) << "an ordinary paragraph";
     EXPECT_FALSE(opening({ { ir::Heading {} }, first }, "drop", 1));
     EXPECT_FALSE(opening({}, "drop", 1));
+    EXPECT_FALSE(opening({ para("في الشتاء", "first") }, "drop", 1)) << "its letters join";
+    EXPECT_TRUE(opening({ para("בשנה ההיא", "first") }, "drop", 1));
     EXPECT_EQ(written(*opening({ first }, "smallcaps", 0)), "|One| two");
 }
 
