@@ -61,6 +61,9 @@ struct TypstContext {
 
 std::string generate(TypstContext const& context);
 
+// Front matter comes before all else. In a set of books, the foreword of a member stays with its book.
+bool opens_the_book(ir::Book const& book, ir::Section const& section);
+
 // Texts as source. No text of a book enters it in any other way than through `typst_string`.
 std::string typst_string(std::string_view text);
 enum class Colours {

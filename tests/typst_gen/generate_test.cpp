@@ -59,6 +59,9 @@ TEST(Generate, NumbersFrontMatterAndBodyApart)
     auto const source = without_preamble(source_of(book, "page.numbering_starts = 'cover'\npage.front_numbering = 'none'\npage.folio_style = 'roman'"));
     EXPECT_TRUE(source.starts_with("#set page(numbering: none)\n#counter(page).update(1)\n\n#vn-recto-break()\n#metadata(\"p\") <vn-starts>\n#vn-folio-mark()\n")) << source;
     EXPECT_NE(source.find("\n#pagebreak(to: \"odd\", weak: true)\n#set page(numbering: \"I\")\n\n#vn-recto-break()\n#metadata(\"one\")"), std::string::npos) << source;
+
+    auto const set = source_of(book_of({ { .id = "c", .kind = "copyright" }, { .id = "b", .kind = "book" }, { .id = "p", .kind = "preface" } }));
+    EXPECT_LT(set.find("#metadata(\"b\") <vn-starts>"), set.find("#metadata(\"p\") <vn-starts>")) << "a member's preface stays with its book";
 }
 
 // Two pieces of one book: the first ends with page 11, the second goes on.

@@ -1,4 +1,5 @@
 #include "folvane/render/pdf.hpp"
+#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -53,7 +54,7 @@ std::size_t pages_before_body(Setting const& setting, SettingInputs const& input
 {
     for (auto const& [page, id] : query_marks(setting.measures.marks, "vn-starts")) {
         auto const* section = section_of(*inputs.book, id);
-        if (section && !ir::is_front_matter_kind(section->kind))
+        if (section && !typst_gen::opens_the_book(*inputs.book, *section))
             return page - 1;
     }
     return 0;

@@ -148,7 +148,7 @@ std::string generate(TypstContext const& context)
         carry_on_counters(context, out);
 
     auto const printed = printed_sections(context, Extent::Piece);
-    auto const body = std::ranges::find_if_not(printed, [](auto const* section) { return ir::is_front_matter_kind(section->kind); });
+    auto const body = std::ranges::find_if_not(printed, [&](auto const* section) { return opens_the_book(context.book, *section); });
     auto emit = [&](ir::Section const* section) {
         out += '\n';
         emit_section(context, *section, out);

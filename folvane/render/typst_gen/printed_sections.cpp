@@ -4,6 +4,12 @@
 
 namespace folvane::render::typst_gen {
 
+bool opens_the_book(ir::Book const& book, ir::Section const& section)
+{
+    auto const member = std::ranges::find(book.sections, "book", &ir::Section::kind);
+    return ir::is_front_matter_kind(section.kind) && std::ranges::any_of(book.sections.begin(), member, [&](ir::Section const& before) { return &before == &section; });
+}
+
 SectionList printed_sections(TypstContext const& context, Extent extent)
 {
     auto const whole_book = extent == Extent::Book || context.piece.empty();
@@ -12,7 +18,7 @@ SectionList printed_sections(TypstContext const& context, Extent extent)
         if (section.in_print && (whole_book || context.piece.contains(section.id)))
             printed.push_back(&section);
     }
-    std::ranges::stable_partition(printed, [](auto const* section) { return ir::is_front_matter_kind(section->kind); });
+    std::ranges::stable_partition(printed, [&](auto const* section) { return opens_the_book(context.book, *section); });
     return printed;
 }
 
