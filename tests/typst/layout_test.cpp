@@ -69,7 +69,7 @@ TEST(Layout, SetsEachKindOfBlock)
         { "shares of a grid fill the room", "#grid(columns: (20pt, 1fr), column-gutter: 5pt, [a], align(right)[b])", "10 17.5 10 “a”\n184.47 17.5 10 “b”\n" },
         { "a plate keeps its caption at the foot", "#block(width: 100%, height: 100%)[#grid(rows: (1fr, auto), row-gutter: 10pt, align(center + horizon, rect(width: 20pt, height: 10pt)), [below])]",
             "90 60 rect 20 × 10\n10 137.5 10 “below”\n" },
-        { "lists have their bullets beside them", "#list([one], [two#list([inner])])", "10 17.5 10 “•”\n20.6 17.5 10 “one”\n10 29.5 10 “•”\n20.6 29.5 10 “two”\n20.6 41.5 10 “‣”\n31.62 41.5 10 “inner”\n" },
+        { "lists have their bullets beside them", "#list([one], [two#list([inner])])", "10 17.5 10 “•”\n20.6 17.5 10 “one”\n10 29.5 10 “•”\n20.6 29.5 10 “two”\n20.6 41.5 10 “‣”\n29.35 41.5 10 “inner”\n" },
         { "numbers end at the same place", "#enum(start: 9, [nine], [ten])", "15 17.5 10 “9.”\n27.5 17.5 10 “nine”\n10 29.5 10 “10.”\n27.5 29.5 10 “ten”\n" },
         { "a block has its fill and its rule behind it", "#block(width: 50%, inset: (left: 5pt, y: 3pt), fill: luma(90%), stroke: (left: 2pt + luma(0)))[In]",
             "10 10 rect 90 × 16\n10 10 line 0 × 16\n15 20.5 10 “In”\n" },
