@@ -99,7 +99,7 @@ TEST(Layout, GivesPicturesTheirSize)
         { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"contain\")", "10 15 image 20 × 10\n" },
         { "#image(\"/flag.svg\", width: 20pt, height: 20pt, fit: \"stretch\")", "10 10 image 20 × 20\n" },
         { "#block(height: 45pt, image(\"/flag.svg\", width: 100%))", "10 10 image 90 × 45\n" }, // as high as its room
-        { "#block(height: 900pt, image(\"/flag.svg\", width: 900%))", "10 10 image 260 × 130\n" }, // which ends with the page
+        { "#block(height: 900pt, image(\"/flag.svg\", width: 900%))", "10 10 image 216.67 × 108.33\n" }, // and five sixths of its page
         { "#block(height: 45pt)[#figure(image(\"/flag.svg\", width: 100%), caption: [A])]", "71.5 10 image 57 × 28.5\n75.58 52.5 10 “Figure 1: A”\n" }, // with its caption below it
         { "#image(\"/nowhere.png\")\n#image(\"/broken.png\")",
             "1: The file “/nowhere.png” is missing.\n24: The picture “/broken.png” can't be read. The picture is damaged.\n" },

@@ -78,8 +78,10 @@ void Composer::set(element::Image const& image)
         size = { in_width(*image.width), in_height(*image.height) };
     else if (image.height)
         size = fitted(own, { endless, in_height(*image.height) }, element::Fit::Contain);
-    else // as wide as stated, but never higher than its room
-        size = fitted(own, { image.width ? in_width(*image.width) : std::min(own.width, room.width), room.height }, element::Fit::Contain);
+    else { // as wide as stated, but never so high that no heading or text would find room on its page
+        auto const highest = std::min(room.height, stage_.text_area.height * 5 / 6);
+        size = fitted(own, { image.width ? in_width(*image.width) : std::min(own.width, room.width), highest }, element::Fit::Contain);
+    }
 
     auto const shown = image.width && image.height ? fitted(own, size, image.fit) : size;
     auto const at = Point { (size.width - shown.width) / 2, (size.height - shown.height) / 2 };
