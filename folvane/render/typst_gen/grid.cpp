@@ -32,7 +32,10 @@ double lines_between_paragraphs(TypstContext const& context)
     return leading > 0 && space && *space > 0 ? std::ceil((*space + leading) / leading) : 1;
 }
 
-std::string space_around(TypstContext const& context, std::string_view length) { return snapped(context, length, lines_between_paragraphs(context)); }
+std::string space_around(TypstContext const& context, std::string_view length, double least_lines)
+{
+    return snapped(context, length, std::max(least_lines, lines_between_paragraphs(context)));
+}
 
 BlockSpace space_and_snap(TypstContext const& context, std::string_view length)
 {

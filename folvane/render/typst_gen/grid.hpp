@@ -13,7 +13,7 @@ std::string snap_em(TypstContext const& context, std::string_view length);
 double lines_between_paragraphs(TypstContext const& context); // from baseline to baseline
 
 // Above and below a block. Never less than between two paragraphs, or it would cling to one of them.
-std::string space_around(TypstContext const& context, std::string_view length);
+std::string space_around(TypstContext const& context, std::string_view length, double least_lines = 1);
 
 // On the grid a snapped block brings its space along, and has none of its own.
 struct BlockSpace {
@@ -29,10 +29,11 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
         append(out, block);
 }
 
-// A letter, a conversation or a picture. `layout` lets go of the spaces inside it, so they stand around it once more.
+// A letter, a conversation or a picture, with an empty line above and below. `layout` lets go of the spaces inside it, so
+// they stand around it once more.
 template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out)
 {
-    auto const space = space_around(context, length);
+    auto const space = space_around(context, length, 2);
     auto const snapped = [&](std::string& out) { snap_block(context, block, space, out); };
     if (context.grid_leading > 0)
         fill(out, "#block(above: {}, below: {})[\n{}\n]", space, space, snapped);
