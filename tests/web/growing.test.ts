@@ -83,12 +83,17 @@ test("the last word goes along with a chapter that is taken out", async t => {
 test("the open chapter becomes something else, and is written on", async t => {
   const { page, read, row, rows, toast } = await sitDown(t)
   await page.click(row("The Storm"))
+  await page.route("**/api/element/kind", async route => {
+    const response = await route.fetch()
+    await page.waitForTimeout(500) // a slow computer, and an author who does not wait for it
+    await route.fulfill({ response })
+  })
   await choose(page, `${row("The Storm")} ~ .fv-row-more`, "Change what this is…", "Appendix")
-  await toast("The Storm is an appendix now.")
-  assert.deepEqual(await rows(), ["Foreword", "Morning", "Night", "The Storm"])
   await page.click("text=Nobody came.")
   await page.keyboard.press("End")
   await page.keyboard.type(" Ever.")
+  await toast("The Storm is an appendix now.")
+  assert.deepEqual(await rows(), ["Foreword", "Morning", "Night", "The Storm"])
   await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved")
   assert.equal(await page.locator(".fv-asked").count(), 0)
   assert.equal(read("manuscript/02-storm.md"), "# The Storm {.appendix}\n\nIt was late.\n\nThe wind turned.\n\nNobody came. Ever.\n")

@@ -4,6 +4,7 @@ import { currentFile, openFile, saveFirst } from "../../chapter/chapter.js"
 import { current } from "../../chapter/current.js"
 import { wroteItOurselves } from "../../chapter/watch.js"
 import { partOfTheBook } from "../../text/kinds.js"
+import { byId } from "../../ui/elements.js"
 import { menu, type MenuItem } from "../../ui/menu.js"
 import { askFor, chooseAmong } from "../../ui/questions.js"
 import { openScreen } from "../../ui/screens.js"
@@ -13,7 +14,18 @@ import { book, load } from "../book.js"
 import { refreshPreview } from "../preview.js"
 import { whatABookHas, writtenForYou, type Addable } from "./what-a-book-has.js"
 
-const alone = oneAtATime()
+const oneChange = oneAtATime()
+
+// The text waits meanwhile: words typed while its file is rewritten would meet a conflict of our own making.
+const alone = (change: () => Promise<unknown>): Promise<void> =>
+  oneChange(async () => {
+    byId("editor").inert = true
+    try {
+      await change()
+    } finally {
+      byId("editor").inert = false
+    }
+  })
 const isWritten = ({ kind }: Addable): boolean => writtenForYou.includes(kind)
 
 const groupsOf = (itemOf: (element: Addable) => MenuItem, isOffered: (element: Addable) => boolean = () => true): MenuItem[] =>
@@ -56,6 +68,7 @@ async function show(file: string): Promise<boolean> {
 function goToTitle(title: Element | null | undefined, isGiven = true): void {
   const selection = document.getSelection()
   if (!title || !selection) return
+  byId("editor").inert = false
   current.editor?.focus()
   selection.selectAllChildren(title)
   if (isGiven) selection.collapseToEnd()
