@@ -45,11 +45,22 @@ std::vector<std::string> lines_for(Change const& change, ir::Blocks const& said,
     return lines;
 }
 
-Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels, Spaces spaces)
+// As the author has them in these lines; for a new block, in the whole text.
+Spaces spaces_in(std::vector<std::string> const& lines, Lines place)
+{
+    auto const is_new = place.first == place.end;
+    auto const start = lines.begin() + static_cast<std::ptrdiff_t>(is_new ? 0 : place.first);
+    auto const end = is_new ? lines.end() : lines.begin() + static_cast<std::ptrdiff_t>(place.end);
+    auto is_tied = [](std::string const& line) { return import::typography::untie_abbreviations(line) != line; };
+    return std::any_of(start, end, is_tied) ? Spaces::Any : Spaces::Plain;
+}
+
+Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels)
 {
     Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
     if (change.kind != Change::Kind::Written)
         return edit;
+    auto const spaces = spaces_in(old_lines, change.place);
     edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
     if (!change.before.empty()) {
         render::markdown::NoteList old_notes;
@@ -214,7 +225,6 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
     auto const wanted = common_form(blocks);
     auto const chapter = import::markdown::read_with_sources(old.text());
     auto const before = nodes_of(chapter), now = nodes_of(blocks);
-    auto const spaces = old_text.contains("\u00A0") ? Spaces::Any : Spaces::Plain;
     // New lines can change how the old ones beside them read: a list takes in indented code. Then those are written anew too.
     std::set<std::size_t> anew;
     for (auto depth : { Depth::Parts, Depth::Parts, Depth::Parts, Depth::Blocks, Depth::Blocks }) {
@@ -224,7 +234,7 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         Attempt attempt(text, wanted);
         for (auto const& change : changes) {
             if (change.kind != Change::Kind::NotesOnly)
-                attempt.edits.push_back(edit_for(change, text.lines, labels, spaces));
+                attempt.edits.push_back(edit_for(change, text.lines, labels));
         }
         // Behind a comment that never closes nobody reads a definition.
         auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;

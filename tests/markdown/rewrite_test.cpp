@@ -83,6 +83,7 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "the source of a quotation", "> a\n> b\n>\n> -- C\n", [](auto& blocks) { as<ir::BlockQuote>(blocks[0]).attribution = words("D"); }, "> a\n> b\n>\n> — D\n" },
         { "one row of a table", "| a   | b |\n|-----|---|\n| 1   | 2 |\n| 3   | 4 |\n", [](auto& blocks) { as<ir::Para>(as<ir::Table>(blocks[0]).rows[1][0][0]).c = words("5"); }, "| a   | b |\n|-----|---|\n| 1   | 2 |\n| 5 | 4 |\n" },
         { "comments and definitions stay", "a\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n\ne\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("f"), blocks.pop_back(); }, "f\n\n<!-- x -->\n\nb [c]\n\n[c]: /d\n" },
+        { "plain spaces behind abbreviations, where others tie them", "Mr. A\n\nMr.\u00A0B\n\nc\u00A0!\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("Mr.\u00A0A d"), as<ir::Para>(blocks[1]).c = words("Mr.\u00A0B e"); }, "Mr. A d\n\nMr.\u00A0B e\n\nc\u00A0!\n" },
         { "a line that only looks different", "*a*\\\n_b_ c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c.back() = str(" d"); }, "*a*\\\n*b* d\n" },
         { "a new scene break", "a\n\n<!-- x -->\n\nb\n\nc\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n<!-- x -->\n\nc\n" },
         { "a new one before another", "a\n\n<!-- x -->\n\nb\n\n\nc\n\nd_\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, { ir::SceneBreak { "blank" } }); }, "a\n\n\nb\n\n\nc\n\n<!-- x -->\n\nd_\n" },
