@@ -96,8 +96,6 @@ TEST(Blocks, AreWrittenToTheLetter)
 )
 ])" },
 
-        // A block keeps the distance that paragraphs keep from one another.
-        { "type.leading = 1.6\ntype.paragraph_spacing = '0.9em'", { ir::Code { "a" } }, R"(#block(above: 2.2000em, below: 2.2000em, raw("a", block: true)))" },
         { no_grid, { ir::Code { "if a:\n\tb = \"\\n\"\nc\n" } }, R"(#block(above: 1.2em, below: 1.2em, raw("if a:\n	b = \"\\n\"\nc", block: true)))" },
 
         { no_grid, { ir::Messages { { { "", { str("1") } }, { "A", { str("2") } }, { "B", { str("3") } }, { "", { str("4") } }, { "A", { str("5") } } } } },
@@ -155,11 +153,9 @@ TEST(Blocks, HoldPicturesThatCanBeFound)
     Case const cases[] = {
         { no_grid, { ir::Image { .src = "figs/map.png", .label = "fig-map", .full_page = true } },
             R"(#block(above: 1.4em, below: 1.4em, width: 100%, align(center, image("/figs/map.png", width: 100%))))" },
-        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#block(above: 1.8800em, below: 1.8800em)[
-#vn-snap([
+        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#vn-snap([
 #block(above: 0pt, below: 0pt, width: 100%, align(center, image("/figs/plan.pdf.png", width: 80%)))
-], 1.8800em)
-])" },
+], 1.8800em))" },
         { "", { ir::Image { .src = "figs/map.png", .label = "fig-map", .caption = { { str("A map") } } } },
             R"(#figure(image("/figs/map.png", width: 80%), caption: [#(text("A map"))]) <fig-map>)" },
         { "", { ir::Plate { .src = "figs/map.png" } }, R"(#vn-recto-break()
@@ -196,7 +192,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
     };
     Case const cases[] = {
         { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(justify: false, first-line-indent: 0pt)
+#set par(first-line-indent: 0pt)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -208,7 +204,7 @@ table.cell([#(text("B"))]),
 )
 ])" },
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(justify: false, first-line-indent: 0pt)
+#set par(first-line-indent: 0pt)
 #table(columns: 1, align: (left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -218,7 +214,7 @@ table.cell([#(text("B"))]),
         { "type.grid = false\ntype.figures = 'old-style'\nfonts.body.typst = ['Mine', 'EB Garamond']",
             { .header = { cell("A") }, .rows = { { { para("1"), para("one") } }, { cell("2"), cell("3"), cell("4") } }, .align = { { "right", "top" } }, .caption = { { str("Ships") } }, .id = "ships" },
             R"(#figure([#block(above: 1.4em, below: 1.4em)[
-#set par(justify: false, first-line-indent: 0pt)
+#set par(first-line-indent: 0pt)
 #set text(number-width: "tabular", number-type: "lining")
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),

@@ -89,7 +89,7 @@ static void emit_attribution(TypstContext const& context, ir::Inlines const& att
 
 static void emit_quotation(TypstContext const& context, ir::BlockQuote const& quotation, std::string& out)
 {
-    auto const space = space_around(context, "1.2em");
+    auto const space = snap_em(context, "1.2em");
     auto const indent = design_code(theme::string_or(context.theme, "quote.indent", "2em"));
     auto const size = design_code(theme::string_or(context.theme, "quote.size", "0.94em"));
     auto const style = theme::flag_or(context.theme, "quote.italic", false) ? R"(style: "italic", )" : "";
@@ -104,7 +104,7 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
 
 static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
-    auto const space = space_around(context, "1.2em");
+    auto const space = snap_em(context, "1.2em");
     auto const lines = [&](std::string& out) {
         Pieces joined(out, " + linebreak() + ");
         for (auto const& line : verse.lines)
@@ -115,8 +115,9 @@ static void emit_verse(TypstContext const& context, ir::Verse const& verse, std:
         space, space, line_edges(context), lines);
 }
 
-static void emit_list(TypstContext const& context, ir::List const& list, std::string_view space, std::string& out)
+static void emit_list(TypstContext const& context, ir::List const& list, std::string& out)
 {
+    auto const space = snap_em(context, "1em");
     auto const items = [&](std::string& out) {
         Pieces joined(out, ",\n");
         for (auto const& item : list.items)
@@ -131,7 +132,7 @@ static void emit_code(TypstContext const& context, ir::Code const& code, std::st
     auto text = std::string_view(code.text);
     if (text.ends_with('\n'))
         text.remove_suffix(1);
-    auto const space = space_around(context, "1.2em");
+    auto const space = snap_em(context, "1.2em");
     fill(out, "#block(above: {}, below: {}, raw({}, block: true))", space, space, typst_lines(text));
 }
 
@@ -155,7 +156,7 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
         }
     };
     auto const block = [&](std::string& out) { fill(out, "#block(spacing: {})[{}]", snap_em(context, "0.6em"), conversation); };
-    set_off_block(context, block, "1.2em", out);
+    set_off_block(context, block, out);
 }
 
 static void emit_written(TypstContext const& context, ir::Written const& written, std::string& out)
@@ -163,12 +164,12 @@ static void emit_written(TypstContext const& context, ir::Written const& written
     auto const block = [&](std::string& out) {
         fill(out, "#pad(x: 1.4em)[#block(spacing: {})[{}]]", snap_em(context, "0.9em"), markup_of(context, written.blocks));
     };
-    set_off_block(context, block, "1.2em", out);
+    set_off_block(context, block, out);
 }
 
 static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned, std::string& out)
 {
-    auto const space = space_around(context, "1.2em");
+    auto const space = snap_em(context, "1.2em");
     auto const side = aligned.how == "right" || aligned.how == "center" ? std::string_view(aligned.how) : "left";
     fill(out, "#block(above: {}, below: {}, width: 100%)[\n#set par(first-line-indent: 0pt, justify: false)\n#align({}, [{}])\n]",
         space, space, side, markup_of(context, aligned.blocks));
@@ -176,7 +177,7 @@ static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned
 
 static void emit_aside(TypstContext const& context, ir::Aside const& aside, std::string& out)
 {
-    auto const space = space_around(context, "1.4em");
+    auto const space = snap_em(context, "1.4em");
     auto const title = [&](std::string& out) {
         if (aside.title)
             fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n#v({})\n", code_of(context, *aside.title), snap_em(context, "0.4em"));
@@ -194,7 +195,7 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
         [&](ir::SceneBreak const& scene_break) { emit_scene_break(context, scene_break, out); },
         [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
         [&](ir::Verse const& verse) { emit_verse(context, verse, out); },
-        [&](ir::List const& list) { emit_list(context, list, space_around(context, "1em"), out); },
+        [&](ir::List const& list) { emit_list(context, list, out); },
         [&](ir::Image const& image) { emit_image(context, image, out); },
         [&](ir::Plate const& plate) { emit_plate(context, plate, out); },
         [&](ir::Code const& code) { emit_code(context, code, out); },
@@ -209,13 +210,10 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
 }
 
 // No page can end on purpose inside a block, so a page break has no place there and a plate takes the next whole page.
-// A list inside another stands as close as its items do.
 static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out)
 {
     if (auto const* plate = std::get_if<ir::Plate>(&block.kind))
         emit_plate_page(context, *plate, out);
-    else if (auto const* list = std::get_if<ir::List>(&block.kind))
-        emit_list(context, *list, snap_em(context, "0.4em"), out);
     else if (!std::holds_alternative<ir::PageBreak>(block.kind))
         emit_block(context, block, out);
 }

@@ -14,27 +14,13 @@ static std::optional<double> count_of_em(std::string_view length)
 // Never less than one line. A number that is none, or beyond all pages, is a design's mistake and shows as such.
 static double whole_lines(double lines) { return std::max(1.0, std::round(lines)); }
 
-static std::string snapped(TypstContext const& context, std::string_view length, double least_lines)
+std::string snap_em(TypstContext const& context, std::string_view length)
 {
     auto const leading = context.grid_leading;
     auto const size = count_of_em(length);
     if (leading > 0 && size && *size > 0)
-        return fixed_decimals(std::max(whole_lines((*size + 1) / leading), least_lines) * leading - 1, 4) + "em";
+        return fixed_decimals(whole_lines((*size + 1) / leading) * leading - 1, 4) + "em";
     return design_code(length);
-}
-
-std::string snap_em(TypstContext const& context, std::string_view length) { return snapped(context, length, 1); }
-
-double lines_between_paragraphs(TypstContext const& context)
-{
-    auto const space = count_of_em(theme::string_or(context.theme, "type.paragraph_spacing", "0em"));
-    auto const leading = context.grid_leading;
-    return leading > 0 && space && *space > 0 ? std::ceil((*space + leading) / leading) : 1;
-}
-
-std::string space_around(TypstContext const& context, std::string_view length, double least_lines)
-{
-    return snapped(context, length, std::max(least_lines, lines_between_paragraphs(context)));
 }
 
 BlockSpace space_and_snap(TypstContext const& context, std::string_view length)

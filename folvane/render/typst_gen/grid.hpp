@@ -2,6 +2,7 @@
 // Every length given back is code.
 #pragma once
 
+#include "folvane/base/number.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -9,11 +10,6 @@ namespace folvane::render::typst_gen {
 
 // The same space so that, with the line box beside it, it fills whole lines. Only lengths in em are changed.
 std::string snap_em(TypstContext const& context, std::string_view length);
-
-double lines_between_paragraphs(TypstContext const& context); // from baseline to baseline
-
-// Above and below a block. Never less than between two paragraphs, or it would cling to one of them.
-std::string space_around(TypstContext const& context, std::string_view length, double least_lines = 1);
 
 // On the grid a snapped block brings its space along, and has none of its own.
 struct BlockSpace {
@@ -29,16 +25,14 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
         append(out, block);
 }
 
-// A letter, a conversation or a picture, with an empty line above and below. `layout` lets go of the spaces inside it, so
-// they stand around it once more.
-template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out)
+// A letter or a conversation. Its paragraphs look like those of the book, so an empty line tells where it begins and ends.
+// `layout` lets go of the spaces inside it; this one stands around it.
+template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string& out)
 {
-    auto const space = space_around(context, length, 2);
-    auto const snapped = [&](std::string& out) { snap_block(context, block, space, out); };
-    if (context.grid_leading > 0)
-        fill(out, "#block(above: {}, below: {})[\n{}\n]", space, space, snapped);
-    else
-        snapped(out);
+    if (context.grid_leading <= 0)
+        return append(out, block);
+    auto const space = fixed_decimals(2 * context.grid_leading - 1, 4) + "em";
+    fill(out, "#block(above: {}, below: {})[\n#vn-snap([\n{}\n], {})\n]", space, space, block, space);
 }
 
 std::string grid_lines(TypstContext const& context, std::string_view length, std::string_view without_grid);

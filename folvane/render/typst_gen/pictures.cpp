@@ -45,9 +45,9 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
         fill(out, "#figure({}, caption: [#({})]){}", picture, code_of(context, *image.caption), label_markup(image.label.value_or("")));
         return;
     }
-    auto const space = space_and_snap(context, "1.4em").own;
-    auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space, space, picture);
-    set_off_block(context, block, "1.4em", out);
+    auto const space = space_and_snap(context, "1.4em");
+    auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, picture);
+    snap_block(context, block, space.snapped, out);
 }
 
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out)

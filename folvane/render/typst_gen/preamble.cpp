@@ -5,7 +5,6 @@
 #include "folvane/base/unicode.hpp"
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen/definitions.hpp"
-#include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -185,18 +184,21 @@ static void set_costs(TypstContext const& context, std::string& out)
 }
 
 // On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
-static std::string paragraph_spacing_on_grid(TypstContext const& context)
+static std::string paragraph_spacing_on_grid(std::string_view designed, double leading)
 {
-    auto const lines = lines_between_paragraphs(context);
+    auto const size = designed.ends_with("em") ? read_decimal(designed.substr(0, designed.size() - 2)) : std::nullopt;
+    auto const lines = size && *size > 0 ? std::ceil((*size + leading) / leading) : 1;
     return lines > 1 ? fixed_decimals(lines, 0) + " * vn-line - vn-em" : "vn-line - vn-em";
 }
 
 static void set_paragraph(TypstContext const& context, std::string& out)
 {
-    std::string leading = "vn-line - vn-em", spacing = paragraph_spacing_on_grid(context);
+    auto const designed_spacing = theme::string_or(context.theme, "type.paragraph_spacing", "0em");
+    std::string leading = "vn-line - vn-em";
+    auto spacing = paragraph_spacing_on_grid(designed_spacing, context.grid_leading);
     if (context.grid_leading <= 0) {
         leading = fixed_decimals(std::max(theme::number_or(context.theme, "type.leading", 1.44) - 1, 0.1), 3) + "em";
-        spacing = leading + " + " + design_length(context, "type.paragraph_spacing", "0em");
+        spacing = leading + " + " + design_code(designed_spacing);
     }
     fill(out, R"typst(
 #set par(justify: {}, leading: {},

@@ -60,12 +60,12 @@ static std::string figure_settings(Theme const& theme)
 
 void emit_table(TypstContext const& context, ir::Table const& table, std::string& out)
 {
-    auto const space = space_around(context, "1.4em");
+    auto const space = snap_em(context, "1.4em");
     auto const columns = column_count(table);
     auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
     auto const rule_below_header = table.header.empty() ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
     auto const block = [&](std::string& out) {
-        fill(out, "#block(above: {}, below: {})[\n#set par(justify: false, first-line-indent: 0pt)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
+        fill(out, "#block(above: {}, below: {})[\n#set par(first-line-indent: 0pt)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
                   "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
             space, space, figure_settings(context.theme), columns, alignments(table, columns), cells, rule_below_header);
     };
