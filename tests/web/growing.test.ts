@@ -185,7 +185,10 @@ test("the window stays while details of the book can't be saved", async t => {
   refuses = true
   await choose(page, "#book-menu", "Book details")
   await page.fill("#detail-description", "An hour's work.")
+  await page.keyboard.press("Escape")
   assert.equal(await close(), "what you last wrote has not been saved yet")
+  await choose(page, "#book-menu", "Book details")
+  assert.equal(await page.inputValue("#detail-description"), "An hour's work.")
   refuses = false
   assert.equal(await close(), true)
   assert.match(read("book.toml"), /description = "An hour's work."\ncopyright_holder = "An Heir"\n/)

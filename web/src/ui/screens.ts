@@ -52,12 +52,13 @@ export function closeScreen(): void {
   tell("screen changed")
 }
 
-// What a screen still holds; the program asks before its window goes. Gives whether nothing is unsaved now.
-export const saveScreen = async (): Promise<boolean> => (await (showing && screens.get(showing)?.save?.())) ?? true
+// What screens still hold, closed ones too; the program asks before its window goes. Gives whether nothing is unsaved now.
+export const saveScreens = async (): Promise<boolean> =>
+  (await Promise.all([...screens.values()].map(screen => screen.save?.()))).every(isSaved => isSaved !== false)
 
 function putAway(): void {
   if (!showing) return
-  void saveScreen()
+  void saveScreens()
   forgetEscape()
   byId("parked").append(panelOf(showing))
   byId("screen").hidden = true

@@ -4,7 +4,7 @@ import { saveFile, saveFirst } from "../chapter/chapter.js"
 import { current } from "../chapter/current.js"
 import { markThePlace } from "../chapter/place.js"
 import { call } from "../shell/bridge.js"
-import { openScreen, saveScreen, type ScreenName } from "../ui/screens.js"
+import { openScreen, saveScreens, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { exportTheBook } from "./export.js"
 import { savePage } from "./inspector/inspector.js"
@@ -17,7 +17,7 @@ async function show(what: "build" | "review", otherwise: string): Promise<void> 
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
-  const saved = await Promise.all([saveScreen(), savePage()])
+  const saved = await Promise.all([saveScreens(), savePage()])
   markThePlace()
   return ((await saveFirst()) && !saved.includes(false)) || "what you last wrote has not been saved yet"
 }

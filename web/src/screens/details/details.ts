@@ -38,7 +38,9 @@ const state = h("p", { class: "fv-hint fv-details-state", role: "status" })
 
 function draw(panel: HTMLElement): void {
   state.textContent = "Saved to book.toml as you type."
+  const unsaved = fields.map(([key, field]) => ({ key, text: field.take() })) // when the screen closed last
   fields = (Object.keys(labels) as Key[]).map(key => [key, makeField(key)])
+  for (const { key, text } of unsaved) if (text !== null) fields.find(([name]) => name === key)![1].control.value = text
   const coverBlock = makeCover()
   cover = coverBlock
   const rows = fields.map(([key, { control }]) =>
@@ -87,11 +89,14 @@ function styleField(): HTMLElement {
 
 const saves = inTurn()
 
+// Gives whether nothing is unsaved now. What is on its way may come back, so each save waits for the last.
+const save = (): Promise<boolean> => saves(() => send(fields))
+
 // Only what was changed is sent: a list with a comma in one of its words would come back as another list.
-async function save(): Promise<boolean> {
-  const changed = fields.map(([key, field]) => ({ key, field, text: field.take() })).filter(({ text }) => text !== null)
+async function send(typed: typeof fields): Promise<boolean> {
+  const changed = typed.map(([key, field]) => ({ key, field, text: field.take() })).filter(({ text }) => text !== null)
   if (!changed.length) return true
-  const answer = await saves(() => setDetails(Object.fromEntries(changed.map(({ key, text }) => [key, text ?? ""]))))
+  const answer = await setDetails(Object.fromEntries(changed.map(({ key, text }) => [key, text ?? ""])))
   if ("error" in answer) {
     changed.forEach(({ field }) => field.giveBack())
     state.textContent = `Not saved: ${answer.error}`
