@@ -1,0 +1,72 @@
+// Another program writes into the chapter that is open.
+import assert from "node:assert/strict"
+import { rmSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import { openBook } from "./book_page.js"
+import { chapter, goToEndOf, onDisk, storm, textOf, toastShown, twoChapters, waitForState } from "./storm_book.js"
+
+test("changes on disk are shown, or asked about", async t => {
+  const book = await openBook(t, { files: twoChapters })
+  const { page, folder } = book
+  writeFileSync(join(folder, storm), chapter("Somebody else was here."))
+  await page.waitForSelector("#editor >> text=Somebody else was here.")
+
+  for (const [answer, expected] of [["Keep what I wrote", /mine/], ["Take what is on disk", /theirs/]] as const) {
+    writeFileSync(join(folder, storm), chapter("Before."))
+    await page.waitForSelector("#editor >> text=Before.")
+    await goToEndOf(page, "Before.")
+    await page.keyboard.type(" mine")
+    writeFileSync(join(folder, storm), chapter("theirs"))
+    await page.waitForSelector(".fv-conflict")
+    assert.equal(onDisk(book), chapter("theirs"))
+    await page.click(`text=${answer}`)
+    await waitForState(page, "saved")
+    assert.match(onDisk(book), expected)
+    assert.match(await textOf(page), expected)
+  }
+
+  await goToEndOf(page, "theirs")
+  rmSync(join(folder, storm))
+  await page.keyboard.type(" and mine, all of it", { delay: 100 }) // the question comes between no two keys
+  await page.click("text=Keep what I wrote")
+  await waitForState(page, "saved")
+  assert.match(onDisk(book), /theirs and mine, all of it/)
+})
+
+test("the author writes on at the same place when another program changes the chapter", async t => {
+  const book = await openBook(t, { files: { [storm]: chapter("It was late.", "Nobody[^1] came.", "The end.") + "\n[^1]: Not even Anna.\n" } })
+  const { page, folder } = book
+  const changeOnDisk = async (before: string, now: string): Promise<void> => {
+    await waitForState(page, "saved")
+    writeFileSync(join(folder, storm), onDisk(book).replace(before, now))
+    await page.waitForSelector(`#editor >> text=${now}`)
+  }
+  await goToEndOf(page, "Nobody")
+  await page.keyboard.type(" One.")
+  await changeOnDisk("It was late.", "It was very late, and dark.")
+  await page.keyboard.type(" Two.")
+  await changeOnDisk("The end.", "Not yet.")
+  await page.keyboard.type(" Three.")
+  await page.click(".ve-footnote")
+  await page.keyboard.type(" Four.")
+  await changeOnDisk("It was very late, and dark.", "It was early.")
+  await page.keyboard.type(" Five.")
+  await waitForState(page, "● saving…")
+  await waitForState(page, "saved")
+  assert.equal(onDisk(book), chapter("It was early.", "Nobody[^1] came. One. Two. Three.", "Not yet.") + "\n[^1]: Not even Anna. Four. Five.\n")
+})
+
+test("the page never takes its own writes for somebody else's", async t => {
+  const { page } = await openBook(t, { files: twoChapters })
+  await goToEndOf(page, "It was late.")
+  for (let i = 0; i < 300; ++i) {
+    await page.keyboard.type("x")
+    if (i % 10 === 0) await page.keyboard.press("Control+s")
+    if (i % 37 === 0) await page.waitForTimeout(450)
+  }
+  await waitForState(page, "saved")
+  await page.waitForTimeout(1000)
+  assert.equal(await page.locator(".fv-conflict").count(), 0)
+  assert.doesNotMatch((await toastShown(page)) ?? "", /disk/)
+})
