@@ -13,7 +13,7 @@ struct Word { // bytes of the text
     std::uint32_t begin, end;
 };
 
-std::vector<Word> words_wider_than(double width, Places const& known)
+std::vector<Word> words_wider_than(double width, BreakPlaces const& known)
 {
     std::vector<Word> words;
     std::uint32_t begin = 0;
@@ -55,9 +55,9 @@ std::vector<BreakPlace> between_letters(ParagraphText const& text)
 
 }
 
-Places places_for(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, double width)
+BreakPlaces places_for(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, double width)
 {
-    auto known = Places { break_places(text, paragraph.justify ? Hyphens::UnlessForbidden : Hyphens::WhereAsked), {} };
+    auto known = BreakPlaces { break_places(text, paragraph.justify ? Hyphens::UnlessForbidden : Hyphens::WhereAsked), {} };
     known.measured = measure_places(paragraph, text, shaped, known.places);
     for (auto const more : { between_syllables, between_letters }) {
         auto const words = words_wider_than(width, known);

@@ -8,12 +8,12 @@
 
 namespace folvane::typst {
 
-struct Places {
+struct BreakPlaces {
     std::vector<BreakPlace> places;
     std::vector<MeasuredPlace> measured; // one for each
 };
 
 // All places at which a line may end, in a paragraph of this width.
-Places places_for(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, double width);
+BreakPlaces places_for(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, double width);
 
 }
