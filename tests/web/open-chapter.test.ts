@@ -35,7 +35,7 @@ function desk(files: Record<string, string>) {
     makeOpenChapter({
       getBlocks: async file => {
         const words = files[file]
-        return words === undefined ? { error: "not a manuscript file" } : { value: { editable: true, blocks: text(words), revision: revisionOf(file) } }
+        return words === undefined ? { error: "not a manuscript file" } : { value: { editable: true, blocks: words ? text(words) : [], revision: revisionOf(file) } }
       },
       saveBlocks: (file, blocks, revision) => write(file, blocks, revision, false),
       keepMine: (file, blocks) => write(file, blocks, null, true),
@@ -175,6 +175,20 @@ test("the folder's watcher: our own writes say nothing, others reopen the chapte
   d.files["a"] = "theirs again"
   assert.equal(await d.chapter.changedOnDisk(), "conflict")
   assert.deepEqual(d.said, ["a: a changed on disk while you were writing."])
+})
+
+test("a file that another program empties before it writes is never shown empty, unless it stays so", async () => {
+  for (const [written, report] of [["theirs", "reopened"], ["a", "ours"], ["", "reopened"]] as const) {
+    const d = desk({ a: "a" })
+    await d.chapter.open("a")
+    d.files["a"] = ""
+    const looked = d.chapter.changedOnDisk()
+    await d.settle()
+    assert.equal(d.page, "a")
+    d.files["a"] = written
+    await d.wait(500)
+    assert.deepEqual([await looked, d.page], [report, written])
+  }
 })
 
 test("in a conflict nothing is written before the author has chosen", async () => {

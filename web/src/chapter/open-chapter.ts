@@ -46,6 +46,7 @@ export interface Surroundings {
 
 const pauseBeforeSave = 1200
 const pauseAfterRefusal = 15_000
+const pauseForTheWriter = 500
 
 export type SaveResult = "nothing to save" | "saved" | "refused" | "conflict"
 export type OpenResult = { opened: true } | { error: string } | { stayed: "unsaved" | "conflict" | "another was opened" }
@@ -220,11 +221,19 @@ export function makeOpenChapter(around: Surroundings) {
     around.stateChanged()
   }
 
+  // Many programs empty a file before they write it. Shown in between, the chapter would lose the author's place in it.
+  const readWhenWritten = async (changed: string): Promise<Answer<ChapterBlocks>> => {
+    const answer = await around.getBlocks(changed)
+    if ("error" in answer || answer.value.blocks?.length || (answer.value.revision ?? null) === revision) return answer
+    await new Promise<void>(resolve => around.later(resolve, pauseForTheWriter))
+    return around.getBlocks(changed)
+  }
+
   // The folder's watcher reports our own writes too; the revision tells them from somebody else's.
   const changedOnDisk = (): Promise<"ours" | "reopened" | "conflict" | "gone"> =>
     inTurn(async () => {
       if (!file || inConflict) return "ours"
-      const answer = await around.getBlocks(file)
+      const answer = await readWhenWritten(file)
       if ("error" in answer) {
         if (await around.stillListed(file)) return "ours" // can't be read just now; the next save will say so
         if (!isDirty()) return "gone"
