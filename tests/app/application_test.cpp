@@ -132,13 +132,15 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
     program.desktop.wait_until([&] { return program.desktop.questions.size() == 2; });
     EXPECT_EQ(program.desktop.windows().size(), 2u) << "the first window that stays open stops the exit";
 
-    program.desktop.page = [](auto, auto) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
+    std::promise<void> save;
+    program.desktop.page = [saved = save.get_future().share()](auto, auto) {
+        saved.wait();
         return Json(true);
     };
     program.desktop.press_close("book-2");
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(program.title_of("book-2"), "Pepper") << "the page is still saving";
+    save.set_value();
     program.desktop.wait_until([&] { return program.desktop.windows().size() == 1; });
     EXPECT_EQ(program.desktop.windows().size(), 1u);
 }

@@ -58,7 +58,7 @@ TEST(Changes, ReachTheWaitingPage)
     });
     auto const news = parse_json(book.get("/api/changes", "since=0&wait=20").body).value();
     EXPECT_EQ(news["changed"], Json::array({ "01-storm.md" }));
-    EXPECT_EQ(news["generation"], 1);
+    EXPECT_GE(news["generation"], 1); // more, when this thread had to wait for its turn
 }
 
 TEST(Changes, EndWithTheirWindows)

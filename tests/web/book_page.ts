@@ -72,6 +72,6 @@ export async function openBook(t: TestContext, opening: Opening): Promise<BookPa
   })
   await opening.prepare?.(page)
   await page.goto(address)
-  await page.waitForSelector("#tab-outline .fv-item")
+  await page.waitForSelector("#tab-outline .fv-item[aria-current=true]") // the first chapter is open
   return { folder, address, page }
 }

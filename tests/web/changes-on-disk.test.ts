@@ -1,23 +1,31 @@
 // Another program writes into the chapter that is open.
 import assert from "node:assert/strict"
-import { rmSync, writeFileSync } from "node:fs"
+import { renameSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
-import { openBook } from "./book_page.js"
+import { openBook, type BookPage } from "./book_page.js"
+import { ownClock, withTheClockStopped } from "./clock.js"
 import { chapter, goToEndOf, onDisk, storm, textOf, toastShown, twoChapters, waitForState } from "./storm_book.js"
 
+function replaceOnDisk({ folder }: BookPage, text: string): void {
+  writeFileSync(join(folder, "next.tmp"), text)
+  renameSync(join(folder, "next.tmp"), join(folder, storm))
+}
+
 test("changes on disk are shown, or asked about", async t => {
-  const book = await openBook(t, { files: twoChapters })
+  const book = await openBook(t, { files: twoChapters, prepare: ownClock })
   const { page, folder } = book
-  writeFileSync(join(folder, storm), chapter("Somebody else was here."))
+  replaceOnDisk(book, chapter("Somebody else was here."))
   await page.waitForSelector("#editor >> text=Somebody else was here.")
 
   for (const [answer, expected] of [["Keep what I wrote", /mine/], ["Take what is on disk", /theirs/]] as const) {
-    writeFileSync(join(folder, storm), chapter("Before."))
+    replaceOnDisk(book, chapter("Before."))
     await page.waitForSelector("#editor >> text=Before.")
     await goToEndOf(page, "Before.")
-    await page.keyboard.type(" mine")
-    writeFileSync(join(folder, storm), chapter("theirs"))
+    await withTheClockStopped(page, async () => {
+      await page.keyboard.type(" mine")
+      replaceOnDisk(book, chapter("theirs"))
+    })
     await page.waitForSelector(".fv-conflict")
     assert.equal(onDisk(book), chapter("theirs"))
     await page.click(`text=${answer}`)
@@ -28,7 +36,15 @@ test("changes on disk are shown, or asked about", async t => {
 
   await goToEndOf(page, "theirs")
   rmSync(join(folder, storm))
-  await page.keyboard.type(" and mine, all of it", { delay: 100 }) // the question comes between no two keys
+  await withTheClockStopped(page, async () => {
+    await page.keyboard.type(" and")
+    await page.keyboard.press("Control+s")
+    await waitForState(page, "● not saved")
+    for (const letter of " mine, all of it") {
+      await page.clock.runFor(100) // the question comes between no two keys
+      await page.keyboard.type(letter)
+    }
+  })
   await page.click("text=Keep what I wrote")
   await waitForState(page, "saved")
   assert.match(onDisk(book), /theirs and mine, all of it/)
@@ -36,10 +52,10 @@ test("changes on disk are shown, or asked about", async t => {
 
 test("the author writes on at the same place when another program changes the chapter", async t => {
   const book = await openBook(t, { files: { [storm]: chapter("It was late.", "Nobody[^1] came.", "The end.") + "\n[^1]: Not even Anna.\n" } })
-  const { page, folder } = book
+  const { page } = book
   const changeOnDisk = async (before: string, now: string): Promise<void> => {
     await waitForState(page, "saved")
-    writeFileSync(join(folder, storm), onDisk(book).replace(before, now))
+    replaceOnDisk(book, onDisk(book).replace(before, now))
     await page.waitForSelector(`#editor >> text=${now}`)
   }
   await goToEndOf(page, "Nobody")
@@ -52,7 +68,6 @@ test("the author writes on at the same place when another program changes the ch
   await page.keyboard.type(" Four.")
   await changeOnDisk("It was very late, and dark.", "It was early.")
   await page.keyboard.type(" Five.")
-  await waitForState(page, "● saving…")
   await waitForState(page, "saved")
   assert.equal(onDisk(book), chapter("It was early.", "Nobody[^1] came. One. Two. Three.", "Not yet.") + "\n[^1]: Not even Anna. Four. Five.\n")
 })

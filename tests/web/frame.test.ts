@@ -4,6 +4,7 @@ import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook, type Files } from "./book_page.js"
+import { until } from "./program.js"
 
 const chapters: Files = {
   "manuscript/01-out.md": "# Part One: Out\n",
@@ -87,7 +88,7 @@ test("the contents are one stop of the Tab key, and parts fold", async t => {
   await page.click("#outline-how")
   await page.click("text=Show filenames")
   await page.reload()
-  assert.equal(await page.isVisible("text=02-storm.md"), true)
+  await page.waitForSelector("text=02-storm.md", { state: "visible" })
 })
 
 test("panes keep the width that they were given", async t => {
@@ -135,7 +136,7 @@ test("the ebook preview comes in place of the last one, and an error is a senten
 test("a file that can't be edited says why, and the next chapter can be written in", async t => {
   const refuse = (page: Page): Promise<unknown> =>
     page.route("**/api/blocks?*02-storm*", route => route.fulfill({ json: { editable: false, blocks: [], reason: "it is imported, not edited here" } }))
-  const { page } = await openBook(t, { files: chapters, prepare: refuse })
+  const { page, folder } = await openBook(t, { files: chapters, prepare: refuse })
   await page.click('#tab-outline .fv-item:has-text("The Storm")')
   await page.waitForSelector("#editor >> text=it is imported, not edited here")
   assert.equal(await page.textContent("#filename"), "manuscript/02-storm.md — it is imported, not edited here")
@@ -143,7 +144,7 @@ test("a file that can't be edited says why, and the next chapter can be written 
   await page.click('#tab-outline .fv-item:has-text("Morning")')
   await page.click("#editor >> text=The sun rose.")
   await page.keyboard.type("x")
-  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "● saving…")
+  await until("the letter in the file", async () => readFileSync(join(folder, "manuscript/03-morning.md"), "utf8").includes("x"))
 })
 
 test("a book that could not be opened is there once its author has mended the book file", async t => {

@@ -5,6 +5,7 @@ import { join } from "node:path"
 import { test, type TestContext } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook, type Files } from "./book_page.js"
+import { ownClock, withTheClockStopped } from "./clock.js"
 import { until } from "./program.js"
 
 const chapters: Files = {
@@ -144,7 +145,8 @@ test("no letter is lost while a page's settings are saved", async t => {
   await page.keyboard.type("2026, and again in 2027", { delay: 40 })
   await page.keyboard.press("Tab")
   await page.keyboard.type("978")
-  await page.waitForTimeout(700)
+  await until("the year in the book file", async () => read("book.toml").includes("2027"))
+  await page.waitForTimeout(500) // for the answer, which must leave the next field alone
   assert.equal(await page.inputValue("#written-isbn"), "978")
   assert.match(read("book.toml"), /copyright_holder = "Anna Writer"\ncopyright_year = "2026, and again in 2027"\n/)
 
@@ -195,22 +197,25 @@ test("the window stays while details of the book can't be saved", async t => {
 })
 
 test("the answer to the last question counts, and a place leads to its chapter", async t => {
-  const { page } = await sitDown(t)
+  const { page } = await openBook(t, { files: chapters, prepare: ownClock })
   const asked: string[] = []
+  let late = async (): Promise<void> => {}
   await page.route("**/api/search?*", async route => {
     const words = new URL(route.request().url()).searchParams.get("q") ?? ""
     asked.push(words)
-    if (words === "it") await new Promise(resolve => setTimeout(resolve, 600))
-    await route.continue()
+    if (words === "it") late = () => route.continue()
+    else await route.continue()
   })
   await page.keyboard.press("Control+f")
-  await page.keyboard.type("i")
-  await page.waitForTimeout(300)
-  await page.keyboard.type("t")
-  await page.waitForTimeout(300)
-  await page.keyboard.type(" was D")
+  await withTheClockStopped(page, async () => {
+    for (const letters of ["i", "t", " was D"]) {
+      await page.keyboard.type(letters)
+      await page.clock.runFor(300)
+    }
+  })
   await page.waitForSelector(".fv-tally")
-  await page.waitForTimeout(600)
+  await Promise.all([page.waitForResponse("**/api/search?*"), late()])
+  await page.waitForTimeout(300)
   assert.deepEqual(asked, ["it", "it was D"])
   assert.equal(await page.textContent(".fv-tally"), "1 place in 1 chapter.")
   assert.equal(await page.textContent(".fv-hit mark"), "It was d")
@@ -224,8 +229,8 @@ test("a picture is taken in twice, and both are shown", async t => {
   await page.click("text=It was dark.")
   const png = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==", "base64")
   for (const times of [1, 2]) {
-    await page.click("#insert-menu")
-    await page.waitForTimeout(200)
+    const [list] = await Promise.all([page.waitForResponse("**/api/media/list*"), page.click("#insert-menu")])
+    await list.finished()
     const chooser = page.waitForEvent("filechooser")
     await page.click(".fv-menu-row:has-text('Picture')")
     if (times === 2) await page.click("text=Choose a file…")

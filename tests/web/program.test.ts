@@ -73,5 +73,6 @@ test("The window's web view sends whole bodies, sees status and headers, and kee
     return [large.status, large.headers.get("X-Probe"), await large.json(), order]`)
   const seen = { method: "POST", address: "folvane://app/large?a=b", token: "t", bytes: 50_000_000 }
   assert.deepEqual(answer, [409, "seen", seen, ["quick", "quick", "quick", "slow"]])
-  assert.equal(await desktop.runInProbe(`return localStorage.getItem("place")`), "page 7")
+  // A process of the web view writes it down, and ends a little later than the program.
+  assert.equal(await until("what was stored", () => desktop.runInProbe(`return localStorage.getItem("place")`)), "page 7")
 })

@@ -52,7 +52,8 @@ export class Desktop {
   static async open(t: TestContext): Promise<Desktop> {
     const desktop = new Desktop()
     t.after(() => desktop.close())
-    const display = desktop.start("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp", "-noreset"], ["ignore", "ignore", "ignore", "pipe"])
+    const noRepeats = ["-ardelay", "60000"] // a busy computer may hold a key down for a second
+    const display = desktop.start("Xvfb", ["-displayfd", "3", "-screen", "0", "1440x900x24", "-nolisten", "tcp", "-noreset", ...noRepeats], ["ignore", "ignore", "ignore", "pipe"])
     const folder = (name: string) => {
       mkdirSync(join(desktop.home, name), { recursive: true })
       return join(desktop.home, name)

@@ -3,16 +3,18 @@ import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook } from "./book_page.js"
+import { ownClock, withTheClockStopped } from "./clock.js"
 import { chapter, goToEndOf, onDisk, storm, textOf, toastShown, twoChapters, waitForState } from "./storm_book.js"
 
-// Soon after the last key, and without a word about it.
-async function savedQuietly(page: Page): Promise<void> {
-  await waitForState(page, "● saving…")
-  const start = Date.now()
-  await waitForState(page, "saved")
-  assert.equal(await toastShown(page), null)
-  assert.ok(Date.now() - start < 4000, `It took ${Date.now() - start} ms.`)
-}
+// They are saved soon after the last key, and without a word about it.
+const typeAndRest = (page: Page, words: string): Promise<void> =>
+  withTheClockStopped(page, async () => {
+    await page.keyboard.type(words)
+    await waitForState(page, "● saving…")
+    await page.clock.runFor(1500)
+    await waitForState(page, "saved")
+    assert.equal(await toastShown(page), null)
+  })
 
 async function openChapter(page: Page, title: string): Promise<void> {
   await page.click(`#tab-outline .fv-item:has-text("${title}")`)
@@ -20,19 +22,17 @@ async function openChapter(page: Page, title: string): Promise<void> {
 }
 
 test("words are saved by themselves", async t => {
-  const book = await openBook(t, { files: twoChapters })
+  const book = await openBook(t, { files: twoChapters, prepare: ownClock })
   await goToEndOf(book.page, "It was late.")
-  await book.page.keyboard.type(" He met Mr. Smith in No. 5.")
-  await savedQuietly(book.page)
+  await typeAndRest(book.page, " He met Mr. Smith in No. 5.")
   assert.equal(onDisk(book), chapter("It was late. He met Mr. Smith in No. 5."))
 })
 
 test("one changed word changes one paragraph of the author's file", async t => {
   const wrapped = `# The Storm\n\n<!-- check the date -->\nIt was late, and the road\nwas long.[^a]\n\n⁂\n\nThe old grey mare\nwent *down* to the river.\n\n* one\n* two\n\n[^a]: So they say.\n`
-  const book = await openBook(t, { files: { [storm]: wrapped } })
+  const book = await openBook(t, { files: { [storm]: wrapped }, prepare: ownClock })
   await goToEndOf(book.page, "The old grey mare")
-  await book.page.keyboard.type(" Twice.")
-  await savedQuietly(book.page)
+  await typeAndRest(book.page, " Twice.")
   const changed = onDisk(book).split("\n\n").filter((block, at) => block !== wrapped.split("\n\n")[at])
   assert.equal(changed.length, 1)
   assert.match(changed[0] ?? "", /^The old grey mare[\s\S]*Twice\.$/)
@@ -96,6 +96,7 @@ test("after a reload the author is at the same line", async t => {
   await page.waitForTimeout(500)
   await page.reload()
   await page.waitForFunction(() => document.querySelector("#editor h1")?.textContent === "A Case of Identity")
-  await page.waitForTimeout(300)
+  await page.waitForFunction(() => document.getElementById("editor")!.scrollTop > 0)
+  await page.waitForTimeout(300) // and stays there
   assert.equal(await scrollTop(), 5000)
 })

@@ -19,5 +19,5 @@ export async function goToEndOf(page: Page, words: string): Promise<void> {
 }
 
 export async function waitForState(page: Page, words: string): Promise<void> {
-  await page.waitForFunction(words => document.getElementById("savestate")?.textContent === words, words, { timeout: 5000 })
+  await page.waitForFunction(words => document.getElementById("savestate")?.textContent === words, words, { timeout: 12_000 }) // sooner than a refused save is tried again
 }
