@@ -21,8 +21,11 @@ test("typed, undone from the menu, typed again and closed at once: the words are
   program.press("End")
   program.write(" Nobody came.")
   await until("the typed words", async () => (await words()).includes("Nobody came."))
-  desktop.chooseMenu("undo")
-  await until("the undone words", async () => !(await words()).includes("Nobody"))
+  // Usually one step; a pause between two keys makes two.
+  for (let before = await words(); !before.endsWith("It was late."); before = await words()) {
+    desktop.chooseMenu("undo")
+    await until("the undone words", async () => (await words()).length < before.length)
+  }
   program.press("dead_acute")
   program.press("e")
   await until("a letter from two keys", async () => (await words()).includes("late.é"))
