@@ -206,11 +206,18 @@ void GtkPlatform::go_to(std::string label, std::string address)
 void GtkPlatform::close_window(std::string label)
 {
     on_main_thread([&] {
-        auto entry = windows_.extract(label);
-        if (entry.empty())
+        auto* window = window_of(label);
+        if (!window)
             return;
-        gtk_window_destroy(entry.mapped().window);
-        callbacks_.closed(label);
+        gtk_widget_set_visible(GTK_WIDGET(window->window), FALSE);
+        // Words that could not be saved are among what the page stores last.
+        pages_->when_all_is_stored([this, label] {
+            auto entry = windows_.extract(label);
+            if (entry.empty())
+                return;
+            gtk_window_destroy(entry.mapped().window);
+            callbacks_.closed(label);
+        });
     });
 }
 

@@ -5,6 +5,7 @@
 #include <chrono>
 #include <libsoup/soup.h>
 #include <nlohmann/json.hpp>
+#include <utility>
 #include <vector>
 
 namespace folvane::app {
@@ -103,6 +104,15 @@ void send_answer(WebKitURISchemeRequest* request, PageAnswer const& answer)
     webkit_uri_scheme_request_finish_with_response(request, response.get());
 }
 
+// For a call that two events race for. Each holds one of these, and hands it in here.
+using FirstCall = std::shared_ptr<std::function<void()>>;
+void call_if_first(gpointer held)
+{
+    std::unique_ptr<FirstCall> const call(static_cast<FirstCall*>(held));
+    if (auto const work = std::exchange(**call, nullptr))
+        work();
+}
+
 struct OpenRequest {
     PageRequest request;
     std::function<void(PageRequest)> handle;
@@ -149,6 +159,16 @@ void PageMaker::serve(char const* scheme, std::function<void(WebKitURISchemeRequ
     auto const on_request = +[](WebKitURISchemeRequest* request, gpointer data) { (*static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data))(request); };
     auto const forget = +[](gpointer data) { delete static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data); };
     webkit_web_context_register_uri_scheme(context_, scheme, on_request, new std::function<void(WebKitURISchemeRequest*)>(std::move(answer)), forget);
+}
+
+// Any question about the storage will do: its answer shows that the process is at work.
+void PageMaker::when_all_is_stored(std::function<void()> then)
+{
+    auto const call = std::make_shared<std::function<void()>>(std::move(then));
+    auto const on_answer = +[](GObject*, GAsyncResult*, gpointer held) { call_if_first(held); };
+    auto* storage = webkit_network_session_get_website_data_manager(session_.get());
+    webkit_website_data_manager_fetch(storage, WEBKIT_WEBSITE_DATA_LOCAL_STORAGE, nullptr, on_answer, new FirstCall(call));
+    g_timeout_add_once(5000, call_if_first, new FirstCall(call));
 }
 
 WebKitWebView* PageMaker::make(Command command)

@@ -19,6 +19,10 @@ public:
     void serve(char const* scheme, std::function<void(WebKitURISchemeRequest*)> answer);
     WebKitWebView* make(Command command);
 
+    // What pages store is written by another process, which drops what it has not read when a page ends.
+    // Calls back once it has caught up, or after five seconds without it.
+    void when_all_is_stored(std::function<void()> then);
+
 private:
     void allow_automation();
 

@@ -1,5 +1,6 @@
 // The real program in its real windows.
 import assert from "node:assert/strict"
+import { spawnSync } from "node:child_process"
 import { cpSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
@@ -61,6 +62,10 @@ test("A later start opens its book in the same process, once", async t => {
   t.diagnostic(`From Exit to the end: ${Date.now() - began} ms`)
 })
 
+// A process of the web view writes it down, and ends a little later than the program.
+const isStored = (desktop: Desktop, place: string): Promise<true> =>
+  until(`“${place}” in the storage`, async () => (await desktop.runInProbe(`return localStorage.getItem("place")`)) === place, 10)
+
 test("The window's web view sends whole bodies, sees status and headers, and keeps what pages store", async t => {
   const desktop = await Desktop.open(t)
   const answer = await desktop.runInProbe(`
@@ -73,6 +78,25 @@ test("The window's web view sends whole bodies, sees status and headers, and kee
     return [large.status, large.headers.get("X-Probe"), await large.json(), order]`)
   const seen = { method: "POST", address: "folvane://app/large?a=b", token: "t", bytes: 50_000_000 }
   assert.deepEqual(answer, [409, "seen", seen, ["quick", "quick", "quick", "slow"]])
-  // A process of the web view writes it down, and ends a little later than the program.
-  assert.equal(await until("what was stored", () => desktop.runInProbe(`return localStorage.getItem("place")`)), "page 7")
+  await isStored(desktop, "page 7")
+})
+
+test("What a page stores last is kept, also when the process that writes it is behind", async t => {
+  const desktop = await Desktop.open(t)
+  const script = `
+    localStorage.setItem("place", "page 1")
+    await fetch("/held")
+    localStorage.setItem("place", "page 7")
+    return true`
+  await desktop.runInProbe(script, async probe => {
+    const hasBegun = async (): Promise<boolean> => spawnSync("find", [desktop.home, "-iname", "localstorage.*"]).stdout.length > 0
+    await until("the first thing stored", hasBegun)
+    const [writer] = spawnSync("pgrep", ["--parent", String(probe.pid), "WebKitNetwork"]).stdout.toString().split("\n")
+    assert.ok(writer)
+    process.kill(Number(writer), "SIGSTOP")
+    probe.stdin!.end()
+    await pause(1000)
+    process.kill(Number(writer), "SIGCONT")
+  })
+  await isStored(desktop, "page 7")
 })

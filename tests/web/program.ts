@@ -86,10 +86,10 @@ export class Desktop {
   }
 
   // What a script answers in a window of its own, which closes at once after that.
-  async runInProbe(script: string): Promise<unknown> {
-    const probe = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/page_probe"), [script], ["ignore", "pipe", "inherit"])
+  async runInProbe(script: string, meanwhile?: (probe: ChildProcess) => Promise<void>): Promise<unknown> {
+    const probe = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/page_probe"), [script], ["pipe", "pipe", "inherit"])
     const ended = new Promise(resolve => probe.once("exit", resolve))
-    const answer = await firstLine(probe, 1)
+    const [answer] = await Promise.all([firstLine(probe, 1), meanwhile?.(probe)])
     await ended
     return JSON.parse(answer)
   }

@@ -1,5 +1,6 @@
 // Opens one window, runs a script in its page, prints what it answers, and ends as the program does: page_probe SCRIPT
-// The page's requests tell what arrived: GET /slow answers after a second, all others at once.
+// The page's requests tell what arrived: GET /slow answers after a second, GET /held when the standard input
+// ends, all others at once.
 #include "folvane-app/platform/gtk.hpp"
 
 #include <cstdlib>
@@ -18,6 +19,8 @@ PageAnswer answer_to(PageRequest const& request)
         return { .status = 200, .headers = { { "Content-Type", "text/html; charset=utf-8" } }, .body = "<!doctype html><title>Probe</title><script>fetch('/ready')</script>" };
     if (request.address.ends_with("/slow"))
         std::this_thread::sleep_for(std::chrono::seconds(1));
+    if (request.address.ends_with("/held"))
+        std::cin.get();
     Json const seen = { { "method", request.method }, { "address", request.address }, { "token", request.token.value_or("") }, { "bytes", request.body.size() } };
     return { .status = 409, .headers = { { "Content-Type", "application/json" }, { "X-Probe", "seen" } }, .body = seen.dump() };
 }
