@@ -109,6 +109,8 @@ void GtkPlatform::start()
     g_application_hold(G_APPLICATION(application_.get()));
     auto const is_automated = std::ranges::find(arguments_, "--automation") != arguments_.end();
     pages_ = std::make_unique<PageMaker>(data_folder_, is_automated, [this] {
+        while (windows_.empty()) // a driver may ask before that
+            g_main_context_iteration(nullptr, TRUE);
         auto const front = front_window();
         auto* window = window_of(front.value_or("main"));
         return window ? window->page : nullptr;
