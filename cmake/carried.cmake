@@ -1,4 +1,4 @@
-# Carried files: what the program holds inside itself. folvane/base/carried.hpp hands them out by their names.
+# Carried files: what the program holds inside itself. base/carried.hpp hands them out by their names.
 # The bytes go in through the assembler: as C arrays the fonts alone would take half a minute to compile.
 
 # folvane_carry(target FOLDER folder BUILT prefix folder file …) carries every file below the first folder under its

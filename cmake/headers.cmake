@@ -1,6 +1,6 @@
 # Each header compiles alone. Most have a source that includes them first, which proves it; for the others the build
 # makes one that includes nothing else.
-file(GLOB_RECURSE headers CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} folvane/*.hpp folvane-app/*.hpp typst/*.hpp pdf_builder/*.hpp pdf_export/*.hpp)
+file(GLOB_RECURSE headers CONFIGURE_DEPENDS RELATIVE ${CMAKE_SOURCE_DIR} base/*.hpp folvane/*.hpp folvane-app/*.hpp typst/*.hpp pdf_builder/*.hpp pdf_export/*.hpp)
 set(header_sources "")
 foreach(header IN LISTS headers)
     string(REGEX REPLACE "\\.hpp$" ".cpp" own_source "${CMAKE_SOURCE_DIR}/${header}")

@@ -1,9 +1,9 @@
 #include "folvane-app/application.hpp"
 
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/json.hpp"
 #include "folvane-app/menu.hpp"
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/json.hpp"
 #include "folvane/project.hpp"
 
 #include <future>

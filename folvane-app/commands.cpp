@@ -1,7 +1,7 @@
 #include "folvane-app/commands.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/import/about.hpp"
 #include "folvane/project.hpp"

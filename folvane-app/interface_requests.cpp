@@ -1,8 +1,8 @@
 #include "folvane-app/interface_requests.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/text.hpp"
+#include "base/carried.hpp"
+#include "base/internal_fault.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

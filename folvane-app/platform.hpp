@@ -2,9 +2,9 @@
 // thread; the callbacks come on the main thread and must return at once.
 #pragma once
 
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane-app/interface_requests.hpp"
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
 
 #include <filesystem>
 #include <functional>

@@ -1,7 +1,7 @@
 #include "folvane-app/recent.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/project.hpp"
 
 #include <algorithm>

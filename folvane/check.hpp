@@ -1,7 +1,7 @@
 // Looks over a book before it is published. So far it knows the size of pictures.
 #pragma once
 
-#include "folvane/base/pictures.hpp"
+#include "base/pictures.hpp"
 
 #include <filesystem>
 #include <optional>

@@ -1,7 +1,7 @@
 #include "folvane/diff.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
 
 namespace folvane::diff {
 

@@ -1,6 +1,6 @@
 #include "folvane/ir.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 
 namespace folvane::ir {
 

@@ -2,9 +2,9 @@
 // everything below it, and copying copies the whole tree. Names of fields and variants are also those of its JSON form.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
-#include "folvane/base/toml.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
+#include "base/toml.hpp"
 
 #include <cstdint>
 #include <functional>

@@ -3,8 +3,8 @@
 // each one sees the folder as it is at that moment.
 #pragma once
 
-#include "folvane/base/result.hpp"
-#include "folvane/base/toml.hpp"
+#include "base/result.hpp"
+#include "base/toml.hpp"
 #include "folvane/import/docx.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/theme.hpp"

@@ -1,8 +1,8 @@
 #include "folvane/styled_text.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/typography.hpp"
 
 #include <algorithm>

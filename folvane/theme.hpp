@@ -1,7 +1,7 @@
 // The design of a book: one merged table of values, read by dotted keys such as "type.size".
 #pragma once
 
-#include "folvane/base/toml.hpp"
+#include "base/toml.hpp"
 
 #include <algorithm>
 #include <array>

@@ -1,10 +1,10 @@
 #include "folvane/tomledit.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #define TOML_HEADER_ONLY 1
 #define TOML_EXCEPTIONS 0

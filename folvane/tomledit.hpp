@@ -1,7 +1,7 @@
 // Changes single settings in TOML files that their author keeps by hand: comments, order and spacing stay.
 #pragma once
 
-#include "folvane/base/toml.hpp"
+#include "base/toml.hpp"
 
 #include <filesystem>
 #include <map>

@@ -2,7 +2,7 @@
 // author names. A version holds the bytes of all files as they are on disk: git's index, ignore files and line ends play no part.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 
 #include <cstdint>
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "pdf_builder/chunk_container.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/result.hpp"
+#include "base/internal_fault.hpp"
+#include "base/result.hpp"
 #include "pdf_builder/metadata/description.hpp"
 #include "pdf_builder/serialize.hpp"
 

@@ -1,6 +1,6 @@
 #include "pdf_builder/configure.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 
 namespace folvane::pdf_builder::configure {
 

@@ -1,7 +1,7 @@
 #include "pdf_builder/content.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/match.hpp"
+#include "base/internal_fault.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/serialize.hpp"
 

@@ -2,7 +2,7 @@
 // precision and go into the file in single precision.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
+#include "base/geometry.hpp"
 
 #include <array>
 #include <optional>

@@ -1,7 +1,7 @@
 // Places in a document, and the links that lead there or to an address outside.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
+#include "base/geometry.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/graphics/color.hpp"
 

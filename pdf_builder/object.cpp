@@ -1,8 +1,8 @@
 #include "pdf_builder/object.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/internal_fault.hpp"
+#include "base/match.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <charconv>

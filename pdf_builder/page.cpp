@@ -1,6 +1,6 @@
 #include "pdf_builder/page.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/serialize.hpp"
 

@@ -1,6 +1,6 @@
 #include "pdf_builder/serialize.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "pdf_builder/interactive/writing.hpp"
 #include "pdf_builder/page_tree.hpp"
 

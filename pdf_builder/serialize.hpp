@@ -2,7 +2,7 @@
 // jobs that still compress and decode. One thread at a time works with it; jobs see only what they were given.
 #pragma once
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 #include "pdf_builder/chunk_container.hpp"
 #include "pdf_builder/configure.hpp"
 #include "pdf_builder/document.hpp"

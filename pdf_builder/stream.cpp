@@ -1,6 +1,6 @@
 #include "pdf_builder/stream.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 
 #include <algorithm>
 #include <ranges>

@@ -1,7 +1,7 @@
 #include "pdf_builder/surface.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/match.hpp"
+#include "base/internal_fault.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/graphics/image.hpp"
 #include "pdf_builder/interchange/embed.hpp"

@@ -2,7 +2,7 @@
 // leaves the next one alone. The fill and the stroke stay set until they are changed.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
+#include "base/geometry.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/graphics/paint.hpp"
 #include "pdf_builder/graphics/xobject.hpp"

@@ -1,7 +1,7 @@
 #include "pdf_export/convert.hpp"
 
-#include "folvane/base/language.hpp"
-#include "folvane/base/match.hpp"
+#include "base/language.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/document.hpp"
 #include "pdf_export/context.hpp"
 #include "pdf_export/page_label.hpp"

@@ -1,4 +1,4 @@
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_export/items.hpp"
 

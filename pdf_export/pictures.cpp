@@ -1,8 +1,8 @@
 #include "pdf_export/pictures.hpp"
 
-#include "folvane/base/drawing.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/pictures.hpp"
+#include "base/drawing.hpp"
+#include "base/hash.hpp"
+#include "base/pictures.hpp"
 
 #include <algorithm>
 #include <optional>

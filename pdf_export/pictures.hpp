@@ -1,8 +1,8 @@
 // The pictures of one export as the PDF builder takes them. Each is converted once, however often it is drawn.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
-#include "folvane/base/result.hpp"
+#include "base/geometry.hpp"
+#include "base/result.hpp"
 #include "pdf_builder/graphics/image.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 #include "typst/document.hpp"

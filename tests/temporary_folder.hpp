@@ -1,7 +1,7 @@
 // An empty folder outside the project's own, for books that a test writes. It goes when the test ends.
 #pragma once
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 
 #include <cstdlib>
 #include <gtest/gtest.h>

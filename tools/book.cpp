@@ -3,8 +3,8 @@
 //   book set FILE KEY VALUE      sets "book.title" and the like in a TOML file; what doesn't read as TOML is a text
 //   book outline FOLDER          the sections that a book consists of
 //   book new FOLDER TITLE [AUTHOR [DOCUMENT]]
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/design.hpp"
 #include "folvane/project.hpp"
 #include "folvane/tomledit.hpp"

@@ -1,9 +1,9 @@
 // Prints a Markdown chapter as the blocks that the program reads in it, or writes them back.
 #include "folvane/chapter.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/render/markdown.hpp"
 

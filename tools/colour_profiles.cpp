@@ -1,6 +1,6 @@
 // Writes the small colour profiles that every PDF with managed colour carries: sRGB and its grey, for old readers and
 // for new ones. Their bytes lie in data/colour/ and change only when somebody runs this again.
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 
 #include <array>
 #include <iostream>

@@ -1,6 +1,6 @@
 // Writes one page that shows what the PDF builder can do. Look at it after each change, in more than one viewer.
-#include "folvane/base/drawing.hpp"
-#include "folvane/base/files.hpp"
+#include "base/drawing.hpp"
+#include "base/files.hpp"
 #include "pdf_builder/document.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
 

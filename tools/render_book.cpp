@@ -1,7 +1,7 @@
 // Takes a book folder to its source, its balanced pages and its PDF, and says how good the pages are.
 //   render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]
-#include "folvane/base/files.hpp"
-#include "folvane/base/number.hpp"
+#include "base/files.hpp"
+#include "base/number.hpp"
 #include "folvane/project.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"

@@ -4,10 +4,10 @@
 //     --lines        counts what a reader sees of the lines: hyphens, loose and tight word spaces, short ends
 //     --again N      sets it N times in one run, each time with another gap before a paragraph, and prints the times
 // Start it in the project's folder.
-#include "folvane/base/files.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "tests/typst/chapter_source.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/compile.hpp"

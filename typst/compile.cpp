@@ -1,6 +1,6 @@
 #include "typst/compile.hpp"
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 #include "typst/caches.hpp"
 #include "typst/eval/evaluate.hpp"
 #include "typst/layout/layout.hpp"

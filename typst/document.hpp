@@ -2,7 +2,7 @@
 // their frames. Measurements, the screen and the PDF all read this.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
+#include "base/geometry.hpp"
 #include "typst/font.hpp"
 
 #include <array>
@@ -80,7 +80,7 @@ using Curve = std::vector<Segment>;
 
 struct Image { // one object for each file; base's codecs read size, pixels and profile from it
     std::shared_ptr<std::string const> file;
-    std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: folvane/base/drawing.hpp, read once
+    std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: base/drawing.hpp, read once
 };
 
 enum class MarkKind { Element,

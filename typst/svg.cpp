@@ -1,9 +1,9 @@
 #include "typst/svg.hpp"
 
-#include "folvane/base/base64.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/pictures.hpp"
+#include "base/base64.hpp"
+#include "base/hash.hpp"
+#include "base/match.hpp"
+#include "base/pictures.hpp"
 #include "typst/svg/writer.hpp"
 
 #include <cmath>

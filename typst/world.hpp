@@ -1,7 +1,7 @@
 // What the engine sees of the outside: the source, files by their names, and faces. The program makes a world for each compile.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/font.hpp"
 
 #include <chrono>

@@ -1,9 +1,9 @@
 #include "folvane-app/platform/gtk.hpp"
 
+#include "base/text.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
 #include "folvane-app/platform/gtk_page.hpp"
 #include "folvane-app/platform/main_loop.hpp"
-#include "folvane/base/text.hpp"
 
 #include <algorithm>
 #include <gtk/gtk.h>

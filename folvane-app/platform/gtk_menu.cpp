@@ -1,6 +1,6 @@
 #include "folvane-app/platform/gtk_menu.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 namespace folvane::app {
 

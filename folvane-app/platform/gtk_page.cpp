@@ -1,6 +1,6 @@
 #include "folvane-app/platform/gtk_page.hpp"
 
-#include "folvane/base/json.hpp"
+#include "base/json.hpp"
 
 #include <chrono>
 #include <libsoup/soup.h>

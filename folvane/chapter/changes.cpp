@@ -1,7 +1,7 @@
 #include "folvane/chapter/changes.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter/alignment.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "folvane/chapter/common_form.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/render/markdown.hpp"

@@ -1,6 +1,6 @@
 #include "folvane/chapter/edits.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 

@@ -1,7 +1,7 @@
 #include "folvane/chapter/note_labels.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/chapter/unseen_text.hpp"
 
 #include <algorithm>

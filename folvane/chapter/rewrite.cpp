@@ -1,6 +1,6 @@
 #include "folvane/chapter.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter/alignment.hpp"
 #include "folvane/chapter/changes.hpp"
 #include "folvane/chapter/edits.hpp"

@@ -1,6 +1,6 @@
 #include "folvane/chapter/unseen_text.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter/alignment.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "folvane/design.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/unicode.hpp"
 #include "folvane/project.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/tomledit.hpp"

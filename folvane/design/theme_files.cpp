@@ -1,8 +1,8 @@
 #include "folvane/design.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <algorithm>

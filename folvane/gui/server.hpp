@@ -2,7 +2,7 @@
 // can ask, the desktop shell as well as a test.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/tomledit.hpp"
 

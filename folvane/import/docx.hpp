@@ -1,7 +1,7 @@
 // Word documents, read into blocks of the book model. This is the one place where they come in.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "folvane/ir.hpp"
 
 #include <filesystem>

@@ -1,7 +1,7 @@
 #include "folvane/import/scene_breaks.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 

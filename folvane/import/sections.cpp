@@ -1,8 +1,8 @@
 #include "folvane/import/sections.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <array>

@@ -1,7 +1,7 @@
 #include "folvane/import/typography.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/match.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <utility>

@@ -2,7 +2,7 @@
 // doubled spaces into the marks of a printed book, each where the book file wants it.
 #pragma once
 
-#include "folvane/base/toml.hpp"
+#include "base/toml.hpp"
 #include "folvane/ir.hpp"
 
 #include <optional>

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/ir/shapes.hpp"
 
 #include <nlohmann/json.hpp>

@@ -1,5 +1,5 @@
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
 #include "folvane/ir/shapes.hpp"
 
 #include <nlohmann/json.hpp>

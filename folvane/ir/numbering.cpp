@@ -1,8 +1,8 @@
 #include "folvane/ir.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/locale_words.hpp"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/project/book_file.hpp"
 
 namespace folvane::project {

@@ -1,8 +1,8 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <limits>

@@ -1,7 +1,7 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/hash.hpp"
+#include "base/files.hpp"
+#include "base/hash.hpp"
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>

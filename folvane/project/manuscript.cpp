@@ -1,7 +1,7 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"

@@ -1,8 +1,8 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/path_pattern.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/path_pattern.hpp"
+#include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/tomledit.hpp"
 

@@ -1,9 +1,9 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/tomledit.hpp"
 #include "folvane/vcs.hpp"
 

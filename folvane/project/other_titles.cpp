@@ -1,7 +1,7 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "folvane/render/carried_fonts.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/carried.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <hb-ot.h>

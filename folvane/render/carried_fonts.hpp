@@ -2,7 +2,7 @@
 // the test whether a font's maker allows it inside a book.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 
 #include <filesystem>
 #include <optional>

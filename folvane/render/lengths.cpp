@@ -1,8 +1,8 @@
 #include "folvane/render/lengths.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <utility>
 

@@ -1,8 +1,8 @@
 #include "folvane/render/locale_words.hpp"
 
-#include "folvane/base/language.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/language.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <span>

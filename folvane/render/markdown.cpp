@@ -1,8 +1,8 @@
 #include "folvane/render/markdown.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/render/markdown/text_writer.hpp"
 

@@ -3,7 +3,7 @@
 // least. Previews and the print edition both come from here.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/render/page_measures.hpp"

@@ -1,9 +1,9 @@
 #include "folvane/theme.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/text.hpp"
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/internal_fault.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 #include <cstdlib>

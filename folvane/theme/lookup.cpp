@@ -1,6 +1,6 @@
 #include "folvane/theme.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 #include <charconv>
 

@@ -1,7 +1,7 @@
 // What this module needs of libgit2: values that free themselves, and its faults as errors.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 
 #include <git2.h>
 #include <git2/sys/commit.h>

@@ -1,6 +1,6 @@
 #include "folvane/vcs.hpp"
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/vcs/git.hpp"
 
 #include <algorithm>

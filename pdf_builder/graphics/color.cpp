@@ -1,6 +1,6 @@
 #include "pdf_builder/graphics/color.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/stream.hpp"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // is a byte: 0 is no light, or no ink.
 #pragma once
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 
 #include <cstdint>
 #include <memory>

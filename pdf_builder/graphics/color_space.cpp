@@ -1,8 +1,8 @@
 #include "pdf_builder/graphics/color_space.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/match.hpp"
+#include "base/carried.hpp"
+#include "base/internal_fault.hpp"
+#include "base/match.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "pdf_builder/graphics/graphics_state.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "pdf_builder/serialize.hpp"
 
 namespace folvane::pdf_builder::graphics::graphics_state {

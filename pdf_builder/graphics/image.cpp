@@ -1,8 +1,8 @@
 #include "pdf_builder/graphics/image.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
+#include "base/internal_fault.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/serialize.hpp"
 

@@ -2,9 +2,9 @@
 // for and compressed beside the drawing. One picture is stored once, however often it is drawn.
 #pragma once
 
-#include "folvane/base/hash.hpp"
-#include "folvane/base/pictures.hpp"
-#include "folvane/base/result.hpp"
+#include "base/hash.hpp"
+#include "base/pictures.hpp"
+#include "base/result.hpp"
 #include "pdf_builder/object.hpp"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "pdf_builder/interchange/embed.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/interchange/embed/extraction.hpp"
 #include "pdf_builder/interchange/embed/source.hpp"

@@ -1,9 +1,9 @@
 // Pages of existing PDF files, drawn as pictures. A page is copied once with all it needs, however often it is drawn.
 #pragma once
 
-#include "folvane/base/geometry.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/result.hpp"
+#include "base/geometry.hpp"
+#include "base/hash.hpp"
+#include "base/result.hpp"
 #include "pdf_builder/configure.hpp"
 #include "pdf_builder/object.hpp"
 

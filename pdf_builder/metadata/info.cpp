@@ -1,7 +1,7 @@
 #include "pdf_builder/metadata/description.hpp"
 
-#include "folvane/base/base64.hpp"
-#include "folvane/base/text.hpp"
+#include "base/base64.hpp"
+#include "base/text.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "pdf_builder/metadata/description.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>

@@ -2,7 +2,7 @@
 // next glyph and the characters that searching and copying give back.
 #pragma once
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/object.hpp"
 #include "pdf_builder/text/font.hpp"

@@ -1,7 +1,7 @@
 // What a font knows of its glyphs. HarfBuzz answers for all threads, as long as nobody changes its faces.
 #pragma once
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/text/font.hpp"
 

@@ -1,7 +1,7 @@
 // The part of a face that a PDF carries: the outlines of the glyphs it uses.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "pdf_builder/text/face.hpp"
 
 #include <cstdint>

@@ -1,5 +1,5 @@
 // The half of the content builder that writes text.
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/serialize.hpp"
 #include "pdf_builder/text/face.hpp"

@@ -1,5 +1,5 @@
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
+#include "base/carried.hpp"
+#include "base/files.hpp"
 
 #include <gtest/gtest.h>
 

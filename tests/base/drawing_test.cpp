@@ -1,6 +1,6 @@
-#include "folvane/base/drawing.hpp"
+#include "base/drawing.hpp"
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 
 #include <gtest/gtest.h>
 

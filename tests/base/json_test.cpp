@@ -1,4 +1,4 @@
-#include "folvane/base/json.hpp"
+#include "base/json.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,8 +1,8 @@
-#include "folvane/base/base64.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/random.hpp"
-#include "folvane/base/time.hpp"
+#include "base/base64.hpp"
+#include "base/hash.hpp"
+#include "base/number.hpp"
+#include "base/random.hpp"
+#include "base/time.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "folvane/base/path_pattern.hpp"
+#include "base/path_pattern.hpp"
 
 #include <gtest/gtest.h>
 

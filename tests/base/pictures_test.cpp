@@ -1,5 +1,5 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/pictures.hpp"
+#include "base/files.hpp"
+#include "base/pictures.hpp"
 
 #include <cmath>
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include "folvane/base/language.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/language.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "folvane/base/toml.hpp"
+#include "base/toml.hpp"
 
 #include <gtest/gtest.h>
 

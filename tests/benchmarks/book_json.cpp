@@ -1,7 +1,7 @@
 // The text of a whole book and its fingerprint, which are made after every save: 5 ms is the aim.
-#include "folvane/base/files.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/text.hpp"
 #include "folvane/ir.hpp"
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // How long it takes to read the chapters of a whole book, and to save one after a word has changed.
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 

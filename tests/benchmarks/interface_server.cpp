@@ -1,6 +1,6 @@
 // What a book window asks for after every save, so about once a second while its author writes. The state of a novel
 // has 20 ms when nothing changed and 200 ms after one chapter did.
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 

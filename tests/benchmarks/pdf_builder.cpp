@@ -1,6 +1,6 @@
 // The novel of the tests as a PDF: 400 pages from ready lines of glyphs to the bytes of the file.
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "pdf_builder/document.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
 

@@ -1,7 +1,7 @@
 // Writing the source of a whole novel. It happens at every step of page balancing, so it must not be felt.
-#include "folvane/base/files.hpp"
-#include "folvane/import/markdown.hpp"
 #include "folvane/render/typst_gen.hpp"
+#include "base/files.hpp"
+#include "folvane/import/markdown.hpp"
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 #include "folvane/design.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <gtest/gtest.h>

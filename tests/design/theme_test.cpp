@@ -1,8 +1,8 @@
 #include "folvane/design.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "tests/temporary_folder.hpp"
 

@@ -1,7 +1,7 @@
 #include "folvane/tomledit.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/text.hpp"
+#include "base/carried.hpp"
+#include "base/text.hpp"
 #include "folvane/theme.hpp"
 #include "tests/temporary_folder.hpp"
 

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/ir.hpp"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "tests/markdown/html_writer.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "folvane/import/markdown/parser.hpp"
 
 #include <array>

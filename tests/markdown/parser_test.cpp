@@ -1,5 +1,5 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/json.hpp"
+#include "base/files.hpp"
+#include "base/json.hpp"
 #include "tests/markdown/html_writer.hpp"
 
 #include <gtest/gtest.h>

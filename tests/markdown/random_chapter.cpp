@@ -1,6 +1,6 @@
 #include "tests/markdown/random_chapter.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 
 #include <algorithm>
 #include <iterator>

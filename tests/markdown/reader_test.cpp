@@ -1,6 +1,6 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/json.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/json.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 

@@ -1,5 +1,5 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "tests/markdown/random_chapter.hpp"
 #include "tests/markdown/round_trip.hpp"
 #include "tests/markdown/through_editor.hpp"

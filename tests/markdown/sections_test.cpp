@@ -1,5 +1,5 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 

@@ -1,6 +1,6 @@
 #include "tests/markdown/through_editor.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>

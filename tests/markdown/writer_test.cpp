@@ -1,4 +1,4 @@
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/render/markdown.hpp"
 

@@ -1,7 +1,7 @@
 #include "tests/pdf_builder/written_file.hpp"
 
-#include "folvane/base/drawing.hpp"
-#include "folvane/base/text.hpp"
+#include "base/drawing.hpp"
+#include "base/text.hpp"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "tests/pdf_builder/written_file.hpp"
 
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/text.hpp"
+#include "base/internal_fault.hpp"
+#include "base/text.hpp"
 
 namespace {
 

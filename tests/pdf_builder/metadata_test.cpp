@@ -1,6 +1,6 @@
 #include "tests/pdf_builder/written_file.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "pdf_builder/object.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 
 #include <gtest/gtest.h>
 #include <limits>

@@ -1,8 +1,8 @@
 // Print finishing reads our files as text, with a handful of searches. These habits keep it right.
 #include "tests/pdf_builder/written_file.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
 
 #include <zlib.h>

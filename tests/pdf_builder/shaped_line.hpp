@@ -1,7 +1,7 @@
 // A line of text as glyphs, for those who try the builder without the typesetting engine.
 #pragma once
 
-#include "folvane/base/carried.hpp"
+#include "base/carried.hpp"
 #include "pdf_builder/text/font.hpp"
 
 #include <hb.h>

@@ -1,7 +1,7 @@
 #include "tests/pdf_builder/written_file.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
 
 #include <algorithm>

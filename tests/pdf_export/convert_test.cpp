@@ -1,4 +1,4 @@
-#include "folvane/base/drawing.hpp"
+#include "base/drawing.hpp"
 #include "pdf_export/convert.hpp"
 #include "pdf_export/page_label.hpp"
 #include "tests/pdf_export/rendered_page.hpp"

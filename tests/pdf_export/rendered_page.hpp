@@ -1,7 +1,7 @@
 // A page of a PDF as other programs draw it, at one pixel to the point.
 #pragma once
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "tests/pdf_builder/written_file.hpp"
 
 #include <array>

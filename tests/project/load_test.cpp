@@ -1,6 +1,6 @@
 #include "folvane/project.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "tests/temporary_folder.hpp"
 
 #include <algorithm>

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/render/carried_fonts.hpp"
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
 #include "tests/render/toy_typesetter.hpp"
 
-#include "folvane/base/json.hpp"
+#include "base/json.hpp"
 #include "tests/render/pages_by_hand.hpp"
 
 #include <algorithm>

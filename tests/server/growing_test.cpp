@@ -1,5 +1,5 @@
 // Chapters that come, go, change places, part and join: what is in the folder afterwards, and that no word is lost.
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "tests/server/small_book.hpp"
 

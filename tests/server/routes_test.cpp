@@ -1,4 +1,4 @@
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "folvane/gui/server/routes.hpp"
 #include "tests/server/small_book.hpp"
 

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>

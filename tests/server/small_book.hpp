@@ -1,7 +1,7 @@
 // A small book in a folder of its own, and a window's state for it. The window's threads run only if it is opened.
 #pragma once
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "tests/temporary_folder.hpp"

@@ -1,8 +1,8 @@
 // Writes plain Markdown chapters as one source, in the forms in which books are written.
 #pragma once
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 #include <string>

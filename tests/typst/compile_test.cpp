@@ -1,7 +1,7 @@
 #include "typst/compile.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/number.hpp"
+#include "base/files.hpp"
+#include "base/number.hpp"
 #include "tests/typst/page_words.hpp"
 #include "tests/typst/small_world.hpp"
 

@@ -1,6 +1,6 @@
 // Small sources, and what stands where on their pages.
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "tests/typst/page_words.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/compile.hpp"

@@ -1,7 +1,7 @@
 // A world for tests: one source text, a few files in memory, and what the program carries.
 #pragma once
 
-#include "folvane/base/carried.hpp"
+#include "base/carried.hpp"
 #include "typst/world.hpp"
 
 #include <map>

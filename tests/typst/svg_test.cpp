@@ -1,4 +1,4 @@
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/svg.hpp"
 

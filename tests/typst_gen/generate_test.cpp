@@ -1,4 +1,4 @@
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "tests/typst_gen/small_books.hpp"
 #include "tests/typst_gen/whole_book.hpp"
 

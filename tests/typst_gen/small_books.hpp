@@ -1,7 +1,7 @@
 // Small books and designs, and the parts of their sources that a test compares.
 #pragma once
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 #include <gtest/gtest.h>

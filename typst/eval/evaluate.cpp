@@ -1,6 +1,6 @@
 #include "typst/eval/evaluate.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 #include "typst/eval/evaluator.hpp"
 #include "typst/model/file_path.hpp"
 #include "typst/syntax/tree.hpp"

@@ -1,6 +1,6 @@
 #include "typst/eval/evaluator.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "typst/eval/closure.hpp"
 #include "typst/eval/library.hpp"
 #include "typst/eval/mistakes.hpp"

@@ -1,6 +1,6 @@
 // The functions and constants that every source knows.
-#include "folvane/base/hash.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/hash.hpp"
+#include "base/unicode.hpp"
 #include "typst/eval/given.hpp"
 #include "typst/eval/library.hpp"
 #include "typst/eval/operators.hpp"

@@ -1,7 +1,7 @@
 // What the statements of a block, or the pieces of markup, give together. Settings hold for all that comes after them.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/model/content.hpp"
 #include "typst/model/value.hpp"
 

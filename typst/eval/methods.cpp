@@ -1,6 +1,6 @@
 // What values can do by themselves: `names.first()`, `here().page()`.
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "typst/eval/given.hpp"
 #include "typst/eval/joined.hpp"
 #include "typst/eval/library.hpp"

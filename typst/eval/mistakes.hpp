@@ -1,7 +1,7 @@
 // Errors of running code, each with the place in the source.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/model/value.hpp"
 
 #include <string>

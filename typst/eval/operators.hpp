@@ -1,7 +1,7 @@
 // What + - * / and the comparisons make of two values.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/model/value.hpp"
 #include "typst/syntax/tree.hpp"
 

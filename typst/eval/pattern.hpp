@@ -1,7 +1,7 @@
 // Patterns to find in texts, with the classes of Unicode: regex("[\p{Ps}\p{Pi}]").
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/model/value.hpp"
 
 #include <optional>

@@ -1,6 +1,6 @@
 #include "typst/layout/column.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "typst/layout/composer.hpp"
 
-#include "folvane/base/language.hpp"
+#include "base/language.hpp"
 #include "typst/layout/asker.hpp"
 
 #include <cmath>

@@ -1,7 +1,7 @@
 #include "typst/layout/frames.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
 
 #include <algorithm>
 #include <cmath>

@@ -1,6 +1,6 @@
 #include "typst/layout/picture_cache.hpp"
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 
 namespace folvane::typst {
 

@@ -1,7 +1,7 @@
 // Pictures that a run has already read. A large drawing takes a tenth of a second, and balancing sets its book many times.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/document.hpp"
 
 #include <cstddef>

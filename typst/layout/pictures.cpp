@@ -1,7 +1,7 @@
 #include "typst/layout/pictures.hpp"
 
-#include "folvane/base/drawing.hpp"
-#include "folvane/base/pictures.hpp"
+#include "base/drawing.hpp"
+#include "base/pictures.hpp"
 #include "typst/layout/composer.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The pictures of a book, each file read once.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "typst/layout/picture_cache.hpp"
 #include "typst/world.hpp"
 

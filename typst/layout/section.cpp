@@ -1,6 +1,6 @@
 #include "typst/layout/section.hpp"
 
-#include "folvane/base/language.hpp"
+#include "base/language.hpp"
 
 #include <tbb/blocked_range.h>
 #include <tbb/parallel_for.h>

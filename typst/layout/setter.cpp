@@ -1,6 +1,6 @@
 #include "typst/layout/setter.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "typst/layout/frames.hpp"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
 #include "typst/layout/text_collector.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <utility>

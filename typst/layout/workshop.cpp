@@ -1,6 +1,6 @@
 #include "typst/layout/workshop.hpp"
 
-#include "folvane/base/hash.hpp"
+#include "base/hash.hpp"
 
 #include <algorithm>
 #include <tuple>

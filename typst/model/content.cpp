@@ -1,6 +1,6 @@
 #include "typst/model/content.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "typst/model/elements.hpp"
 
 namespace folvane::typst {

@@ -1,7 +1,7 @@
 #include "typst/model/elements.hpp"
 
-#include "folvane/base/hash.hpp"
-#include "folvane/base/match.hpp"
+#include "base/hash.hpp"
+#include "base/match.hpp"
 #include "typst/model/fields.hpp"
 #include "typst/model/file_path.hpp"
 #include "typst/model/parameters.hpp"

@@ -1,6 +1,6 @@
 #include "typst/model/file_path.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 #include <vector>
 

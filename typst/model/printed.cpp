@@ -1,7 +1,7 @@
 // Values and content as short text: for messages, for str() of what is no text, and for tests.
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "typst/model/content.hpp"
 #include "typst/model/elements.hpp"
 

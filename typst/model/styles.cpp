@@ -1,7 +1,7 @@
 #include "typst/model/styles.hpp"
 
-#include "folvane/base/language.hpp"
-#include "folvane/base/match.hpp"
+#include "base/language.hpp"
+#include "base/match.hpp"
 #include "typst/model/surroundings.hpp"
 
 #include <algorithm>

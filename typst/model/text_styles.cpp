@@ -1,7 +1,7 @@
 #include "typst/model/text_styles.hpp"
 
-#include "folvane/base/hash.hpp"
-#include "folvane/base/match.hpp"
+#include "base/hash.hpp"
+#include "base/match.hpp"
 
 #include <bit>
 #include <mutex>

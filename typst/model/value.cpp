@@ -1,9 +1,9 @@
 #include "typst/model/value.hpp"
 
-#include "folvane/base/hash.hpp"
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/hash.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/unicode.hpp"
 #include "typst/model/content.hpp"
 #include "typst/model/elements.hpp"
 

@@ -1,6 +1,6 @@
 #include "typst/svg/writer.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 
 #include <algorithm>
 #include <cmath>

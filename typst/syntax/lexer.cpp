@@ -1,6 +1,6 @@
 #include "typst/syntax/lexer.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 

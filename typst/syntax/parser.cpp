@@ -1,6 +1,6 @@
-#include "folvane/base/hash.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/hash.hpp"
+#include "base/number.hpp"
+#include "base/unicode.hpp"
 #include "typst/syntax/token_reader.hpp"
 #include "typst/syntax/tree.hpp"
 

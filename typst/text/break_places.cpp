@@ -1,6 +1,6 @@
 #include "typst/text/break_places.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "typst/text/hyphenation.hpp"
 #include "typst/text/utf16_text.hpp"
 

@@ -1,6 +1,6 @@
 #include "typst/text/directions.hpp"
 
-#include "folvane/base/internal_fault.hpp"
+#include "base/internal_fault.hpp"
 #include "typst/text/utf16_text.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 #include "typst/text/hyphenation.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/internal_fault.hpp"
+#include "base/carried.hpp"
+#include "base/internal_fault.hpp"
 
 #include <array>
 #include <cstdio>

@@ -1,6 +1,6 @@
 #include "typst/text/long_words.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 #include "typst/text/paragraph_text.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 
 #include <unicode/utf8.h>
 

@@ -1,7 +1,7 @@
 #include "folvane/gui/server/book_details.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/editing.hpp"
 

@@ -1,8 +1,8 @@
 // How the details of a book stand in its book file, wherever on the page their author types them.
 #pragma once
 
-#include "folvane/base/result.hpp"
-#include "folvane/base/toml.hpp"
+#include "base/result.hpp"
+#include "base/toml.hpp"
 
 #include <optional>
 #include <string>

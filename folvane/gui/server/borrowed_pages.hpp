@@ -1,8 +1,8 @@
 // Requests about pages that the book borrows from other books.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
 
 #include <cstdint>

@@ -1,6 +1,6 @@
 #include "folvane/gui/server/changes.hpp"
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"

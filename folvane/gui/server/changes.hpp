@@ -2,8 +2,8 @@
 // those that came, changed or went; the page waits for it with a request that sleeps meanwhile.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 
 #include <chrono>
 #include <condition_variable>

@@ -1,5 +1,5 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/chapter_heading.hpp"

@@ -1,7 +1,7 @@
 #include "folvane/gui/server/context.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/random.hpp"
+#include "base/files.hpp"
+#include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/faults.hpp"

@@ -2,8 +2,8 @@
 // program writes, its pictures. Each gives what the page is shown, or a sentence.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
 #include "folvane/ir.hpp"
 

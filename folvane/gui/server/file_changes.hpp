@@ -2,8 +2,8 @@
 // no word may be missing afterwards, and none stand in two chapters.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 
 #include <filesystem>
 #include <functional>

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/book_details.hpp"
 #include "folvane/gui/server/context.hpp"

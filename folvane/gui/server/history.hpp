@@ -1,8 +1,8 @@
 // Requests about the versions of the book and its lines of work.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
 
 #include <cstdint>

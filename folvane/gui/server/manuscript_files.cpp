@@ -1,6 +1,6 @@
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 

@@ -1,6 +1,6 @@
 #include "folvane/gui/server/order.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"

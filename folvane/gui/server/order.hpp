@@ -1,8 +1,8 @@
 // Where the manuscript's files stand in the book. Whoever calls these holds the book's `editing` lock.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 
 #include <cstddef>
 #include <filesystem>

@@ -1,10 +1,10 @@
 #include "folvane/gui/server/pages_preview.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/internal_fault.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/carried.hpp"
+#include "base/internal_fault.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/epub.hpp"
 
 #include <algorithm>

@@ -1,7 +1,7 @@
 // The book as printed pages: a page of HTML with pictures of up to a dozen of them, around the place where the author is.
 #pragma once
 
-#include "folvane/base/result.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/typesets.hpp"
 #include "folvane/ir.hpp"
 

@@ -1,8 +1,8 @@
 // Requests about the look of the book and what is made of it: previews, design, print, ebooks, covers, costs.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
 
 #include <cstdint>

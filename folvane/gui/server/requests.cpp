@@ -1,9 +1,9 @@
 #include "folvane/gui/server/requests.hpp"
 
-#include "folvane/base/number.hpp"
-#include "folvane/base/random.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/number.hpp"
+#include "base/random.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 // kind gives its default, and the handler that needs it refuses in its own words.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 
 #include <cstdint>
 #include <map>

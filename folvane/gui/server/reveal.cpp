@@ -1,4 +1,4 @@
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"

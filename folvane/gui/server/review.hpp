@@ -1,8 +1,8 @@
 // Requests about editors' passes: what was sent out, what came back, and the decisions on it.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
 
 #include <cstdint>

@@ -1,7 +1,7 @@
 #include "folvane/gui/server/state.hpp"
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/check.hpp"
 #include "folvane/gui/server/context.hpp"
 

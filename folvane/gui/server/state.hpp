@@ -2,8 +2,8 @@
 // files, cover and design.
 #pragma once
 
-#include "folvane/base/json.hpp"
-#include "folvane/base/result.hpp"
+#include "base/json.hpp"
+#include "base/result.hpp"
 
 namespace folvane::gui::server {
 

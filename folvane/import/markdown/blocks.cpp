@@ -1,6 +1,6 @@
 #include "folvane/import/markdown/blocks.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "folvane/import/markdown/attributes.hpp"
 #include "folvane/import/markdown/html_syntax.hpp"
 #include "folvane/import/markdown/line_cursor.hpp"

@@ -1,6 +1,6 @@
 #include "folvane/import/markdown/character_references.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <charconv>

@@ -1,6 +1,6 @@
 #include "folvane/import/markdown/html_syntax.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 
 #include <algorithm>
 #include <utility>

@@ -1,6 +1,6 @@
 #include "folvane/import/markdown/inlines.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/markdown/character_references.hpp"
 #include "folvane/import/markdown/html_syntax.hpp"
 

@@ -1,8 +1,8 @@
 #include "folvane/import/markdown/own_constructs.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <iterator>

@@ -1,6 +1,6 @@
 #include "folvane/import/markdown/parser.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "folvane/import/markdown/blocks.hpp"
 #include "folvane/import/markdown/table_rows.hpp"
 

@@ -1,7 +1,7 @@
 #include "folvane/import/markdown/references.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/markdown/character_references.hpp"
 
 #include <algorithm>

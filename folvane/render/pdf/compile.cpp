@@ -1,9 +1,9 @@
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/hash.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/pdf.hpp"
 
 #include <algorithm>

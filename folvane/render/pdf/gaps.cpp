@@ -1,6 +1,6 @@
 #include "folvane/render/pdf/gaps.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 
 #include <algorithm>
 #include <cmath>

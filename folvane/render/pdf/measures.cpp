@@ -1,6 +1,6 @@
 #include "folvane/render/page_measures.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "folvane/render/lengths.hpp"
 
 #include <algorithm>

@@ -1,5 +1,5 @@
 #include "folvane/render/pdf/setting.hpp"
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
 

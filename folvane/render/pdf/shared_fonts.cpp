@@ -1,8 +1,8 @@
 #include "folvane/render/pdf/shared_fonts.hpp"
 
-#include "folvane/base/carried.hpp"
-#include "folvane/base/files.hpp"
-#include "folvane/base/internal_fault.hpp"
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/internal_fault.hpp"
 #include "folvane/render/carried_fonts.hpp"
 
 #include <algorithm>

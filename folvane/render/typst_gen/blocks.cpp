@@ -1,8 +1,8 @@
 #include "folvane/render/typst_gen/blocks.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/ornaments.hpp"

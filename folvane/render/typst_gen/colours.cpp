@@ -1,5 +1,5 @@
-#include "folvane/base/number.hpp"
-#include "folvane/base/text.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/definitions.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 namespace folvane::render::typst_gen {

@@ -1,4 +1,4 @@
-#include "folvane/base/language.hpp"
+#include "base/language.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/grid.hpp"

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/grid.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 
 #include <cmath>
 

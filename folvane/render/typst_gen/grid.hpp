@@ -2,7 +2,7 @@
 // Every length given back is code.
 #pragma once
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 

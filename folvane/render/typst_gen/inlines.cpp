@@ -1,8 +1,8 @@
 #include "folvane/render/typst_gen/inlines.hpp"
 
-#include "folvane/base/match.hpp"
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/match.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/letter_case.hpp"
 
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/render/carried_fonts.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 

@@ -1,4 +1,4 @@
-#include "folvane/base/text.hpp"
+#include "base/text.hpp"
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"

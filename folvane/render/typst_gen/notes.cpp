@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/notes.hpp"
 
-#include "folvane/base/match.hpp"
+#include "base/match.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
 

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/opening_words.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "folvane/opener.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"

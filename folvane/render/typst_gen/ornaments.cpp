@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/ornaments.hpp"
 
-#include "folvane/base/number.hpp"
+#include "base/number.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 #include <utility>

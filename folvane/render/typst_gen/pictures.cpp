@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/pictures.hpp"
 
-#include "folvane/base/files.hpp"
+#include "base/files.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/source.hpp"

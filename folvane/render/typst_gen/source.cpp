@@ -1,7 +1,7 @@
 #include "folvane/render/typst_gen/source.hpp"
 
-#include "folvane/base/text.hpp"
-#include "folvane/base/unicode.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>

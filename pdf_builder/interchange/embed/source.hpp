@@ -2,7 +2,7 @@
 // belongs to one thread.
 #pragma once
 
-#include "folvane/base/pdf_pages.hpp"
+#include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 
 namespace folvane::pdf_builder::interchange::embed {

@@ -1,7 +1,7 @@
 #include "tests/typst/small_world.hpp"
 #include "tests/typst/text/sample_book.hpp"
 
-#include "folvane/base/unicode.hpp"
+#include "base/unicode.hpp"
 
 #include <gtest/gtest.h>
 #include <random>

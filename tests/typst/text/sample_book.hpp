@@ -2,8 +2,8 @@
 // pages: lines are judged by themselves.
 #pragma once
 
-#include "folvane/base/files.hpp"
-#include "folvane/base/text.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "typst/caches.hpp"
 #include "typst/text/paragraph.hpp"
 

@@ -1,0 +1,208 @@
+#include "base/drawing.hpp"
+
+#include "base/drawing/faces.hpp"
+#include "base/pdf_pages.hpp"
+#include "base/text.hpp"
+
+#include <algorithm>
+#include <cairo-pdf.h>
+#include <cmath>
+#include <librsvg/rsvg.h>
+#include <mutex>
+
+namespace folvane::drawing {
+
+namespace {
+
+// Releases what the GNOME libraries hand out.
+template <auto release> struct Release {
+    void operator()(auto* object) const { release(object); }
+};
+using Handle = std::unique_ptr<RsvgHandle, Release<g_object_unref>>;
+using Stream = std::unique_ptr<GInputStream, Release<g_object_unref>>;
+using Canvas = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>;
+using Pen = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
+
+constexpr double units_per_inch = 96, points_per_inch = 72;
+
+// The reason in librsvg's words, without the numbers that only its makers understand.
+std::unexpected<Error> failure_of(GError* error)
+{
+    std::string message(error ? trim(error->message) : "the drawing cannot be read");
+    g_clear_error(&error);
+    auto code = message.find("Error domain "), place = message.find("on line ");
+    if (code < place && place != std::string::npos)
+        message.erase(code, place - code);
+    return fail(std::move(message));
+}
+
+// Without an address of its own a drawing loads nothing from outside.
+Result<Handle> open_svg(std::string_view file)
+{
+    GError* error = nullptr;
+    Stream stream(g_memory_input_stream_new_from_data(file.data(), static_cast<gssize>(file.size()), nullptr));
+    Handle handle(rsvg_handle_new_from_stream_sync(stream.get(), nullptr, RSVG_HANDLE_FLAG_KEEP_IMAGE_DATA, nullptr, &error));
+    if (!handle)
+        return failure_of(error);
+    rsvg_handle_set_dpi(handle.get(), units_per_inch);
+    return handle;
+}
+
+// In the units of the drawing.
+Size own_size(RsvgHandle* handle)
+{
+    Size size;
+    if (rsvg_handle_get_intrinsic_size_in_pixels(handle, &size.width, &size.height))
+        return size;
+
+    gboolean has_width, has_height, has_view_box;
+    RsvgLength width, height;
+    RsvgRectangle view_box;
+    rsvg_handle_get_intrinsic_dimensions(handle, &has_width, &width, &has_height, &height, &has_view_box, &view_box);
+    if (has_view_box)
+        return { view_box.width, view_box.height };
+
+    // Nothing says how large it is: then it is as large as what it shows.
+    RsvgRectangle const window { 0, 0, 300, 150 };
+    RsvgRectangle ink {};
+    rsvg_handle_get_geometry_for_layer(handle, nullptr, &window, &ink, nullptr, nullptr);
+    return { std::max(ink.x + ink.width, 0.0), std::max(ink.y + ink.height, 0.0) };
+}
+
+bool is_pdf(std::string_view file) { return file.substr(0, 1024).contains("%PDF-"); }
+
+std::shared_ptr<Faces const> usual_faces()
+{
+    static auto const usual = faces({}, Installed::Too);
+    return usual;
+}
+
+bool has_text(std::string_view svg) { return svg.contains("<text") || svg.contains(":text"); }
+
+}
+
+class Drawing {
+public:
+    std::shared_ptr<std::string const> file;
+    Size size; // in points
+    Handle svg; // none: the file is a PDF
+    std::shared_ptr<Faces const> faces; // none: there is no text
+    std::mutex mutable mutex; // of `svg`, which serves one thread at a time
+};
+
+namespace {
+
+// Draws the whole drawing so that it fills a box of this size on the canvas.
+Result<void> draw(Drawing const& drawing, cairo_surface_t* canvas, Size size)
+{
+    std::optional<FacesInUse> faces;
+    if (drawing.faces)
+        faces.emplace(*drawing.faces);
+    Pen pen(cairo_create(canvas));
+    cairo_scale(pen.get(), size.width / drawing.size.width, size.height / drawing.size.height);
+
+    RsvgRectangle const place { 0, 0, drawing.size.width, drawing.size.height };
+    GError* error = nullptr;
+    std::scoped_lock lock(drawing.mutex);
+    if (!rsvg_handle_render_document(drawing.svg.get(), pen.get(), &place, &error))
+        return failure_of(error);
+    return {};
+}
+
+bool is_drawable(Size size) { return size.width > 0 && size.height > 0 && std::isfinite(size.width) && std::isfinite(size.height); }
+
+cairo_status_t append_bytes(void* file, unsigned char const* bytes, unsigned count)
+{
+    static_cast<std::string*>(file)->append(reinterpret_cast<char const*>(bytes), count);
+    return CAIRO_STATUS_SUCCESS;
+}
+
+void fill(cairo_surface_t* canvas, Rgb color)
+{
+    Pen pen(cairo_create(canvas));
+    cairo_set_source_rgb(pen.get(), color[0] / 255.0, color[1] / 255.0, color[2] / 255.0);
+    cairo_paint(pen.get());
+}
+
+// cairo keeps a pixel in one number, its colours already weakened by its alpha.
+Pixels samples_of(cairo_surface_t* canvas, PixelSize size, int channels)
+{
+    Pixels pixels { .size = size, .channels = channels };
+    pixels.samples.reserve(static_cast<std::size_t>(size.width) * size.height * static_cast<std::size_t>(channels));
+    cairo_surface_flush(canvas);
+    auto const* data = cairo_image_surface_get_data(canvas);
+    auto stride = static_cast<std::size_t>(cairo_image_surface_get_stride(canvas));
+    for (std::size_t y = 0; y < size.height; ++y) {
+        auto const* row = reinterpret_cast<std::uint32_t const*>(data + y * stride);
+        for (std::size_t x = 0; x < size.width; ++x) {
+            auto alpha = row[x] >> 24;
+            for (int shift : { 16, 8, 0 }) {
+                auto part = row[x] >> shift & 0xFF;
+                pixels.samples.push_back(static_cast<std::uint8_t>(alpha == 0 ? 0 : (part * 255 + alpha / 2) / alpha));
+            }
+            if (channels == 4)
+                pixels.samples.push_back(static_cast<std::uint8_t>(alpha));
+        }
+    }
+    return pixels;
+}
+
+}
+
+Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces)
+{
+    auto drawing = std::make_shared<Drawing>();
+    if (is_pdf(*file)) {
+        auto pages = TRY(read_pdf_pages(*file));
+        if (pages.pages.empty())
+            return fail("The PDF has no pages.");
+        drawing->size = pages.pages.front().size;
+    } else {
+        drawing->svg = TRY(open_svg(*file));
+        auto [width, height] = own_size(drawing->svg.get());
+        constexpr double scale = points_per_inch / units_per_inch;
+        drawing->size = { width * scale, height * scale };
+        if (has_text(*file))
+            drawing->faces = faces ? std::move(faces) : usual_faces();
+    }
+    drawing->file = std::move(file);
+    return drawing;
+}
+
+Size size(Drawing const& drawing) { return drawing.size; }
+
+Result<std::string> to_pdf(Drawing const& drawing, Size size)
+{
+    if (!drawing.svg)
+        return *drawing.file;
+    if (!is_drawable(size) || !is_drawable(drawing.size))
+        return fail("The drawing has no width or no height.");
+
+    std::string file;
+    Canvas canvas(cairo_pdf_surface_create_for_stream(append_bytes, &file, size.width, size.height));
+    cairo_pdf_surface_restrict_to_version(canvas.get(), CAIRO_PDF_VERSION_1_4);
+    cairo_pdf_surface_set_metadata(canvas.get(), CAIRO_PDF_METADATA_CREATE_DATE, "2000-01-01T00:00:00Z"); // else the clock's
+    TRY(draw(drawing, canvas.get(), size));
+    cairo_surface_finish(canvas.get());
+    if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
+        return fail(cairo_status_to_string(status));
+    return file;
+}
+
+Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
+{
+    if (!drawing.svg)
+        return fail("Folvane cannot show PDF pictures on the screen yet.");
+    if (size.width == 0 || size.height == 0 || !is_drawable(drawing.size))
+        return fail("The drawing has no width or no height.");
+
+    Canvas canvas(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.width), static_cast<int>(size.height)));
+    if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
+        return fail(cairo_status_to_string(status));
+    if (page)
+        fill(canvas.get(), *page);
+    TRY(draw(drawing, canvas.get(), { static_cast<double>(size.width), static_cast<double>(size.height) }));
+    return samples_of(canvas.get(), size, page ? 3 : 4);
+}
+
+}

@@ -1,0 +1,91 @@
+#include "base/pdf_pages.hpp"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <qpdf/QPDF.hh>
+#include <qpdf/QPDFPageDocumentHelper.hh>
+#include <qpdf/QPDFPageObjectHelper.hh>
+
+namespace folvane {
+
+namespace {
+
+using Box = std::array<double, 4>;
+
+// A page without any box counts as A4, as it does to viewers.
+constexpr float a4_width = 595.2756F, a4_height = 841.8898F;
+
+double number_of(QPDFObjectHandle value) { return value.isReal() ? pdf_number(value.getRealValue()) : static_cast<double>(value.getIntValue()); }
+
+Box box_of(QPDFObjectHandle value, Box const& otherwise)
+{
+    if (!value.isRectangle())
+        return otherwise;
+    auto [x0, x1] = std::minmax({ number_of(value.getArrayItem(0)), number_of(value.getArrayItem(2)) });
+    auto [y0, y1] = std::minmax({ number_of(value.getArrayItem(1)), number_of(value.getArrayItem(3)) });
+    return { x0, y0, x1, y1 };
+}
+
+int rotation_of(QPDFObjectHandle value)
+{
+    auto degrees = value.isInteger() ? value.getIntValueAsInt() : 0;
+    return (degrees / 90 % 4 + 4) % 4 * 90;
+}
+
+PdfPage page_of(QPDFPageObjectHelper page)
+{
+    auto media_box = box_of(page.getAttribute("/MediaBox", false), { 0, 0, a4_width, a4_height });
+    auto crop_box = box_of(page.getAttribute("/CropBox", false), media_box);
+    auto x = std::max(crop_box[0], media_box[0]), y = std::max(crop_box[1], media_box[1]);
+    auto width = static_cast<float>(std::max(std::min(crop_box[2], media_box[2]) - x, 0.0));
+    auto height = static_cast<float>(std::max(std::min(crop_box[3], media_box[3]) - y, 0.0));
+
+    constexpr float nothing = 1.0F / 4096;
+    if (width <= nothing || height <= nothing)
+        width = a4_width, height = a4_height;
+    width = std::max(width, 1.0F), height = std::max(height, 1.0F);
+
+    Size upright { width, height }, turned { height, width };
+    switch (rotation_of(page.getAttribute("/Rotate", false))) {
+    case 90:
+        return { crop_box, turned, { .sx = 0, .kx = 1, .ky = -1, .sy = 0, .tx = -y, .ty = x + width } };
+    case 180:
+        return { crop_box, upright, { .sx = -1, .sy = -1, .tx = x + width, .ty = y + height } };
+    case 270:
+        return { crop_box, turned, { .sx = 0, .kx = -1, .ky = 1, .sy = 0, .tx = y + height, .ty = -x } };
+    default:
+        return { crop_box, upright, { .tx = -x, .ty = -y } };
+    }
+}
+
+}
+
+double pdf_number(std::string_view text)
+{
+    double number = 0;
+    if (text.starts_with('+'))
+        text.remove_prefix(1);
+    std::from_chars(text.data(), text.data() + text.size(), number);
+    return number;
+}
+
+Result<PdfPages> read_pdf_pages(std::string_view file)
+{
+    try {
+        QPDF pdf;
+        pdf.setSuppressWarnings(true);
+        pdf.processMemoryFile("picture", file.data(), file.size());
+
+        PdfPages result { .version = pdf.getPDFVersion(), .pages = {} };
+        if (auto version = pdf.getRoot().getKey("/Version"); version.isName())
+            result.version = version.getName().substr(1);
+        for (auto const& page : QPDFPageDocumentHelper(pdf).getAllPages())
+            result.pages.push_back(page_of(page));
+        return result;
+    } catch (std::exception const& failure) {
+        return fail(failure.what());
+    }
+}
+
+}

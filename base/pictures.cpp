@@ -1,0 +1,101 @@
+#include "base/pictures.hpp"
+
+#include "base/pictures/codecs.hpp"
+
+namespace folvane {
+
+namespace {
+
+struct Codec {
+    PictureFormat format;
+    bool (*fits)(std::string_view file);
+    Result<PictureInfo> (*info)(std::string_view file);
+    Result<Pixels> (*read)(std::string_view file);
+};
+
+constexpr Codec codecs[] = {
+    { PictureFormat::Png, [](std::string_view file) { return file.starts_with("\x89PNG\r\n\x1A\n"); }, png_info, read_png },
+    { PictureFormat::Jpeg, [](std::string_view file) { return file.starts_with("\xFF\xD8\xFF"); }, jpeg_info, read_jpeg },
+    { PictureFormat::Gif, [](std::string_view file) { return file.starts_with("GIF87a") || file.starts_with("GIF89a"); }, gif_info, read_gif },
+    { PictureFormat::WebP, [](std::string_view file) { return file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP"); }, webp_info, read_webp },
+};
+
+Result<Codec> codec_of(std::string_view file)
+{
+    for (auto const& codec : codecs)
+        if (codec.fits(file))
+            return codec;
+    return fail("This file is no picture that Folvane can read. It takes PNG, JPEG, GIF and WebP.");
+}
+
+unsigned number_at(std::string_view bytes, std::size_t at, std::size_t length, bool big_endian)
+{
+    unsigned number = 0;
+    for (std::size_t i = 0; i < length; ++i)
+        number = number << 8 | static_cast<unsigned char>(bytes[at + (big_endian ? i : length - 1 - i)]);
+    return number;
+}
+
+}
+
+std::optional<PictureFormat> picture_format(std::string_view file)
+{
+    auto codec = codec_of(file);
+    return codec ? std::optional(codec->format) : std::nullopt;
+}
+
+Result<PictureInfo> picture_info(std::string_view file)
+{
+    auto codec = TRY(codec_of(file));
+    auto info = TRY(codec.info(file));
+    info.format = codec.format;
+    if (info.size.width == 0 || info.size.height == 0)
+        return damaged_picture("it has no pixels");
+    return info;
+}
+
+Result<Pixels> read_pixels(std::string_view file)
+{
+    auto codec = TRY(codec_of(file));
+    return codec.read(file);
+}
+
+Result<Pixels> blank_pixels(PixelSize size, int channels, int bits)
+{
+    constexpr std::uint64_t most_bytes = 2'000'000'000; // a page of A4 with 1200 dots to the inch has 0.8 at 16 bits
+    auto samples = std::uint64_t { size.width } * size.height * static_cast<std::uint64_t>(channels);
+    if (samples == 0)
+        return damaged_picture("it has no pixels");
+    if (samples > most_bytes / static_cast<std::uint64_t>(bits / 8))
+        return fail("The picture is too large: " + std::to_string(size.width) + " × " + std::to_string(size.height) + " pixels.");
+    return Pixels { size, channels, bits, std::vector<std::uint8_t>(samples * static_cast<std::uint64_t>(bits / 8)) };
+}
+
+int exif_orientation(std::string_view exif)
+{
+    if (exif.starts_with(std::string_view("Exif\0\0", 6)))
+        exif.remove_prefix(6);
+    if (exif.size() < 8)
+        return 1;
+    auto big_endian = exif.starts_with("MM");
+    auto number = [&](std::size_t at, std::size_t length) { return number_at(exif, at, length, big_endian); };
+
+    constexpr std::size_t entry_size = 12, orientation = 0x0112;
+    std::size_t directory = number(4, 4);
+    if (directory + 2 > exif.size())
+        return 1;
+    auto entries = number(directory, 2);
+    for (auto at = directory + 2; entries > 0 && at + entry_size <= exif.size(); at += entry_size, --entries)
+        if (number(at, 2) == orientation) {
+            auto value = number(at + 8, 2);
+            return value >= 1 && value <= 8 ? static_cast<int>(value) : 1;
+        }
+    return 1;
+}
+
+std::unexpected<Error> damaged_picture(std::string reason)
+{
+    return fail({ .message = "The picture is damaged.", .causes = { std::move(reason) } });
+}
+
+}

@@ -1,0 +1,45 @@
+// Raster pictures: PNG, JPEG, GIF and WebP. The head of a file tells its size without decoding it.
+#pragma once
+
+#include "base/result.hpp"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane {
+
+struct PixelSize {
+    std::uint32_t width = 0, height = 0;
+    bool operator==(PixelSize const&) const = default;
+};
+
+enum class PictureFormat { Png,
+    Jpeg,
+    Gif,
+    WebP };
+
+struct PictureInfo {
+    PictureFormat format = {};
+    PixelSize size = {}; // as stored, before any turn
+    int orientation = 1; // 1 to 8, as EXIF counts
+    int channels = 3; // 1 grey, 2 grey with alpha, 3 RGB, 4 RGB with alpha, or CMYK in a JPEG
+    int bits = 8; // of each sample: 8 or 16
+    std::string colour_profile = {}; // ICC bytes; empty when there is none
+    std::optional<double> dots_per_inch = {};
+};
+
+struct Pixels {
+    PixelSize size = {};
+    int channels = 4; // 1 grey, 2 grey with alpha, 3 RGB, 4 RGB with alpha
+    int bits = 8; // 16: two bytes a sample, the higher one first
+    std::vector<std::uint8_t> samples = {}; // row by row, nothing between the rows
+};
+
+std::optional<PictureFormat> picture_format(std::string_view file); // by its first bytes
+Result<PictureInfo> picture_info(std::string_view file);
+Result<Pixels> read_pixels(std::string_view file); // of a GIF or WebP animation the first picture
+
+}

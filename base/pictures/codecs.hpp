@@ -1,0 +1,26 @@
+// One reader for each picture format. Each takes a whole file that begins like one of its format.
+#pragma once
+
+#include "base/pictures.hpp"
+
+namespace folvane {
+
+Result<PictureInfo> png_info(std::string_view file);
+Result<Pixels> read_png(std::string_view file);
+Result<PictureInfo> jpeg_info(std::string_view file);
+Result<Pixels> read_jpeg(std::string_view file);
+Result<PictureInfo> gif_info(std::string_view file);
+Result<Pixels> read_gif(std::string_view file);
+Result<PictureInfo> webp_info(std::string_view file);
+Result<Pixels> read_webp(std::string_view file);
+
+// Black, or see-through, and in need of being filled. Refuses what would take all memory: a file of a few bytes can
+// claim to hold billions of pixels.
+Result<Pixels> blank_pixels(PixelSize size, int channels, int bits);
+
+// How a camera held the picture, 1 when the EXIF data doesn't say.
+int exif_orientation(std::string_view exif);
+
+std::unexpected<Error> damaged_picture(std::string reason);
+
+}
