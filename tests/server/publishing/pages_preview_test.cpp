@@ -1,4 +1,4 @@
-#include "folvane/gui/server/pages_preview.hpp"
+#include "folvane/gui/server/publishing/pages_preview.hpp"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>

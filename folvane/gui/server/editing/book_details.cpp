@@ -1,4 +1,4 @@
-#include "folvane/gui/server/book_details.hpp"
+#include "folvane/gui/server/editing/book_details.hpp"
 
 #include "base/number.hpp"
 #include "base/text.hpp"

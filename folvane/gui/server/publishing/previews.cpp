@@ -1,6 +1,6 @@
 #include "folvane/gui/server/context.hpp"
-#include "folvane/gui/server/pages_preview.hpp"
 #include "folvane/gui/server/publishing.hpp"
+#include "folvane/gui/server/publishing/pages_preview.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

@@ -1,5 +1,5 @@
-#include "folvane/gui/server/chapter_heading.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/editing/chapter_heading.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,8 @@
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
-#include "folvane/gui/server/book_details.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/editing/book_details.hpp"
 #include "folvane/gui/server/requests.hpp"
 
 #include <algorithm>

@@ -1,8 +1,8 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/chapter.hpp"
-#include "folvane/gui/server/chapter_heading.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/editing/chapter_heading.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 
