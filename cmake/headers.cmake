@@ -16,5 +16,6 @@ foreach(header IN LISTS headers)
 endforeach()
 add_library(each_header_alone OBJECT ${header_sources})
 target_link_libraries(each_header_alone PRIVATE folvane_warnings folvane_app
-    PkgConfig::GTK PkgConfig::HARFBUZZ PkgConfig::FREETYPE PkgConfig::FONTCONFIG PkgConfig::RSVG PkgConfig::QPDF PkgConfig::GIT PkgConfig::LCMS TBB::tbb)
+    PkgConfig::GTK PkgConfig::HARFBUZZ PkgConfig::FREETYPE PkgConfig::FONTCONFIG PkgConfig::RSVG PkgConfig::QPDF PkgConfig::GIT PkgConfig::LCMS
+    PkgConfig::ZIP PkgConfig::EXPAT TBB::tbb)
 target_compile_options(each_header_alone PRIVATE -O0 -g0)

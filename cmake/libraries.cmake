@@ -22,6 +22,8 @@ folvane_find_library(LCMS lcms2)
 folvane_find_library(QPDF libqpdf)
 target_compile_definitions(PkgConfig::QPDF INTERFACE POINTERHOLDER_TRANSITION=4) # without qpdf's pointers of old
 folvane_find_library(GIT libgit2)
+folvane_find_library(ZIP libzip)
+folvane_find_library(EXPAT expat)
 folvane_find_library(GTK gtk4 webkitgtk-6.0)
 
 # libhyphen comes without a description of itself.
