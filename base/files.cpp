@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <deque>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -58,19 +59,56 @@ Result<void> write_all(Descriptor const& file, std::string_view contents)
     return {};
 }
 
-// A device or a pipe: a new file in its place would be none.
+std::unexpected<Error> not_a_file(Path const& path) { return fail(path.string() + " is not a file"); }
+
+// A device: a new file in its place would be none. A pipe that nobody reads is refused, not waited for.
 Result<void> write_in_place(Path const& path, std::string_view contents)
 {
-    Descriptor file(::open(path.c_str(), O_WRONLY | O_CLOEXEC));
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_NONBLOCK | O_CLOEXEC));
     if (!file)
         return system_fault();
     return write_all(file, contents);
 }
 
+constexpr int most_links = 40; // as the system counts
+
+// The way that the system would take, name by name. Unlike std::filesystem it follows a link that leads nowhere yet.
+Result<Path> real_path(Path const& path)
+{
+    std::error_code fault;
+    auto const whole = std::filesystem::absolute(path, fault);
+    if (fault)
+        return system_fault(fault);
+    std::deque<Path> names(whole.begin(), whole.end());
+    Path real;
+    for (int links = 0; !names.empty();) {
+        auto const name = std::move(names.front());
+        names.pop_front();
+        if (name.empty() || name == ".")
+            continue;
+        real = name == ".." ? real.parent_path() : real / name;
+        auto const target = std::filesystem::read_symlink(real, fault);
+        if (fault)
+            continue;
+        if (++links > most_links)
+            return system_fault({ ELOOP, std::system_category() });
+        real = real.parent_path();
+        names.insert(names.begin(), target.begin(), target.end());
+    }
+    return real;
+}
+
+// A name is on the disk only when its folder is. Some file systems can't be asked for that; the file stands all the same.
+void sync_folder_of(Path const& path)
+{
+    Descriptor const folder(::open((path.has_parent_path() ? path.parent_path() : ".").c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    if (folder)
+        ::fsync(folder.number());
+}
+
 // Where a write through links ends, also when nothing is there yet.
 Result<Path> link_target(Path path)
 {
-    constexpr int most_links = 40; // as the system counts
     for (int links = 0; links < most_links; ++links) {
         std::error_code fault;
         auto next = std::filesystem::read_symlink(path, fault);
@@ -113,7 +151,7 @@ bool exists(Path const& path) { return metadata(path).has_value(); }
 bool is_file(Path const& path)
 {
     auto found = metadata(path);
-    return found && !S_ISDIR(found->st_mode);
+    return found && S_ISREG(found->st_mode);
 }
 
 bool is_dir(Path const& path)
@@ -122,15 +160,39 @@ bool is_dir(Path const& path)
     return found && S_ISDIR(found->st_mode);
 }
 
+bool is_link(Path const& path)
+{
+    struct stat found;
+    return ::lstat(path.c_str(), &found) == 0 && S_ISLNK(found.st_mode);
+}
+
+Result<Path> inside(Path const& folder, Path const& path)
+{
+    auto const real_folder = TRY(real_path(folder));
+    auto real = TRY(real_path(real_folder / path));
+    // The system would stop reading at a NUL, and go somewhere else than was looked at here.
+    if (path.native().contains('\0') || std::ranges::mismatch(real_folder, real).in1 != real_folder.end())
+        return fail(path.string() + " leads out of the book's folder");
+    return real;
+}
+
+Result<void> write_inside(Path const& folder, Path const& path, std::string_view contents)
+{
+    auto const file = TRY(inside(folder, path));
+    TRY(in_context("creating " + file.parent_path().string(), create_dir_all(file.parent_path())));
+    return in_context("writing " + (folder / path).string(), write(file, contents));
+}
+
 Result<std::string> read(Path const& path)
 {
-    Descriptor file(::open(path.c_str(), O_RDONLY | O_CLOEXEC));
-    if (!file)
-        return system_fault();
+    Descriptor file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
     struct stat found;
+    if (!file || ::fstat(file.number(), &found) != 0)
+        return system_fault();
+    if (!S_ISREG(found.st_mode) && !S_ISDIR(found.st_mode)) // about a folder the system has words of its own
+        return not_a_file(path);
     std::string contents;
-    // The size is only a hint: it is 0 for a pipe, and the file may grow while it is read.
-    auto expected_size = ::fstat(file.number(), &found) == 0 ? static_cast<std::size_t>(found.st_size) : 0;
+    auto const expected_size = static_cast<std::size_t>(found.st_size); // only a hint: the file may grow while it is read
     for (std::size_t length = 0;;) {
         contents.resize(std::max(length + 4096, expected_size + 1));
         auto taken = ::read(file.number(), contents.data() + length, contents.size() - length);
@@ -166,24 +228,31 @@ Result<void> write(Path const& path, std::string_view contents)
     auto target = TRY(link_target(path));
     auto new_file = name_beside(target);
     auto written = fill_new_file(new_file, contents, old_file);
-    if (written)
-        written = files::rename(new_file, target);
+    if (written && ::rename(new_file.c_str(), target.c_str()) != 0)
+        written = system_fault();
     if (!written)
         ::unlink(new_file.c_str());
+    else if (old_file)
+        sync_folder_of(target);
     return written;
 }
 
-Result<void> create(Path const& path, std::string_view contents)
+Result<void> create(Path const& path, std::string_view contents, Path const& model)
 {
-    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
+    auto const like = metadata(model);
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, like ? 0600 : 0666));
     if (!file)
         return system_fault();
     auto written = write_all(file, contents);
+    if (written && like && ::fchmod(file.number(), like->st_mode & 0777) != 0)
+        written = system_fault();
     // Its words may be about to leave the file that they were in.
     if (written && (::fsync(file.number()) != 0 || !file.close()))
         written = system_fault();
     if (!written)
         ::unlink(path.c_str());
+    else
+        sync_folder_of(path);
     return written;
 }
 
@@ -207,6 +276,9 @@ Result<void> rename(Path const& from, Path const& to)
 {
     if (::rename(from.c_str(), to.c_str()) != 0)
         return system_fault();
+    sync_folder_of(to);
+    if (from.parent_path() != to.parent_path())
+        sync_folder_of(from);
     return {};
 }
 

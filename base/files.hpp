@@ -16,9 +16,20 @@ namespace folvane::files {
 using Path = std::filesystem::path;
 
 bool exists(Path const& path);
-bool is_file(Path const& path); // anything that is no folder
+bool is_file(Path const& path); // a plain one: no folder, pipe or device
 bool is_dir(Path const& path);
+bool is_link(Path const& path); // also one that leads nowhere
 
+// The one door to a book's folder. A book may come from anybody, and any name in it may be a link: so all that writes,
+// moves or makes a folder in a book goes through here, and so do the files that the program finds there by itself.
+// Follows every link of the path, which may be relative to the folder and whose last names need not exist yet, and gives
+// the real path, or refuses with "{path} leads out of the book's folder".
+Result<Path> inside(Path const& folder, Path const& path);
+
+// Through that door: makes the folders on the way, and writes. Its refusal says which step failed with which path.
+Result<void> write_inside(Path const& folder, Path const& path, std::string_view contents);
+
+// Only plain files are read: a pipe might never answer, a device never end.
 Result<std::string> read(Path const& path);
 Result<std::string> read_to_string(Path const& path); // refuses what is not UTF-8
 
@@ -27,7 +38,8 @@ Result<std::string> read_to_string(Path const& path); // refuses what is not UTF
 Result<void> write(Path const& path, std::string_view contents);
 
 // Writes a file that isn't there yet, and never replaces one: then the code is std::errc::file_exists.
-Result<void> create(Path const& path, std::string_view contents);
+// It gets the permissions of the model, if one is named.
+Result<void> create(Path const& path, std::string_view contents, Path const& model = {});
 
 Result<void> create_dir_all(Path const& path);
 Result<void> remove_file(Path const& path);

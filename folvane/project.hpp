@@ -26,9 +26,11 @@ using Path = std::filesystem::path;
 struct Project {
     Path root; // the book folder, without links
     TomlTable config; // the whole book file
+    Path book_file = {}; // in the root; it may be a link
 };
 
 Result<Project> open(Path const& path); // a book folder or a book file
+Result<Project> open(Path const& folder, Path const& book_file); // by that file of the folder, as long as it is there
 std::optional<Path> find_book_file(Path const& folder); // a .folvane file, else book.toml
 
 // ---- The whole book ----

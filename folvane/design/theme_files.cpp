@@ -51,6 +51,8 @@ Result<EditableTheme> editable_theme_file(std::filesystem::path const& book_fold
     auto file_name = std::string(name) + ".toml";
     auto file = book_folder / "themes" / file_name;
     auto in_book = stays_in_folder(file_name);
+    if (in_book)
+        TRY(files::inside(book_folder, std::filesystem::path("themes") / file_name));
     if (in_book && files::exists(file))
         return EditableTheme { .file = file, .copied = false };
 

@@ -8,15 +8,22 @@ namespace folvane::project {
 Result<Project> open(Path const& path)
 {
     auto place = TRY(in_context("no such path: " + path.string(), files::canonicalize(path)));
-    auto book_file = files::is_dir(place) ? find_book_file(place) : place;
+    return files::is_dir(place) ? open(place, {}) : open(place.parent_path(), place);
+}
+
+Result<Project> open(Path const& folder, Path const& wanted_file)
+{
+    auto root = TRY(in_context("no such path: " + folder.string(), files::canonicalize(folder)));
+    auto const is_there = !wanted_file.empty() && files::exists(root / wanted_file.filename());
+    auto book_file = is_there ? root / wanted_file.filename() : find_book_file(root);
     if (!book_file)
-        return fail(place.string() + " is not a Folvane book: it holds no .folvane file and no book.toml");
+        return fail(root.string() + " is not a Folvane book: it holds no .folvane file and no book.toml");
     if (!files::exists(*book_file))
         return fail("no book found at " + book_file->string());
 
     auto text = TRY(in_context("reading " + book_file->string(), files::read_to_string(*book_file)));
     auto config = TRY(in_context(book_file->string() + " is not valid TOML", parse_toml(text)));
-    return Project { .root = book_file->parent_path(), .config = std::move(config) };
+    return Project { .root = std::move(root), .config = std::move(config), .book_file = *std::move(book_file) };
 }
 
 std::optional<Path> find_book_file(Path const& folder)

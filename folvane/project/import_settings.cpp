@@ -1,5 +1,6 @@
 #include "folvane/project.hpp"
 
+#include "base/files.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <algorithm>
@@ -31,7 +32,8 @@ Result<void> write_import_settings(Path const& book_folder, ImportSettings const
     TomlEdits edits; // the book file records only what is off
     for (auto const& [key, guess] : import::docx::guess_keys)
         edits[std::string(key)] = settings.*guess ? std::nullopt : std::optional(TomlValue { false });
-    return edit_toml_file(find_book_file(book_folder).value_or(book_folder / "book.toml"), "import", edits);
+    auto const book_file = TRY(files::inside(book_folder, find_book_file(book_folder).value_or("book.toml").filename()));
+    return edit_toml_file(book_file, "import", edits);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>
+#include <deque>
 #include <set>
 
 namespace folvane::project {
@@ -88,19 +89,20 @@ private:
 
     void look_below(Path const& folder, std::span<std::string const> parts)
     {
-        // A folder that is on the way already was reached through a link, and would never end.
-        auto real_folder = files::canonicalize(folder).value_or(folder);
-        if (std::ranges::find(way_, real_folder) != way_.end())
-            return;
-        way_.push_back(std::move(real_folder));
-        look(folder, parts.subspan(1));
-        for (auto const& entry : entries(folder))
-            if (files::is_dir(entry))
-                look(entry, parts);
-        way_.pop_back();
+        // Links may lead to one folder by more ways than could ever be walked. Its own name counts before theirs.
+        std::deque<Path> waiting { folder };
+        for (; !waiting.empty(); waiting.pop_front()) {
+            auto const here = waiting.front();
+            if (!entered_.emplace(files::canonicalize(here).value_or(here), parts.size()).second)
+                continue;
+            look(here, parts.subspan(1));
+            for (auto const& entry : entries(here))
+                if (files::is_dir(entry))
+                    waiting.insert(files::is_link(entry) ? waiting.end() : waiting.begin() + 1, entry);
+        }
     }
 
-    std::vector<Path> way_;
+    std::set<std::pair<Path, std::size_t>> entered_; // real folders, each with how much of the pattern was left
 };
 
 Result<std::vector<Path>> files_of_pattern(Path const& root, std::string const& pattern)
@@ -117,10 +119,9 @@ Result<std::vector<Path>> files_of_pattern(Path const& root, std::string const& 
 
 Result<void> check_inside(Path const& root, std::vector<Path> const& listed)
 {
-    auto real_root = files::canonicalize(root).value_or(root);
     for (auto const& file : listed) {
         auto real_file = TRY(in_context("looking for " + file.string(), files::canonicalize(file)));
-        if (std::ranges::mismatch(real_root, real_file).in1 != real_root.end())
+        if (!files::inside(root, real_file))
             return fail(file.string() + " is outside this book, so it is not one of its chapters. Copy the file into " + root.string() + ", or gather the two books as a set.");
     }
     return {};

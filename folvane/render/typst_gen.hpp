@@ -98,7 +98,8 @@ TextsById reference_sections(std::vector<ir::Section> const& sections);
 bool link_allowed(std::string_view target); // scripts, files and unknown schemes are refused
 
 // A file prepared for one output lies beside the original: "map.pdf.png" for print, "map.epub.png" for the ebook.
-std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant);
+// Nobody named it, so it counts only when no link leads it out of the book, or away from an original that lies outside.
+std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant, std::filesystem::path const& book_folder = {});
 
 // Ornaments that are drawn, so they need no font and look the same on paper and on a screen.
 enum class DrawnOrnament {

@@ -113,6 +113,50 @@ TEST_F(Files, AWriteKeepsLinksAndPermissions)
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
 }
 
+TEST_F(Files, OnlyPlainFilesAreRead)
+{
+    ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
+    EXPECT_EQ(files::read(folder / "pipe").error().message, (folder / "pipe").string() + " is not a file");
+    EXPECT_EQ(files::read("/dev/zero").error().message, "/dev/zero is not a file");
+    EXPECT_FALSE(files::write(folder / "pipe", "nobody listens"));
+}
+
+TEST_F(Files, NoWayLeadsOutOfABook)
+{
+    auto const book = std::filesystem::canonical(folder) / "book";
+    ASSERT_TRUE(files::create_dir_all(book / "art/maps") && files::create_dir_all(folder / "book-2"));
+    for (auto [link, target] : { std::pair { "out", "../book-2" }, { "ahead", "../not-yet" }, { "maps", "art/maps" }, { "later", "art/new" }, { "root", "/" }, { "round", "round" } })
+        std::filesystem::create_symlink(target, book / link);
+
+    struct {
+        files::Path path;
+        std::string_view real; // below the book; none when it is refused
+    } const cases[] = {
+        { "new/deep/a.md", "new/deep/a.md" },
+        { book / "./art/", "art" },
+        { "maps/../a.png", "art/a.png" },
+        { "later/a.png", "art/new/a.png" },
+        { "out/../book/a.md", "a.md" },
+        { "../book-2/a.md", "" },
+        { "out/a.md", "" },
+        { "ahead", "" },
+        { "new/../out/a.md", "" },
+        { "root/etc", "" },
+        { "/etc", "" },
+        { std::string("out\0/../a", 9), "" },
+    };
+    for (auto const& [path, real] : cases) {
+        auto const found = files::inside(book, path);
+        EXPECT_EQ(found ? found->string() : found.error().message, real.empty() ? path.string() + " leads out of the book's folder" : (book / real).string());
+    }
+    EXPECT_EQ(code_of(files::inside(book, "round/a")), std::errc::too_many_symbolic_link_levels);
+
+    EXPECT_FALSE(files::write_inside(book, "out/new/a.md", "words"));
+    EXPECT_FALSE(files::exists(folder / "book-2/new"));
+    EXPECT_TRUE(files::write_inside(book, "later/deep/a.md", "words"));
+    EXPECT_EQ(files::read(book / "art/new/deep/a.md"), "words");
+}
+
 TEST_F(Files, TellsWhatIsThere)
 {
     ASSERT_TRUE(files::create_dir_all(folder / "b/c"));
@@ -122,7 +166,7 @@ TEST_F(Files, TellsWhatIsThere)
     std::filesystem::create_symlink("nowhere", folder / "broken");
     EXPECT_EQ(names(), ".hidden Z a b broken é ");
     EXPECT_TRUE(files::is_dir(folder / "b") && files::exists(folder / "b") && !files::is_file(folder / "b"));
-    EXPECT_TRUE(files::is_file(folder / "a") && files::is_file("/dev/null") && !files::is_dir(folder / "a"));
+    EXPECT_TRUE(files::is_file(folder / "a") && !files::is_file("/dev/null") && !files::is_dir(folder / "a"));
     EXPECT_FALSE(files::exists(folder / "broken") || files::is_file(folder / "broken"));
     EXPECT_EQ(files::canonicalize(folder / "b/../b/./c"), std::filesystem::canonical(folder) / "b/c");
 

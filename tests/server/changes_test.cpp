@@ -36,13 +36,13 @@ TEST(Changes, ConcernTheFilesOfTheBookAlone)
 {
     SmallBook const book;
     auto const folder = book.folder.path;
-    auto const before = take_snapshot(folder).value();
+    auto const before = take_snapshot(folder / "book.toml").value();
     files::rename(folder / "manuscript/01-storm.md", folder / "manuscript/01-gale.md").value();
     files::remove_file(folder / "manuscript/02-morning.md").value();
     for (auto const* name : { "notes.txt", "themes/notes.txt", "themes/old/mine.toml" })
         book.write(name, "not the book's");
     book.write("themes/noir.toml", "");
-    EXPECT_THAT(changed_names(before, take_snapshot(folder).value()), ElementsAre("01-gale.md", "01-storm.md", "02-morning.md", "noir.toml"));
+    EXPECT_THAT(changed_names(before, take_snapshot(folder / "book.toml").value()), ElementsAre("01-gale.md", "01-storm.md", "02-morning.md", "noir.toml"));
 }
 
 TEST(Changes, ReachTheWaitingPage)

@@ -65,11 +65,11 @@ void ChangeLog::close()
     news_.notify_all();
 }
 
-Result<Snapshot> take_snapshot(std::filesystem::path const& book_folder)
+Result<Snapshot> take_snapshot(std::filesystem::path const& book_file)
 {
-    auto const project = TRY(project::open(book_folder));
+    auto const project = TRY(project::open(book_file.parent_path(), book_file));
     auto watched = TRY(project::manuscript_files(project));
-    watched.push_back(project::find_book_file(project.root).value_or(project.root / "book.toml"));
+    watched.push_back(project.book_file);
     for (auto const& file : files::read_dir(project.root / "themes").value_or(std::vector<std::filesystem::path> {})) {
         if (file.extension() == ".toml")
             watched.push_back(file);
@@ -100,14 +100,14 @@ std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& a
 }
 
 // A look that fails keeps what was seen before it, so nothing is missed while a broken book file is being mended.
-void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_folder, std::shared_ptr<ChangeLog> const& log)
+void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log)
 {
     std::optional<Snapshot> before;
     std::mutex pause_mutex;
     std::condition_variable_any pause;
     while (!stop.stop_requested()) {
         try {
-            if (auto now = take_snapshot(book_folder)) {
+            if (auto now = take_snapshot(book_file)) {
                 if (before)
                     log->record(changed_names(*before, *now));
                 before = *std::move(now);

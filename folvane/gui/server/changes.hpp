@@ -47,10 +47,10 @@ private:
 };
 
 using Snapshot = std::map<std::filesystem::path, std::uint64_t>; // the stamp of each watched file
-Result<Snapshot> take_snapshot(std::filesystem::path const& book_folder);
+Result<Snapshot> take_snapshot(std::filesystem::path const& book_file);
 std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& after); // sorted, each once
 
-void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_folder, std::shared_ptr<ChangeLog> const& log);
+void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log);
 
 constexpr std::chrono::seconds longest_wait { 20 };
 Result<Json> get_changes(BookContext& context, std::uint64_t since, std::uint64_t wait_seconds);

@@ -12,12 +12,10 @@ namespace folvane::gui::server {
 
 namespace {
 
-std::filesystem::path book_file_or_default(std::filesystem::path const& root) { return project::find_book_file(root).value_or(root / "book.toml"); }
-
 Result<std::vector<BookInput>> inputs_of(project::Project const& project)
 {
     auto files = TRY(project::manuscript_files(project));
-    files.push_back(book_file_or_default(project.root));
+    files.push_back(project.book_file);
     files.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
     std::vector<BookInput> inputs;
     for (auto const& file : files)
@@ -33,11 +31,12 @@ Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path con
     auto const project = TRY(project::open(book_folder));
     auto context = std::make_shared<BookContext>();
     context->folder = project.root;
+    context->book_file = project.book_file;
     context->window_token = random_nonce();
-    context->watcher = std::jthread([folder = context->folder, log = context->change_log](std::stop_token stop) { watch_book_folder(stop, folder, log); });
-    std::thread([folder = context->folder, kept = context->kept, pending = context->pending] {
+    context->watcher = std::jthread([file = project.book_file, log = context->change_log](std::stop_token stop) { watch_book_folder(stop, file, log); });
+    std::thread([project, kept = context->kept, pending = context->pending] {
         try {
-            typeset_on_open(folder, kept, pending);
+            typeset_on_open(project, kept, pending);
         } catch (...) {
             log_fault("loading a book");
         }
@@ -53,6 +52,8 @@ void close_book_context(BookContext& context)
 
 std::filesystem::path const& folder_of(BookContext const& context) { return context.folder; }
 std::string const& window_token(BookContext const& context) { return context.window_token; }
+
+Result<project::Project> open_project(BookContext const& context) { return project::open(context.folder, context.book_file); }
 
 Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project)
 {
@@ -75,9 +76,10 @@ void forget_loaded(BookContext& context)
 
 Result<std::filesystem::path> book_toml_path(BookContext const& context)
 {
-    auto file = project::find_book_file(context.folder);
+    auto file = files::exists(context.book_file) ? context.book_file : project::find_book_file(context.folder);
     if (!file)
         return fail(context.folder.string() + " is not a Folvane book — nothing in it says what the book is");
+    TRY(files::inside(context.folder, file->filename()));
     return *file;
 }
 

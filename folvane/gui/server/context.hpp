@@ -35,6 +35,7 @@ struct LoadedBook {
 
 struct BookContext {
     std::filesystem::path folder; // canonical, also when the book was opened by its file
+    std::filesystem::path book_file; // the one that it was opened with: a folder may hold several
     std::string window_token; // never shown, logged or written anywhere but into the window's page
 
     std::shared_ptr<ChangeLog> change_log = std::make_shared<ChangeLog>();
@@ -49,6 +50,8 @@ struct BookContext {
 
     std::jthread watcher; // last, so that it ends before what it uses
 };
+
+Result<project::Project> open_project(BookContext const& context); // as it is at this moment
 
 // The book of the window, read again when one of its files changed. Its design is not kept: that is read each time.
 Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project);

@@ -67,7 +67,7 @@ Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& bl
 std::string file_revision(Path const& file); // names its exact bytes; "gone" when it can't be read
 
 // Manuscript files as the page names them.
-Result<Path> manuscript_path(Path const& book_folder, std::string_view path);
+Result<Path> manuscript_path(BookContext const& context, std::string_view path);
 bool is_text_manuscript(Path const& path);
 std::string dotted_extension(Path const& path); // ".docx", in lower case
 

@@ -71,7 +71,7 @@ std::string below(std::filesystem::path const& folder, std::filesystem::path con
 
 Result<std::vector<std::string>> manuscript_names(BookContext const& context)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const files = TRY(project::manuscript_files(project));
     std::vector<std::string> names;
     for (auto const& file : files)
@@ -83,7 +83,7 @@ Result<std::vector<std::string>> manuscript_names_with(BookContext const& contex
 {
     auto names = TRY(manuscript_names(context));
     if (std::ranges::find(names, new_file) == names.end()) {
-        auto const project = TRY(project::open(context.folder));
+        auto const project = TRY(open_project(context));
         return fail("The new chapter would not be in the book: its chapters are only those that match " + project::manuscript_patterns(project)
             + ". Add a pattern such as \"manuscript/*.md\" to them first. They stand in the book file, under [build].");
     }
@@ -98,7 +98,7 @@ BookPart part_of(std::string_view section_kind)
 
 Result<BookParts> parts_of_files(BookContext& context)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const book = TRY(current_book(context, project));
     BookParts parts;
     for (auto const& section : book->sections) {

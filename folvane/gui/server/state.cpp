@@ -79,7 +79,7 @@ Result<Json> meta_view(ir::Metadata const& meta, project::Project const& project
 
 Result<Json> get_state(BookContext& context)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const book = TRY(current_book(context, project));
 
     auto files = Json::array();

@@ -114,19 +114,16 @@ void spawn_render_job(RenderJob job)
 }
 
 // A book that can't be loaded says so at the first request.
-void typeset_on_open(std::filesystem::path const& folder, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
+void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
 {
     auto const turn = pending->next_turn();
-    auto const project = project::open(folder);
-    if (!project)
-        return;
-    auto book = project::load_book(*project);
-    auto theme = project::load_theme(*project);
+    auto book = project::load_book(project);
+    auto theme = project::load_theme(project);
     if (!book || !theme)
         return;
-    auto const theme_name = project::theme_name(*project);
+    auto const theme_name = project::theme_name(project);
     auto const fingerprint = project::fingerprint(*book, theme_name, *theme);
-    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project->root, theme_name, *std::move(theme), fingerprint, turn, std::move(pending), std::move(kept) });
+    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project.root, theme_name, *std::move(theme), fingerprint, turn, std::move(pending), std::move(kept) });
 }
 
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "folvane/ir.hpp"
+#include "folvane/project.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/theme.hpp"
 
@@ -99,6 +100,6 @@ struct RenderJob {
 void spawn_render_job(RenderJob job);
 
 // Begins the first typeset of a window that opens, so the first preview is there soon.
-void typeset_on_open(std::filesystem::path const& folder, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending);
+void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending);
 
 }

@@ -39,6 +39,7 @@ void list_below(Path const& folder, std::set<Path>& entered, std::vector<Path>& 
 std::vector<Path> sorted_font_files(Path const& book_folder)
 {
     auto found = list_font_files(book_folder / "fonts");
+    std::erase_if(found, [&](Path const& file) { return !files::inside(book_folder, file.lexically_relative(book_folder)); });
     std::ranges::sort(found);
     return found;
 }

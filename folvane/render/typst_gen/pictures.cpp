@@ -9,7 +9,7 @@
 
 namespace folvane::render::typst_gen {
 
-std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant)
+std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant, std::filesystem::path const& book_folder)
 {
     if (!picture.has_extension())
         return picture;
@@ -18,7 +18,9 @@ std::filesystem::path picture_variant(std::filesystem::path const& picture, std:
     prepared += variant;
     prepared += picture.extension();
     auto const path = picture.parent_path() / prepared;
-    return files::exists(path) ? path : picture;
+    if (!files::is_file(path))
+        return picture;
+    return files::inside(picture.parent_path(), prepared) || (!book_folder.empty() && files::inside(book_folder, path)) ? path : picture;
 }
 
 std::optional<std::string> picture_path(TypstContext const& context, std::string_view source)
@@ -29,7 +31,7 @@ std::optional<std::string> picture_path(TypstContext const& context, std::string
     auto const root = files::canonicalize(context.root_folder);
     if (!picture || !root || files::is_dir(*picture))
         return {};
-    auto const path = picture_variant(*picture, "pdf").lexically_relative(*root);
+    auto const path = picture_variant(*picture, "pdf", context.book_folder).lexically_relative(*root);
     if (path.empty() || *path.begin() == "..")
         return {};
     return "/" + path.generic_string();

@@ -14,7 +14,7 @@ namespace {
 
 Result<Path> text_manuscript_path(BookContext const& context, std::string_view path)
 {
-    auto const file = TRY(manuscript_path(context.folder, path));
+    auto const file = TRY(manuscript_path(context, path));
     if (!is_text_manuscript(file))
         return fail("only text manuscripts can be edited here");
     return file;
@@ -59,11 +59,10 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
 Result<Json> save_missing(BookContext& context, std::string_view path, Json const& sent, Error refusal)
 {
     auto const file = (context.folder / path).lexically_normal();
-    auto const lies_inside = file.string().starts_with(context.folder.string() + "/");
-    if (path.empty() || !lies_inside || !files::is_dir(file.parent_path()) || files::exists(file) || !is_text_manuscript(file))
+    if (path.empty() || !files::inside(context.folder, file) || !files::is_dir(file.parent_path()) || files::exists(file) || !is_text_manuscript(file))
         return fail(std::move(refusal));
     TRY(in_context("writing " + file.string(), files::write(file, "")));
-    auto const found = manuscript_path(context.folder, path);
+    auto const found = manuscript_path(context, path);
     auto answer = found ? save_into(context, file, path, sent, file_revision(file)) : Result<Json>(fail(found.error()));
     if (!answer)
         (void)files::remove_file(file);
@@ -80,7 +79,7 @@ std::string file_revision(Path const& file)
 
 Result<Json> get_blocks(BookContext& context, std::string_view path)
 {
-    auto const file = TRY(manuscript_path(context.folder, path));
+    auto const file = TRY(manuscript_path(context, path));
     if (!is_text_manuscript(file))
         return Json { { "blocks", Json::array() }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
     auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));

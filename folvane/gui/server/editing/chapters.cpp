@@ -28,8 +28,8 @@ struct Chapter {
 
 Result<Chapter> find_chapter(BookContext const& context, std::string_view path)
 {
-    auto const file = TRY(manuscript_path(context.folder, path));
-    auto const project = TRY(project::open(context.folder));
+    auto const file = TRY(manuscript_path(context, path));
+    auto const project = TRY(open_project(context));
     auto files = TRY(project::manuscript_files(project));
     auto const found = std::ranges::find(files, file, [](Path const& listed) { return files::canonicalize(listed).value_or(listed); });
     if (found == files.end())
@@ -101,7 +101,7 @@ std::string switch_of(std::string_view kind)
 
 Result<Json> turn_on_page(BookContext& context, std::string const& kind)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const key = switch_of(kind);
     if (auto const found = project.config.find("frontmatter"); found != project.config.end()) {
         auto const* table = std::get_if<TomlTable>(&found->second.kind);
@@ -130,7 +130,7 @@ Result<std::string> take_out(BookContext const& context, FileChanges& changes, P
     auto tries = 0;
     for (int number = 1; tries < 2; ++number) {
         auto const place = context.folder / "removed" / (number == 1 ? name : name + "-" + std::to_string(number));
-        if (files::exists(place))
+        if (files::exists(place) || files::is_link(place))
             continue;
         TRY(changes.move(now, place));
         now = place;
@@ -138,7 +138,7 @@ Result<std::string> take_out(BookContext const& context, FileChanges& changes, P
             return below(context.folder, now);
         ++tries; // "**/*.md" finds it there too, but not with a number at its end
     }
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     return fail(name + " would still be in the book: its chapters are all files that match " + project::manuscript_patterns(project)
         + ", and the folder “removed” holds such files. Change that in the book file, under [build].");
 }
@@ -148,7 +148,7 @@ Result<std::string> take_out(BookContext const& context, FileChanges& changes, P
 Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const project = TRY(project::open(context.folder));
+        auto const project = TRY(open_project(context));
         auto const files = TRY(project::manuscript_files(project));
         auto const is_front_matter = part_of(kind) == BookPart::FrontMatter;
         auto const parts = is_front_matter ? TRY(parts_of_files(context)) : BookParts {};
@@ -228,7 +228,7 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         auto const number = std::string(leading_digits(name));
         auto const folder = file.parent_path();
         auto const new_file = folder / project::chapter_file_name(folder, number.empty() ? "" : number + "-", title, "chapter");
-        TRY(changes.create(new_file, without_empty_ends(tail_text)));
+        TRY(changes.create(new_file, without_empty_ends(tail_text), file));
         TRY(changes.rewrite(file, without_empty_ends(head_text)));
 
         auto const created = below(context.folder, new_file);

@@ -103,7 +103,7 @@ Result<TomlEdits> field_edit(PageField const& field, std::string const& value)
 Result<Json> get_page(BookContext& context, std::string_view kind)
 {
     auto const& page = *TRY(find_page(kind));
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const* book = toml_member<TomlTable>(project.config, "book");
     auto const* frontmatter = toml_member<TomlTable>(project.config, "frontmatter");
 
@@ -131,7 +131,7 @@ Result<Json> set_page(BookContext& context, Json const& body)
     auto const is_flag = [&](std::string_view key) { return value_field(body, key).is_boolean(); };
     if (is_flag("on") || is_flag("in_print") || is_flag("in_ebook")) {
         std::lock_guard const lock(context.editing); // two switches, pressed one right after the other, both count
-        auto const project = TRY(project::open(context.folder));
+        auto const project = TRY(open_project(context));
         auto const edit = TRY(placement_edit(page, toml_member<TomlTable>(project.config, "frontmatter"), body));
         auto const keys = TRY(edit_book_toml(context, "frontmatter", edit));
         return Json { { "updated", keys } };

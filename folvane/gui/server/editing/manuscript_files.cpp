@@ -11,9 +11,9 @@
 namespace folvane::gui::server {
 
 // Only what the book lists: no path from the page reaches any other file.
-Result<Path> manuscript_path(Path const& book_folder, std::string_view path)
+Result<Path> manuscript_path(BookContext const& context, std::string_view path)
 {
-    auto const project = TRY(project::open(book_folder));
+    auto const project = TRY(open_project(context));
     auto const canonical = [](Path const& file) { return files::canonicalize(file).value_or(file); };
     auto const wanted = canonical(project.root / path);
     auto const files = TRY(project::manuscript_files(project));
@@ -32,7 +32,7 @@ std::string dotted_extension(Path const& path) { return ascii_lower_case(path.ex
 
 Result<Json> get_file(BookContext& context, std::string_view path)
 {
-    auto const file = TRY(manuscript_path(context.folder, path));
+    auto const file = TRY(manuscript_path(context, path));
     if (!is_text_manuscript(file))
         return Json { { "content", "" }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
     auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
@@ -48,15 +48,15 @@ Result<Json> get_project_files(BookContext& context, std::string_view accepts)
     }
     auto const is_accepted = [&](Path const& file) { return extensions.empty() || std::ranges::find(extensions, dotted_extension(file)) != extensions.end(); };
 
-    auto const root = TRY(project::open(context.folder)).root;
+    auto const root = TRY(open_project(context)).root;
     std::vector<std::string> found;
     std::vector<Path> folders { root };
     std::set<Path> entered; // links may lead in a circle, or out of the book
     while (!folders.empty()) {
         auto const folder = std::move(folders.back());
         folders.pop_back();
-        auto const real = files::canonicalize(folder);
-        if (!real || !real->string().starts_with(root.string()) || !entered.insert(*real).second)
+        auto const real = files::inside(root, folder);
+        if (!real || !entered.insert(*real).second)
             continue;
         for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {})) {
             auto const name = entry.filename().string();

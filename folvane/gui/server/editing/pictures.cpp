@@ -32,8 +32,6 @@ std::optional<std::string_view> content_type(Path const& file) // none when it i
     return found == std::end(content_types) ? std::nullopt : std::optional(found->second);
 }
 
-bool lies_inside(Path const& folder, Path const& file) { return std::ranges::mismatch(folder, file).in1 == folder.end(); }
-
 std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
 
 // Every system can have a file of this name.
@@ -72,7 +70,7 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
     auto const file = files::canonicalize(root / path);
     if (!file)
         return fail("there is no " + std::string(path) + " in this book");
-    if (!lies_inside(root, *file))
+    if (!files::inside(root, *file))
         return fail(std::string(path) + " is not in this book");
     auto const type = content_type(*file);
     if (!type) {
@@ -85,7 +83,7 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
 
 Result<Json> list_media(BookContext& context)
 {
-    auto const root = TRY(project::open(context.folder)).root;
+    auto const root = TRY(open_project(context)).root;
     std::vector<Path> folders { root };
     for (auto const* name : picture_folders)
         folders.push_back(root / name);
@@ -116,9 +114,10 @@ Result<Json> add_media(BookContext& context, Json const& body)
     if (!bytes)
         return fail(Error { "reading the picture", { "it did not arrive whole" } });
 
-    auto const root = TRY(project::open(context.folder)).root;
+    auto const root = TRY(open_project(context)).root;
     auto const is_there = std::ranges::find_if(picture_folders, [&](auto const* folder) { return files::is_dir(root / folder); });
     Path const folder = is_there == picture_folders.end() ? picture_folders.front() : *is_there;
+    TRY(files::inside(root, folder));
     TRY(in_context("making " + folder.string() + "/", files::create_dir_all(root / folder)));
     auto const file = TRY(create_picture(root / folder, name, *bytes));
     return Json { { "path", file.lexically_relative(root).generic_string() } };

@@ -15,7 +15,7 @@ std::function<Result<void>(Path const&)> show_in_file_manager;
 Result<Path> path_to_show(BookContext const& context, std::string_view what)
 {
     if (what == "build")
-        return project::output_folder(TRY(project::open(context.folder)));
+        return project::output_folder(TRY(open_project(context)));
     auto const review = context.folder / "review";
     if (what == "review")
         return review;

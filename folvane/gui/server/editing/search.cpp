@@ -128,7 +128,7 @@ void find_in_passage(ir::Section const& section, std::size_t number, std::string
 
 Result<std::shared_ptr<ir::Book const>> book_of(BookContext& context)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     return current_book(context, project);
 }
 

@@ -25,7 +25,7 @@ Result<std::vector<design::KeyChange>> design_changes(std::filesystem::path cons
 
 Result<Json> get_design_changes(BookContext& context)
 {
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const style = project::theme_name(project);
     auto const own_copy = project.root / "themes" / (style + ".toml");
 

@@ -23,7 +23,7 @@ void keep_opening(ir::Section& section)
 Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& question)
 {
     auto const turn = context.pending->next_turn();
-    auto const project = TRY(project::open(context.folder));
+    auto const project = TRY(open_project(context));
     auto const whole = TRY(current_book(context, project));
     auto const theme = TRY(project::load_theme(project, question.theme));
     auto const theme_name = question.theme.value_or(project::theme_name(project));
@@ -59,7 +59,7 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
 
 bool is_ready(BookContext& context, std::optional<std::string> const& theme_name)
 {
-    auto const project = project::open(context.folder);
+    auto const project = open_project(context);
     auto const book = project ? current_book(context, *project) : fail("");
     auto const theme = book ? project::load_theme(*project, theme_name) : fail("");
     return theme && context.kept->find(project::fingerprint(**book, theme_name.value_or(project::theme_name(*project)), *theme));

@@ -1,0 +1,46 @@
+// A change of several files of a book, done as a whole or not at all. A book is somebody's work: whatever fails halfway,
+// no word may be missing afterwards, and none stand in two chapters.
+#pragma once
+
+#include "base/result.hpp"
+
+#include <filesystem>
+#include <functional>
+#include <string_view>
+#include <vector>
+
+namespace folvane {
+
+// What a change does to files, step by step. Paths are whole, or relative to the book's folder; none may lead out of it.
+// Folders on the way are made as needed. A refusal names the file at fault. What is not kept is undone at the end.
+class FileChanges {
+public:
+    using Path = std::filesystem::path;
+
+    explicit FileChanges(Path book_folder);
+    FileChanges(FileChanges const&) = delete;
+    ~FileChanges() { undo(); }
+
+    Result<void> make_folder(Path const& folder);
+    Result<void> create(Path const& file, std::string_view text, Path const& model = {}); // never replaces; with the model's permissions
+    Result<void> rewrite(Path const& file, std::string_view text);
+    Result<void> write(Path const& file, std::string_view text); // the one or the other
+    Result<void> move(Path const& from, Path const& to); // a link still leads where it led
+    Result<void> remove(Path const& file); // of a link, the link
+
+    void keep() { steps_.clear(); }
+    std::vector<Path> undo(); // gives the files that could not be put back; together they hold all words
+    Error undo_after(Error failure); // the failure, which then also names those files
+
+private:
+    Result<Path> place_of(Path const& name) const;
+
+    struct Step {
+        Path file; // as it stands now; none for a folder
+        std::function<bool()> undo;
+    };
+    Path book_folder_;
+    std::vector<Step> steps_;
+};
+
+}
