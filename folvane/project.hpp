@@ -84,6 +84,9 @@ Result<ir::Metadata> read_metadata(Project const& project);
 
 Path output_folder(Project const& project);
 
+// What a file in that folder is called. The format is "epub", "pdf", "html" or "cover"; all stores get the same cover.
+std::string built_file_name(std::string_view title, std::string_view format, std::optional<std::string_view> store = {});
+
 struct CoverKind {
     std::string path, kind; // as written; "wraparound" or "jacket"
 };

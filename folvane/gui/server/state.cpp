@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "folvane/check.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/render/epub.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -11,16 +12,6 @@
 namespace folvane::gui::server {
 
 namespace {
-
-constexpr struct {
-    std::string_view id, label;
-    int width, height; // of its screen, in pixels of a page; a printed page has the size of the book
-} devices[] = {
-    { "phone", "Narrow · Phone", 375, 667 },
-    { "kindle", "Typical · Kindle", 500, 667 },
-    { "tablet", "Wide · Tablet", 640, 800 },
-    { "print", "Printed page", 0, 0 },
-};
 
 template <typename Value> Json or_null(std::optional<Value> const& value) { return value ? Json(*value) : Json(nullptr); }
 
@@ -97,7 +88,7 @@ Result<Json> get_state(BookContext& context)
     }
 
     auto device_views = Json::array();
-    for (auto const& [id, label, width, height] : devices)
+    for (auto const& [id, label, width, height] : render::epub::preview_devices)
         device_views.push_back({ { "h", height }, { "id", id }, { "label", label }, { "w", width } });
 
     auto meta = TRY(meta_view(book->meta, project));
