@@ -42,4 +42,15 @@ std::optional<PictureFormat> picture_format(std::string_view file); // by its fi
 Result<PictureInfo> picture_info(std::string_view file);
 Result<Pixels> read_pixels(std::string_view file); // of a GIF or WebP animation the first picture
 
+// A copy loses what the camera noted about how it was held. So its pixels are turned as a viewer would show them.
+Pixels upright(Pixels pixels, int orientation);
+Result<Pixels> read_upright_pixels(std::string_view file);
+
+Pixels to_8_bits(Pixels pixels);
+Pixels to_rgb(Pixels pixels); // of 8 bits; alpha is dropped, and what lay hidden under it shows
+
+enum class Packing { Tight,
+    Quick }; // for a file that is read once and thrown away
+Result<std::string> write_png(Pixels const& pixels, Packing packing = Packing::Tight);
+
 }

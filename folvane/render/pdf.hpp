@@ -8,6 +8,7 @@
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/render/page_measures.hpp"
 #include "folvane/theme.hpp"
+#include "pdf_export/convert.hpp"
 #include "typst/compile.hpp"
 
 #include <cstddef>
@@ -61,7 +62,9 @@ Result<std::vector<FontFile>> read_book_font_files(Path const& book_folder); // 
 Result<typst::Document> compile_book(std::string const& source, Path const& root_folder, Path const& book_folder, std::string_view label);
 
 // "typesetting failed:" and the first five errors, those of the source with their line.
-std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagnostic> const& diagnostics, std::string_view source);
+enum class Hints { LeftOut,
+    Shown };
+std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagnostic> const& diagnostics, std::string_view source, Hints hints = Hints::LeftOut);
 
 Path common_root(Path const& left, Path const& right); // the deepest folder that holds both
 
@@ -161,6 +164,9 @@ Result<void> fill_short_pages(Setting& setting, SettingInputs const& inputs, Sou
 Result<void> try_candidates(Setting& setting, SettingInputs const& inputs, SourceTarget const& target);
 Result<void> recheck_short_last_pages(Setting& setting, SettingInputs const& inputs, SourceTarget const& target);
 
+// The other costs of widows and orphans that are worth a try for a layout with these counts.
+std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Theme const& theme);
+
 // Chapters whose last page stays shorter than the design wants, with the lines on it.
 std::vector<std::pair<std::string, std::size_t>> still_short_chapters(std::vector<OpenerEntry> openers, std::size_t minimum);
 
@@ -187,6 +193,9 @@ Result<typst::Document> set_in_pieces(SettingInputs const& inputs, std::vector<P
 LayoutFixes merge_piece_fixes(LayoutFixes merged, std::vector<LayoutFixes> const& pieces);
 
 // — The written print file —
+
+// The bytes of a PDF, or "writing the PDF failed:" with the reasons and what helps.
+Result<std::string> export_pages(typst::Document const& document, std::string_view source, pdf_export::convert::PdfExportOptions const& options);
 
 std::vector<std::string> missing_font_files(Path const& path); // one line for each face that the file names and doesn't hold
 template <typename Outcome> Result<Outcome> with_writing_context(Result<Outcome> outcome, Path const& path)

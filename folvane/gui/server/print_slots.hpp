@@ -1,9 +1,43 @@
-// What the print check and the comparison of printing costs will keep for a window.
+// What the print check and the comparison of printing costs keep for a window. Both set the whole book, so they run on
+// threads of their own, and a request answers at once from what they have left here.
 #pragma once
+
+#include "base/result.hpp"
+#include "folvane/ir.hpp"
+#include "folvane/theme.hpp"
+
+#include <chrono>
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <optional>
 
 namespace folvane::gui::server {
 
-struct PrintResult { };
+struct PrintCheck {
+    std::uint64_t fingerprint = 0;
+    Result<std::uint64_t> pages;
+    std::chrono::steady_clock::time_point ended;
+};
+
+struct PrintResult {
+    std::mutex mutex; // of both; never held while waiting for the print lock
+    std::optional<PrintCheck> result; // the last check that ended
+    std::optional<std::uint64_t> running; // the fingerprint of the newest that hasn't
+};
+
+struct PrintJob {
+    std::shared_ptr<ir::Book const> book;
+    std::filesystem::path folder;
+    Theme design;
+    std::uint64_t fingerprint = 0; // project::fingerprint of the two
+};
+
+// The page count of the print edition, or nothing while it is still being set: the first request starts that. The message
+// of a failure is its full text. It stands for ten seconds, since a repaired picture or font changes no fingerprint.
+Result<std::optional<std::uint64_t>> print_page_count(std::shared_ptr<PrintResult> const& slots, PrintJob job);
+
 struct CostSweep { };
 
 }

@@ -8,13 +8,10 @@ namespace folvane::render::pdf {
 
 namespace {
 
-struct LineCosts {
-    std::uint64_t widow, orphan;
-};
-
-Result<Setting> lay_out_candidate(SettingInputs const& inputs, double notes_lift, LineCosts costs)
+Result<Setting> lay_out_candidate(SettingInputs const& inputs, double notes_lift, LayoutFixes costs)
 {
-    auto setting = TRY(set_book(inputs, { .widow_cost = costs.widow, .orphan_cost = costs.orphan, .notes_lift = notes_lift }, "candidate"));
+    costs.notes_lift = notes_lift;
+    auto setting = TRY(set_book(inputs, std::move(costs), "candidate"));
     TRY(measure_short_pages(setting, inputs, {}));
     return setting;
 }
@@ -35,16 +32,20 @@ bool is_better(SpreadCounts const& candidate, SpreadCounts const& best, BalanceW
 }
 
 // Free widows and orphans sometimes let the spreads come out level. Such a setting costs whole layouts, so it is tried
-// only when spreads stay uneven, and its short pages are filled only while it can still win.
+// only when spreads stay uneven.
+std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Theme const& theme)
+{
+    if (counts.uneven == 0 || !theme::flag_or(theme, "type.widow_control", true) || theme::string_or(theme, "type.balance", "spreads") != "spreads")
+        return {};
+    return { { .widow_cost = whole_number_setting(theme, "type.widow_cost", 100), .orphan_cost = 0 }, { .widow_cost = 0, .orphan_cost = 0 } };
+}
+
+// The short pages of a candidate are filled only while it can still win.
 Result<void> try_candidates(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
     auto const& theme = *inputs.theme;
-    if (setting.measures.counts.uneven == 0 || !theme::flag_or(theme, "type.widow_control", true) || theme::string_or(theme, "type.balance", "spreads") != "spreads")
-        return {};
-
-    auto const widow_cost = whole_number_setting(theme, "type.widow_cost", 100);
-    std::vector<LineCosts> const costs { { widow_cost, 0 }, { 0, 0 } };
-    auto candidates = TRY(in_parallel<Setting>(costs, [&](LineCosts cost) { return lay_out_candidate(inputs, setting.fixes.notes_lift, cost); }));
+    auto candidates = TRY(in_parallel<Setting>(candidate_costs(setting.measures.counts, theme),
+        [&](LayoutFixes const& costs) { return lay_out_candidate(inputs, setting.fixes.notes_lift, costs); }));
 
     auto const weights = balance_weights(theme);
     auto best_score = score(setting.measures.counts, weights);

@@ -169,14 +169,16 @@ std::string line_of_source(std::string_view source, std::size_t at)
 
 }
 
-std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagnostic> const& diagnostics, std::string_view source)
+std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagnostic> const& diagnostics, std::string_view source, Hints hints)
 {
     constexpr std::size_t most = 5;
     std::string text(heading);
-    for (auto const& [span, message, hints] : std::span(diagnostics).first(std::min(most, diagnostics.size()))) {
+    for (auto const& [span, message, what_helps] : std::span(diagnostics).first(std::min(most, diagnostics.size()))) {
         text += "\n  " + message;
         if (span.begin < span.end && span.end <= source.size())
             text += line_of_source(source, span.begin);
+        if (hints == Hints::Shown && !what_helps.empty())
+            text += "\n    " + join(what_helps, "\n    ");
     }
     return text;
 }

@@ -23,6 +23,14 @@ void add_once(std::vector<std::string>& names, std::string_view name)
 
 }
 
+Result<std::string> export_pages(typst::Document const& document, std::string_view source, pdf_export::convert::PdfExportOptions const& options)
+{
+    auto bytes = pdf_export::convert::export_document(document, options);
+    if (!bytes)
+        return fail(diagnostics_text("writing the PDF failed:", bytes.error(), source, Hints::Shown));
+    return *std::move(bytes);
+}
+
 // A face that the file holds in part is named "ABCDEF+Name", and each of those has its font program.
 std::vector<std::string> missing_font_files(Path const& path)
 {

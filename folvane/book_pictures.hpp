@@ -1,0 +1,43 @@
+// The pictures of a book, taken together: which they are, which file is printed for each, and how a book comes to show
+// prepared copies in their place. The author's own files are never changed.
+#pragma once
+
+#include "base/result.hpp"
+#include "folvane/ir.hpp"
+
+#include <cstddef>
+#include <filesystem>
+#include <functional>
+#include <map>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::book_pictures {
+
+using Path = std::filesystem::path;
+
+// As the book writes them, each once, in the order of reading. The picture above a section counts.
+std::vector<std::string> sources_of(std::span<ir::Section const> sections);
+
+Path printed_file(Path const& book_folder, std::string_view source); // the picture, or its variant for print
+bool is_drawing(Path const& picture); // by its extension
+
+// A decoded photograph takes a hundred megabytes, so no more than four are worked on at a time.
+void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work);
+
+using Copy = std::optional<Path>; // none: the picture prints as it is
+using MakeCopy = std::function<Result<Copy>(Path const& picture, Path const& folder)>;
+using NewSources = std::map<std::string, std::string>;
+
+// Each picture gets a numbered folder of its own below `folder`, since two may bear one name. Of several failures that
+// of the first picture counts.
+Result<NewSources> make_copies(std::span<std::string const> sources, Path const& book_folder, Path const& folder, MakeCopy const& make_copy);
+void point_at_copies(ir::Book& book, NewSources const& copies);
+
+// Writes a copy that is named after its picture: "map" and the ending "-grey.png".
+Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_view ending, std::string_view bytes);
+
+}
