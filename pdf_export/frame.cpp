@@ -18,6 +18,7 @@ Drawn draw_frame(FrameContext& frame_context, typst::Frame const& frame, ExportC
         [&](typst::ImageItem const& picture) { return draw_picture(frame_context, picture, context); },
         [&](typst::LinkItem const& link) -> Drawn { return add_link(frame_context, link, context), Drawn {}; },
         [](typst::MarkItem const&) { return Drawn {}; },
+        [](typst::TagItem const&) { return Drawn {}; },
     };
     for (auto const& item : frame.items) {
         frame_context.transforms.push_back(geom::combined(geom::translation(item.at.x, item.at.y), frame_context.transforms.back()));

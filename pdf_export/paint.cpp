@@ -51,19 +51,20 @@ ConvertedColor convert_color(typst::Color const& colour)
         return { color::Rgb { byte_of(first), byte_of(second), byte_of(third) }, byte_of(colour.alpha) };
     case typst::ColorSpace::Cmyk:
         return { color::Cmyk { byte_of(first), byte_of(second), byte_of(third), byte_of(fourth) } };
+    default:
+        return convert_color(typst::to_srgb(colour));
     }
-    return {};
 }
 
-paint::Fill convert_fill(typst::Color const& colour, typst::FillRule rule)
+paint::Fill convert_fill(typst::Paint const& fill, typst::FillRule rule)
 {
-    auto const [converted, alpha] = convert_color(colour);
+    auto const [converted, alpha] = convert_color(typst::representative_color(fill).value_or(typst::Color { .alpha = 0 }));
     return { .paint = color::Color(converted), .opacity = opacity_of(alpha), .rule = rule == typst::FillRule::EvenOdd ? paint::FillRule::EvenOdd : paint::FillRule::NonZero };
 }
 
 paint::Stroke convert_stroke(typst::Stroke const& stroke)
 {
-    auto const [converted, alpha] = convert_color(stroke.color);
+    auto const [converted, alpha] = convert_color(typst::representative_color(stroke.paint).value_or(typst::Color { .alpha = 0 }));
     paint::Stroke line {
         .paint = color::Color(converted),
         .width = static_cast<float>(stroke.thickness),

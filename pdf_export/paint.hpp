@@ -12,7 +12,7 @@ struct ConvertedColor {
 };
 ConvertedColor convert_color(typst::Color const& color); // ink stays ink, and grey stays grey
 
-pdf_builder::graphics::paint::Fill convert_fill(typst::Color const& color, typst::FillRule rule);
+pdf_builder::graphics::paint::Fill convert_fill(typst::Paint const& paint, typst::FillRule rule);
 pdf_builder::graphics::paint::Stroke convert_stroke(typst::Stroke const& stroke);
 
 }

@@ -31,7 +31,7 @@ Drawn draw_text(FrameContext& frame_context, typst::TextItem const& text, Export
     auto& surface = frame_context.page.surface();
     surface.push_transform(frame_context.transforms.back());
     PopGuard const pop(surface);
-    surface.set_fill(convert_fill(text.color, typst::FillRule::NonZero));
+    surface.set_fill(convert_fill(text.fill, typst::FillRule::NonZero));
     surface.set_stroke(std::nullopt);
     surface.draw_glyph_run({}, glyphs, *font, text.text, static_cast<float>(text.size));
     return {};

@@ -4,6 +4,7 @@
 
 #include "base/geometry.hpp"
 #include "typst/font.hpp"
+#include "typst/paint.hpp"
 
 #include <array>
 #include <chrono>
@@ -31,36 +32,6 @@ struct Span { // bytes of the main source; empty for every other place
 struct Location { // one element: a hash of the main source, a running number
     std::uint64_t source = 0, number = 0;
     auto operator<=>(Location const&) const = default;
-};
-
-enum class ColorSpace { Luma,
-    Rgb,
-    Cmyk };
-
-struct Color { // each part 0 to 1, as the source states it
-    ColorSpace space = {};
-    std::array<double, 4> parts = {};
-    double alpha = 1;
-    bool operator==(Color const&) const = default;
-};
-
-enum class FillRule { NonZero,
-    EvenOdd };
-enum class LineCap { Butt,
-    Round,
-    Square };
-enum class LineJoin { Miter,
-    Round,
-    Bevel };
-
-struct Stroke {
-    Color color = {};
-    double thickness = 1, miter_limit = 4;
-    LineCap cap = {};
-    LineJoin join = {};
-    std::vector<double> dash = {};
-    double dash_phase = 0;
-    bool operator==(Stroke const&) const = default;
 };
 
 struct Line { // this and the next from (0, 0)
@@ -93,12 +64,17 @@ struct Mark {
     std::string label = {}, value = {}; // value: of metadata that is text
 };
 
-struct Frame;
+struct LogicalParent { // a frame that is read elsewhere than it stands: a note behind its mark
+    Location location = {};
+    bool stays_in_place = false; // it belongs to what stands around it, though it is read at its note or float
+};
 
 struct Group {
     std::shared_ptr<Frame const> frame;
     Transform transform = {};
     std::optional<Curve> clip = {}; // counts like what is in the frame, before the transform
+    bool is_container = false; // paints relative to their parent span it; a page always is one
+    std::optional<LogicalParent> logical_parent = {}; // the tags inside such a frame are balanced
 };
 
 struct Glyph { // begin and end: bytes of the item's text; the rest in font sizes, y upwards
@@ -110,21 +86,32 @@ struct TextItem { // stands at the start of its baseline
     std::string text;
     std::shared_ptr<Font const> font;
     double size = 0;
-    Color color = {};
+    Paint fill = {};
     std::vector<Glyph> glyphs = {};
+    std::shared_ptr<Stroke const> stroke = {}; // shared, for it is large and rare
+    std::string language = {}; // empty: the document's
+    Span span = {};
 };
 
 struct ShapeItem {
     std::variant<Line, Rect, Curve> shape;
-    std::optional<Color> fill = {};
+    std::optional<Paint> fill = {};
     FillRule rule = {};
     std::optional<Stroke> stroke = {};
+    Span span = {};
 };
+
+enum class Scaling { Auto,
+    Smooth,
+    Pixelated };
 
 struct ImageItem {
     std::shared_ptr<Image const> image;
     Size size;
     Span span = {};
+    std::optional<std::string> alt = {};
+    Scaling scaling = {};
+    std::size_t page_index = 0; // of a PDF, from 0
 };
 
 struct LinkItem { // an address or an element; one for each line of a link
@@ -136,9 +123,16 @@ struct MarkItem { // where an element begins
     std::shared_ptr<Mark const> mark;
 };
 
+struct Element; // typst/element.hpp
+
+struct TagItem { // the two tags of an element have one location
+    Location location;
+    std::shared_ptr<Element const> element = {}; // at its start; none at its end
+};
+
 struct Item {
     Point at;
-    std::variant<Group, TextItem, ShapeItem, ImageItem, LinkItem, MarkItem> kind;
+    std::variant<Group, TextItem, ShapeItem, ImageItem, LinkItem, MarkItem, TagItem> kind;
 };
 
 struct Frame {
@@ -148,7 +142,7 @@ struct Frame {
 
 struct Page {
     std::shared_ptr<Frame const> frame; // as large as the page
-    std::optional<Color> fill = {};
+    std::optional<Paint> fill = {};
     std::string numbering = {}; // the pattern ("1", "i", or empty for none) …
     std::uint64_t number = 1; // … and what it counts
 };
@@ -159,9 +153,23 @@ struct DocumentInfo {
     std::optional<std::chrono::sys_seconds> date = {};
 };
 
+struct Attachment { // a file that travels inside the PDF
+    enum class Relationship { Unspecified,
+        Source,
+        Data,
+        Alternative,
+        Supplement };
+    std::string path;
+    std::shared_ptr<std::string const> bytes;
+    std::optional<std::string> media_type = {}, description = {};
+    Relationship relationship = {};
+    Span span = {};
+};
+
 struct Document { // pages of several compiles join by standing in one list
     std::vector<Page> pages = {};
     DocumentInfo info = {};
+    std::vector<Attachment> attachments = {};
 };
 
 struct Found {

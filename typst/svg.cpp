@@ -92,7 +92,7 @@ private:
             return;
         text_ += "<path";
         add_transform(text_, { .sx = scale, .sy = -scale, .tx = at.x, .ty = at.y }); // the face's own units, upwards
-        add_colour(text_, "fill", item.color);
+        add_paint(text_, "fill", item.fill);
         add_attribute(text_, "d", path);
         text_ += "/>";
     }
@@ -124,7 +124,7 @@ private:
         if (!item.fill)
             add_attribute(text_, "fill", "none");
         else
-            add_colour(text_, "fill", *item.fill);
+            add_paint(text_, "fill", *item.fill);
         if (item.fill && item.rule == FillRule::EvenOdd)
             add_attribute(text_, "fill-rule", "evenodd");
         if (item.stroke)
@@ -135,7 +135,7 @@ private:
     void add_stroke(Stroke const& stroke)
     {
         constexpr std::string_view caps[] = { "butt", "round", "square" }, joins[] = { "miter", "round", "bevel" };
-        add_colour(text_, "stroke", stroke.color);
+        add_paint(text_, "stroke", stroke.paint);
         add_attribute(text_, "stroke-width", stroke.thickness);
         if (stroke.cap != LineCap::Butt)
             add_attribute(text_, "stroke-linecap", caps[static_cast<int>(stroke.cap)]);
@@ -161,7 +161,7 @@ private:
         auto const& file = *item.image->file;
         if (file.starts_with("%PDF")) { // printed whole, but nothing here draws it for the screen
             Color const grey { ColorSpace::Luma, { 0.6 } };
-            return draw(at, ShapeItem { .shape = Rect { item.size }, .stroke = Stroke { .color = grey, .thickness = 0.5 } });
+            return draw(at, ShapeItem { .shape = Rect { item.size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
         }
         // A drawing of the author is always a picture, never markup of this page: a script in it doesn't run.
         auto const format = picture_format(file);
@@ -199,6 +199,7 @@ private:
 
     void draw(Point, LinkItem const&) { }
     void draw(Point, MarkItem const&) { }
+    void draw(Point, TagItem const&) { }
 
     std::string const& outline_of(Font const& font, std::uint32_t glyph)
     {

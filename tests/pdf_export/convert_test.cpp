@@ -59,7 +59,7 @@ TEST(PdfExport, DrawsShapesWhereTheyStand)
         { { 60, 20 }, typst::Group { turned, { .sx = 0, .kx = -1, .ky = 1, .sy = 0 } } }, // a quarter turn: from (50, 20) to (60, 50)
         { { 100, 10 }, typst::Group { .frame = wide, .clip = clip } },
         box({ 180, 60 }, { -20, 10 }, green), // runs to the left
-        { { 0, 90 }, typst::ShapeItem { .shape = typst::Line { { 100, 0 } }, .stroke = typst::Stroke { .color = red, .thickness = 6, .dash = { 20, 20 } } } },
+        { { 0, 90 }, typst::ShapeItem { .shape = typst::Line { { 100, 0 } }, .stroke = typst::Stroke { .paint = red, .thickness = 6, .dash = { 20, 20 } } } },
         { { 120, 60 }, typst::ShapeItem { .shape = typst::Rect { { 20, 20 } }, .stroke = typst::Stroke { .thickness = 0 } } }, // nothing to see
     });
     document.pages[0].fill = typst::Color { typst::ColorSpace::Luma, { 1 } };

@@ -16,7 +16,7 @@ std::shared_ptr<Font const> face(std::string_view family) { return carried_faces
 
 Item text_item(Point at, std::string_view family, std::uint32_t glyph)
 {
-    return { at, TextItem { "A", face(family), 10, { ColorSpace::Cmyk, { 0, 0, 0, 0.5 } }, { { .id = glyph, .begin = 0, .end = 1, .x_advance = 0.7F } } } };
+    return { at, TextItem { "A", face(family), 10, Color { ColorSpace::Cmyk, { 0, 0, 0, 0.5 } }, { { .id = glyph, .begin = 0, .end = 1, .x_advance = 0.7F } } } };
 }
 
 std::string drawn(std::vector<Item> items)

@@ -15,7 +15,7 @@ std::optional<Stroke> stroke_of(std::optional<StrokeSetting> const& setting, dou
 {
     if (!setting)
         return std::nullopt;
-    return Stroke { .color = setting->color.value_or(Color {}), .thickness = setting->thickness.value_or(Length { 1, 0 }).at(text_size) };
+    return Stroke { .paint = setting->color.value_or(Color {}), .thickness = setting->thickness.value_or(Length { 1, 0 }).at(text_size) };
 }
 
 double vertical_share(Vertical alignment)

@@ -18,6 +18,7 @@ bool blank(Frame const& frame)
         [](ImageItem const&) { return false; },
         [](LinkItem const&) { return true; },
         [](MarkItem const&) { return true; },
+        [](TagItem const&) { return true; },
     };
     return std::ranges::all_of(frame.items, [&](Item const& item) { return std::visit(without_ink, item.kind); });
 }
@@ -63,6 +64,7 @@ double height_of(Item const& item)
         [](ImageItem const& image) { return image.size.height; },
         [](LinkItem const& link) { return link.size.height; },
         [](MarkItem const&) { return 0.0; },
+        [](TagItem const&) { return 0.0; },
     };
     return std::visit(height, item.kind);
 }
@@ -153,6 +155,7 @@ void print(Frame const& frame, Point at, std::string& out)
                     text += " “" + mark.mark->value + "”";
                 return text;
             },
+            [](TagItem const&) { return std::string(); },
         };
         if (auto const text = std::visit(words, item.kind); !text.empty())
             out += number(place.x) + " " + number(place.y) + " " + text + "\n";

@@ -27,7 +27,7 @@ std::optional<Stroke> Composer::shape_stroke(element::ShapeStroke const& stroke,
         return filled ? std::nullopt : std::optional(Stroke {});
     if (!*stroke)
         return std::nullopt;
-    return Stroke { .color = (*stroke)->color.value_or(Color {}), .thickness = at_size((*stroke)->thickness.value_or(Length { 1, 0 })) };
+    return Stroke { .paint = (*stroke)->color.value_or(Color {}), .thickness = at_size((*stroke)->thickness.value_or(Length { 1, 0 })) };
 }
 
 void Composer::set(element::Line const& line)

@@ -17,7 +17,7 @@ Node const* Content::operator->() const
 
 bool operator==(Content const& left, Content const& right) { return left.node_ == right.node_ || left->hash == right->hash; }
 
-Content make_content(Element element, Span span)
+Content make_content(AnyElement element, Span span)
 {
     auto node = std::make_shared<Node>(Node { .element = std::move(element), .span = span });
     measure_node(*node);

@@ -252,7 +252,7 @@ struct End { };
 
 }
 
-using Element = BoxedVariant<40, element::Sequence, element::Styled, element::TextRun, element::Space, element::LineBreak, element::ParagraphBreak,
+using AnyElement = BoxedVariant<40, element::Sequence, element::Styled, element::TextRun, element::Space, element::LineBreak, element::ParagraphBreak,
     element::SmartQuote, element::Emph, element::Strong, element::Underline, element::Strike, element::Super, element::Sub, element::SmallCaps, element::Raw,
     element::Link, element::Footnote, element::FootnoteEntry, element::Metadata, element::StateUpdate, element::CounterUpdate, element::Context,
     element::Layout, element::Par, element::VerticalSpace, element::HorizontalSpace, element::PageBreak, element::Block, element::Box, element::Align,
@@ -261,7 +261,7 @@ using Element = BoxedVariant<40, element::Sequence, element::Styled, element::Te
     element::TableCell, element::TableLine, element::Table, element::Figure, element::FigureCaption, element::End>;
 
 struct Node {
-    Element element = {}; // element.visit(Match { … }) tells all of them apart
+    AnyElement element = {}; // element.visit(Match { … }) tells all of them apart
     Span span = {}; // where it was written; no part of the hash, except for pictures
     Label label = {}; // an empty name: none
     Location location = {}; // of elements that a query or a show rule hands to code; else zero
@@ -275,7 +275,7 @@ struct Node {
 
 constexpr std::uint32_t deepest_content = 1000; // a recursion through content has to get along with a stack of 2 MiB
 
-Content make_content(Element element, Span span = {});
+Content make_content(AnyElement element, Span span = {});
 Content make_text(Text text, Span span = {}); // nothing for an empty text
 Content make_sequence(std::vector<Content> children); // one child is itself; a sequence that comes first goes on, so that text which grows stays flat
 Content with_label(Content const& content, Label label);

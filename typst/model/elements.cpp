@@ -180,7 +180,7 @@ template <typename T> Outcome<T> filled(Arguments const& arguments, Purpose purp
 template <typename T> Outcome<Value> call_element(Arguments const& arguments)
 {
     auto element = TRY(filled<T>(arguments, Purpose::Call));
-    return Value(make_content(Element(std::move(element)), arguments.span));
+    return Value(make_content(AnyElement(std::move(element)), arguments.span));
 }
 
 template <> Outcome<Value> call_element<TextCall>(Arguments const& arguments)

@@ -88,23 +88,14 @@ void add_attribute(std::string& text, std::string_view name, double value)
 
 void add_attribute(std::string& text, std::string_view name, std::string_view value) { text.append(" ").append(name).append("=\"").append(value).append("\""); }
 
-void add_colour(std::string& text, std::string_view property, Color const& colour)
+void add_paint(std::string& text, std::string_view property, Paint const& paint)
 {
-    auto const& p = colour.parts;
-    std::array<double, 3> rgb {};
-    switch (colour.space) {
-    case ColorSpace::Luma:
-        rgb = { p[0], p[0], p[0] };
-        break;
-    case ColorSpace::Rgb:
-        rgb = { p[0], p[1], p[2] };
-        break;
-    case ColorSpace::Cmyk:
-        rgb = { (1 - p[0]) * (1 - p[3]), (1 - p[1]) * (1 - p[3]), (1 - p[2]) * (1 - p[3]) };
-        break;
-    }
+    auto const shown = representative_color(paint);
+    if (!shown)
+        return add_attribute(text, property, "none");
+    auto const colour = to_srgb(*shown);
     std::string value = "#";
-    for (auto const part : rgb) {
+    for (auto const part : std::span(colour.parts).first(3)) {
         auto const byte = static_cast<int>(std::lround(std::clamp(part, 0.0, 1.0) * 255));
         value += "0123456789abcdef"[byte / 16];
         value += "0123456789abcdef"[byte % 16];

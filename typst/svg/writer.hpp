@@ -11,7 +11,7 @@ namespace folvane::typst::svg {
 void add_number(std::string& text, double value); // with at most three decimals
 void add_attribute(std::string& text, std::string_view name, double value);
 void add_attribute(std::string& text, std::string_view name, std::string_view value); // a value without signs to escape
-void add_colour(std::string& text, std::string_view property, Color const& colour); // as sRGB: fill="#141414"
+void add_paint(std::string& text, std::string_view property, Paint const& paint); // as one sRGB colour: fill="#141414"
 void add_transform(std::string& text, Transform const& transform);
 
 std::string path_of(Curve const& curve);

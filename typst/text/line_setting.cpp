@@ -293,7 +293,7 @@ private:
         auto const& run = *parts_[index].run;
         auto* const last = items_.empty() ? nullptr : std::get_if<TextItem>(&items_.back().kind);
         if (last && last_part_ + 1 == index && parts_[last_part_].level == run.level && !run.right_to_left() && last->font == run.font && last->size == run.size
-            && last->color == run.style->fill) {
+            && std::get<Color>(last->fill) == run.style->fill) {
             last_part_ = index;
             return *last;
         }
@@ -336,7 +336,7 @@ private:
         auto const draw = [&](hb_ot_metrics_tag_t offset, hb_ot_metrics_tag_t thickness) {
             auto const thick = metric(*run.font, thickness) * run.size;
             auto const y = -metric(*run.font, offset) * run.size + thick / 2; // the face names the upper edge
-            Stroke const stroke { .color = run.style->fill, .thickness = thick };
+            Stroke const stroke { .paint = run.style->fill, .thickness = thick };
             for (auto& drawn : drawn_lines_)
                 if (drawn.to == start && drawn.y == y && drawn.stroke == stroke) {
                     drawn.to = x_; // one line without a seam

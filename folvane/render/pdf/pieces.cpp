@@ -14,7 +14,8 @@ bool is_blank_item(typst::Item const& item)
 {
     if (auto const* group = std::get_if<typst::Group>(&item.kind))
         return is_blank(*group->frame);
-    return std::holds_alternative<typst::LinkItem>(item.kind) || std::holds_alternative<typst::MarkItem>(item.kind);
+    return std::holds_alternative<typst::LinkItem>(item.kind) || std::holds_alternative<typst::MarkItem>(item.kind)
+        || std::holds_alternative<typst::TagItem>(item.kind);
 }
 
 bool is_blank(typst::Frame const& frame) { return std::ranges::all_of(frame.items, is_blank_item); }
