@@ -114,6 +114,21 @@ Result<void> FileChanges::remove(Path const& name)
     return {};
 }
 
+Result<void> FileChanges::remove_empty_folders(Path const& name)
+{
+    auto const folder = TRY(place_of(name));
+    auto const entries = TRY(in_context("removing " + folder.string(), files::read_dir(folder)));
+    for (auto const& entry : entries)
+        if (files::is_dir(entry) && !files::is_link(entry))
+            TRY(remove_empty_folders(entry));
+    std::error_code fault;
+    std::filesystem::remove(folder, fault);
+    if (fault)
+        return fail(Error { .message = "removing " + folder.string(), .causes = { fault.message() }, .code = fault });
+    steps_.push_back({ {}, [folder] { return files::create_dir_all(folder).has_value(); } });
+    return {};
+}
+
 std::vector<Path> FileChanges::undo()
 {
     // Stops at the first step that stays: words that can't go back to where they were must not be taken from where they are.

@@ -50,6 +50,45 @@ Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line
 // Records when the history is the book's own, and never complains: the import that it follows has succeeded.
 void record_after_import(std::filesystem::path const& book_folder, std::string_view message);
 
+// ---- Versions ----
+// A version is named as git names revisions: by its id or the start of it, by a line of work, a tag, "HEAD".
+
+Result<std::optional<VersionEntry>> head_version(Repo const& repo); // the current one
+Result<std::string> resolve_version(Repo const& repo, std::string_view version); // its id
+
+// The current version and all that led to it, breadth first. Never fewer than one, if there is one.
+Result<std::vector<VersionEntry>> versions(Repo const& repo, std::uint64_t limit);
+
+// The first 60 of them that changed a file, which is named as `place_in_versions` does.
+Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, std::filesystem::path const& place);
+
+// Where a file or folder stands in every version. Empty for the repository's own folder, and for what lies outside.
+std::filesystem::path place_in_versions(Repo const& repo, std::filesystem::path const& path);
+
+struct PartOfVersion {
+    std::filesystem::path place = {}; // only this folder of it
+    bool (*is_wanted)(std::filesystem::path const& file) = nullptr; // only these files
+};
+
+// Empties the folder or makes it, and writes the version's files into it. All become plain files.
+Result<void> write_version_files(Repo const& repo, std::string_view version, std::filesystem::path const& folder, PartOfVersion const& part = {});
+
+// ---- Lines of work ----
+
+Result<std::vector<std::string>> lines_of_work(Repo const& repo); // sorted
+std::optional<std::string> current_line(Repo const& repo); // it need not hold a version yet
+bool has_line_of_work(Repo const& repo, std::string_view line);
+
+// The line begins at the current version unless another is named. The book stays where it is.
+Result<void> create_line_of_work(Repo const& repo, std::string_view line, std::optional<std::string_view> from = {});
+Result<void> remove_line_of_work(Repo const& repo, std::string_view line);
+
+Result<bool> has_unrecorded_writing(Repo const& repo); // looking stores nothing
+
+// Makes the folder hold the line's latest version: wholly, or not at all. Files that are the same there are not touched.
+// The caller keeps the program's own saves away meanwhile. The line must have a book where `book_folder` is.
+Result<void> switch_line_of_work(Repo const& repo, std::string_view line, std::filesystem::path const& book_folder);
+
 // ---- What the above is made of ----
 
 enum class Objects { Store,
@@ -68,5 +107,8 @@ std::string short_id(std::string_view id);
 namespace folvane::pass {
 
 std::string line_name(std::string_view pass_name); // the line of work of an editorial pass: "review/copy-edit"
+
+// Whether the document in the book's folder "review" was changed after a moment, given in milliseconds since 1970.
+bool document_modified(std::filesystem::path const& book_folder, std::string_view document, std::uint64_t moment);
 
 }

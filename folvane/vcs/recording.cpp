@@ -3,17 +3,15 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/ir.hpp"
-#include "folvane/vcs/git.hpp"
+#include "folvane/vcs/store.hpp"
 
 #include <cstdlib>
 #include <map>
+#include <tbb/parallel_for.h>
 
 namespace folvane::vcs {
 
 namespace {
-
-using Path = std::filesystem::path;
 
 // ---- Trees ----
 
@@ -84,12 +82,6 @@ Result<Signature> signature(git_repository* repository, std::string const& role)
 
 // ---- Commits ----
 
-std::optional<git_oid> current_version(git_repository* repository)
-{
-    git_oid id;
-    return git_reference_name_to_id(&id, repository, "HEAD") == 0 ? std::optional(id) : std::nullopt;
-}
-
 // HEAD names a line, whose version moves. One that another tool left on a commit moves itself.
 std::string reference_to_move(git_repository* repository, std::string name)
 {
@@ -147,8 +139,18 @@ Result<Commit> store_commit(git_repository* repository, std::string_view referen
     return commit;
 }
 
-// Nothing here reads the index. It follows the version so that git's own tools find nothing changed; without it the
-// version stands just as well.
+Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vector<std::string> const& revisions)
+{
+    std::vector<std::string> ids;
+    for (auto const& revision : revisions) {
+        auto commit = TRY(find_version(repository, revision));
+        ids.push_back(id_text(*git_commit_id(commit.get())));
+    }
+    return ids;
+}
+
+}
+
 void update_index(git_repository* repository, git_oid const& tree_id)
 {
     auto tree = made<Tree>(git_tree_lookup, repository, &tree_id);
@@ -164,27 +166,26 @@ void update_index(git_repository* repository, git_oid const& tree_id)
         git_index_write(index->get());
 }
 
-Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vector<std::string> const& revisions)
+Result<void> name_the_mover(git_repository* repository)
 {
-    std::vector<std::string> ids;
-    for (auto const& revision : revisions) {
-        auto found = TRY(made<Object>(git_revparse_single, repository, revision.c_str()));
-        auto commit = TRY(made<Object>(git_object_peel, found.get(), GIT_OBJECT_COMMIT));
-        ids.push_back(id_text(*git_object_id(commit.get())));
-    }
-    return ids;
-}
-
+    auto const committer = signature(repository, "committer");
+    return committer ? checked(git_repository_set_ident(repository, (*committer)->name, (*committer)->email)) : Result<void> {};
 }
 
 Result<std::string> build_tree(Repo const& repo, Path const& root, std::vector<Path> const& files, Objects objects)
 {
     auto store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const put_file = [&](Path const& file) -> Result<git_oid> {
+        auto const bytes = TRY(in_context("reading " + file.string(), files::read(root / file)));
+        return put(store.get(), GIT_OBJECT_BLOB, bytes, objects);
+    };
+    std::vector<Result<git_oid>> ids(files.size());
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { ids[i] = put_file(files[i]); });
+
     Folder top;
-    for (auto const& file : files) {
-        auto bytes = TRY(in_context("reading " + file.string(), files::read(root / file)));
-        auto id = TRY(put(store.get(), GIT_OBJECT_BLOB, bytes, objects));
-        add_file(top, file, id);
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        auto const id = TRY(ids[i]);
+        add_file(top, files[i], id);
     }
     auto tree = TRY(write_tree_node(store.get(), top, objects));
     return id_text(tree);
@@ -233,7 +234,7 @@ Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line
 {
     auto tree = TRY(write_book_tree(repo));
     auto parent_ids = TRY(commit_ids(repo.repository.get(), parents));
-    auto version = TRY(commit_tree(repo, "refs/heads/" + std::string(line), message, tree, parent_ids));
+    auto version = TRY(commit_tree(repo, reference_of_line(line), message, tree, parent_ids));
     TRY(point_head_at_line(repo, line));
     return version;
 }
@@ -253,10 +254,8 @@ void record_after_import(Path const& book_folder, std::string_view message)
 Result<void> point_head_at_line(Repo const& repo, std::string_view line)
 {
     auto* repository = repo.repository.get();
-    // The log takes its name from here. Somebody whom git does not know can still change lines.
-    if (auto committer = signature(repository, "committer"))
-        TRY(checked(git_repository_set_ident(repository, (*committer)->name, (*committer)->email)));
-    auto target = "refs/heads/" + std::string(line);
+    TRY(name_the_mover(repository));
+    auto target = reference_of_line(line);
     auto log = "checkout: moving to " + std::string(line);
     auto head = made<Reference>(git_reference_symbolic_create, repository, "HEAD", target.c_str(), 1, log.c_str());
     return head ? Result<void> {} : fail(head.error());
@@ -275,11 +274,5 @@ VersionEntry version_of_commit(git_commit const* commit)
 }
 
 std::string short_id(std::string_view id) { return std::string(id.substr(0, 7)); }
-
-}
-
-namespace folvane::pass {
-
-std::string line_name(std::string_view pass_name) { return "review/" + ir::slugify(pass_name, "pass"); }
 
 }

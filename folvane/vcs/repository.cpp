@@ -1,7 +1,7 @@
 #include "folvane/vcs.hpp"
 
 #include "base/files.hpp"
-#include "folvane/vcs/git.hpp"
+#include "folvane/vcs/store.hpp"
 
 #include <algorithm>
 
@@ -9,7 +9,7 @@ namespace folvane::vcs {
 
 namespace {
 
-using Path = std::filesystem::path;
+Path real(Path const& path) { return files::canonicalize(path).value_or(path); }
 
 void start_git()
 {
@@ -20,6 +20,8 @@ void start_git()
         git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0);
         char const* extensions[] = { "worktreeconfig" };
         git_libgit2_opts(GIT_OPT_SET_EXTENSIONS, extensions, std::size(extensions));
+        // A move to another line removes files whose only other copy was recorded a moment ago.
+        git_libgit2_opts(GIT_OPT_ENABLE_FSYNC_GITDIR, 1);
         return true;
     }();
     static_cast<void>(started);
@@ -44,15 +46,6 @@ Result<Repository> create_repository(Path const& folder)
     return made<Repository>(git_repository_init_ext, folder.c_str(), &options);
 }
 
-bool is_outside_history(std::string const& name, bool is_folder)
-{
-    // .git is a file where the folder is a work tree of a repository elsewhere.
-    constexpr std::string_view always[] = { ".git", ".DS_Store" };
-    constexpr std::string_view folders[] = { "build", "review", "target", "node_modules" };
-    auto is_one_of = [&](auto const& names) { return std::ranges::find(names, name) != std::end(names); };
-    return is_one_of(always) || (is_folder ? is_one_of(folders) : name.ends_with('~'));
-}
-
 bool may_be_left_out(Error const& fault)
 {
     return fault.code == std::errc::permission_denied || fault.code == std::errc::no_such_file_or_directory;
@@ -64,7 +57,7 @@ Result<void> walk(Path const& root, Path const& folder, std::vector<Path>& way, 
     auto entries = files::read_dir(folder);
     if (!entries)
         return may_be_left_out(entries.error()) ? Result<void> {} : fail(entries.error());
-    auto real_folder = files::canonicalize(folder).value_or(folder);
+    auto real_folder = real(folder);
     if (std::ranges::find(way, real_folder) != way.end())
         return {};
 
@@ -72,6 +65,8 @@ Result<void> walk(Path const& root, Path const& folder, std::vector<Path>& way, 
     for (auto const& entry : *entries) {
         auto is_folder = files::is_dir(entry);
         if (is_outside_history(entry.filename().string(), is_folder))
+            continue;
+        if (!is_folder && !files::is_file(entry) && files::exists(entry)) // a pipe, a socket, a device
             continue;
         if (is_folder)
             TRY(walk(root, entry, way, found));
@@ -88,6 +83,25 @@ Repo opened(Repository repository)
     return { .repository = std::move(repository), .folder = std::move(work_tree) };
 }
 
+// The folder in which git's search for a history ended.
+Path found_in(Repo const& repo, Path const& start)
+{
+    auto const store = real(git_repository_path(repo.repository.get()));
+    auto folder = real(start);
+    while (folder != store && !files::is_file(folder / ".git") && !files::exists(folder / ".git/HEAD") && folder.has_relative_path())
+        folder = folder.parent_path();
+    return folder;
+}
+
+}
+
+bool is_outside_history(std::string const& name, bool is_folder)
+{
+    // .git is a file where the folder is a work tree of a repository elsewhere.
+    constexpr std::string_view always[] = { ".git", ".DS_Store" };
+    constexpr std::string_view folders[] = { "build", "review", "target", "node_modules" };
+    auto is_one_of = [&](auto const& names) { return std::ranges::find(names, name) != std::end(names); };
+    return is_one_of(always) || (is_folder ? is_one_of(folders) : name.ends_with('~'));
 }
 
 void CloseRepository::operator()(git_repository* repository) const { git_repository_free(repository); }
@@ -100,7 +114,11 @@ Result<std::optional<Repo>> open_repository(Path const& folder)
         return std::nullopt;
     if (git_repository_is_bare(repository->get()))
         return fail("this is a bare repository, which has no files to edit");
-    return opened(std::move(*repository));
+    auto repo = opened(std::move(*repository));
+    // The settings of a book from somebody else can name any folder. A version would record it, and a move empty it.
+    if (auto const home = found_in(repo, folder); home != real(repo.folder))
+        return fail("the history in " + home.string() + " belongs to another folder, " + repo.folder.string());
+    return repo;
 }
 
 Result<Repo> init_repository(Path const& folder)
@@ -108,6 +126,14 @@ Result<Repo> init_repository(Path const& folder)
     start_git();
     auto repository = TRY(in_context("starting a history in " + folder.string(), create_repository(folder)));
     return opened(std::move(repository));
+}
+
+Path place_in_versions(Repo const& repo, Path const& path)
+{
+    // A chapter that is a link was recorded under its own name.
+    auto const whole = files::is_dir(path) ? real(path) : path;
+    auto const place = whole.lexically_relative(real(repo.folder));
+    return place.empty() || place == "." || *place.begin() == ".." ? Path {} : place;
 }
 
 Result<std::vector<Path>> book_files(Path const& folder)

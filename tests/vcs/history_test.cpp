@@ -1,7 +1,7 @@
 #include "folvane/vcs.hpp"
 
 #include "base/text.hpp"
-#include "tests/temporary_folder.hpp"
+#include "tests/git_home.hpp"
 
 #include <atomic>
 #include <fstream>
@@ -14,24 +14,7 @@ namespace {
 // Books lie outside the project, whose own history they would find.
 class History : public testing::Test {
 protected:
-    // git has a home of its own, which the library looks for only once.
-    static void SetUpTestSuite()
-    {
-        home.emplace();
-        setenv("HOME", home->path.c_str(), 1);
-        setenv("XDG_CONFIG_HOME", home->path.c_str(), 1);
-    }
-    static void TearDownTestSuite() { home.reset(); }
-
-    History() { home->write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n"); }
-
-    std::string git(std::string const& arguments) const
-    {
-        auto output = home->path / "output";
-        auto command = "git -C '" + book.path.string() + "' " + arguments + " >'" + output.string() + "' 2>&1";
-        auto code = std::system(command.c_str());
-        return home->read("output") + (code == 0 ? "" : "(failed)");
-    }
+    std::string git(std::string const& arguments) const { return run_in(book.path, "git " + arguments); }
     std::string names() const
     {
         std::string all;
@@ -41,7 +24,7 @@ protected:
         return all;
     }
 
-    inline static std::optional<TemporaryFolder> home;
+    TemporaryFolder const& home = git_home();
     TemporaryFolder book;
 };
 
@@ -53,7 +36,7 @@ TEST_F(History, RecordsTheFolderAsItIs)
     EXPECT_EQ(repo->folder, book.path);
     EXPECT_EQ(full_text(record_version(*repo, "Empty").error()), "there is nothing here to record");
 
-    home->write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
+    home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
     std::pair<std::string, std::string> const files[] = {
         { ".gitattributes", "* text eol=crlf\n" },
         { ".gitignore", "secret.md\n" },
@@ -91,7 +74,7 @@ TEST_F(History, KnowsWhatBelongsToABook)
     for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", "z.md" })
         book.write(name, "");
     std::filesystem::create_directory_symlink(book.path, book.path / "a/round");
-    std::filesystem::create_directory_symlink(home->write("notes/n.md", "").parent_path(), book.path / "linked");
+    std::filesystem::create_directory_symlink(home.write("notes/n.md", "").parent_path(), book.path / "linked");
     EXPECT_EQ(names(), ".folvane/x Build/a book.toml linked/n.md reuse.toml z.md ");
 }
 
@@ -114,7 +97,7 @@ TEST_F(History, BelongsToTheFolderAroundToo)
 TEST_F(History, SaysWhatIsWrong)
 {
     book.write("a.md", "");
-    home->write(".gitconfig", "[init]\ndefaultBranch = draft\n");
+    home.write(".gitconfig", "[init]\ndefaultBranch = draft\n");
     auto repo = init_repository(book.path).value();
     EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/draft\n");
     EXPECT_EQ(full_text(record_version(repo, "First").error()), "recording onto HEAD: git does not know who you are. Set user.name and user.email.");
@@ -163,6 +146,55 @@ TEST_F(History, TreesAreCountedWithoutStoringThem)
     EXPECT_EQ(git("count-objects"), "0 objects, 0 kilobytes\n");
     EXPECT_EQ(write_book_tree(repo).value(), id.value());
     EXPECT_NE(git("count-objects"), "0 objects, 0 kilobytes\n");
+}
+
+TEST_F(History, WritesAVersionIntoAFolderThatIsNoBook)
+{
+    auto const repo = init_repository(book.path).value();
+    book.write("a/notes 10:30.md", "one");
+    auto const first = record_version(repo, "First").value()->id;
+    TemporaryFolder other;
+    other.write(".hidden/old", "");
+    ASSERT_TRUE(write_version_files(repo, short_id(first), other.path));
+    EXPECT_EQ(run_in(other.path, "find . -type f"), "./a/notes 10:30.md\n");
+
+    auto const refusal = [&](std::string_view version, PartOfVersion const& part = {}) { return write_version_files(repo, version, other.path, part).error().message; };
+    other.write(".git", "");
+    EXPECT_EQ(refusal("nonsense"), "no such version: nonsense");
+    EXPECT_EQ(refusal("HEAD^{tree}"), "HEAD^{tree} does not name a version of the book");
+    EXPECT_EQ(refusal("main", { .place = "b" }), "b was not in the book at main");
+    EXPECT_EQ(refusal("main"), other.path.string() + " is a book of its own; writing a version over it would replace it");
+    EXPECT_EQ(other.read("a/notes 10:30.md"), "one");
+}
+
+TEST_F(History, KeepsLinesOfWorkByTheirWholeNames)
+{
+    auto const repo = init_repository(book.path).value();
+    EXPECT_EQ(current_line(repo), "main");
+    EXPECT_EQ(create_line_of_work(repo, "early").error().message, "a book with no history yet cannot be branched; record it first");
+    book.write("a.md", "one");
+    auto const first = record_version(repo, "First").value()->id;
+    for (auto const* line : { "review/copy", "Zed" })
+        ASSERT_TRUE(create_line_of_work(repo, line));
+    EXPECT_FALSE(create_line_of_work(repo, "Zed"));
+    EXPECT_EQ(join(lines_of_work(repo).value(), " "), "Zed main review/copy");
+    EXPECT_EQ(resolve_version(repo, "review/copy").value(), first);
+
+    std::string_view const cut_short("Zed\0x", 5);
+    EXPECT_FALSE(has_line_of_work(repo, cut_short) || resolve_version(repo, cut_short) || remove_line_of_work(repo, cut_short));
+    EXPECT_TRUE(remove_line_of_work(repo, "Zed"));
+    EXPECT_FALSE(has_line_of_work(repo, "Zed") || remove_line_of_work(repo, "Zed"));
+}
+
+TEST_F(History, TellsWhetherAnEditorTouchedADocument)
+{
+    book.write("review/copy.docx", "");
+    EXPECT_EQ(run_in(book.path, "touch -d @1000.0019 review/copy.docx"), "");
+    EXPECT_TRUE(pass::document_modified(book.path, "copy.docx", 1'000'000));
+    EXPECT_FALSE(pass::document_modified(book.path, "copy.docx", 1'000'001));
+    EXPECT_FALSE(pass::document_modified(book.path, "copy.docx", 0));
+    EXPECT_FALSE(pass::document_modified(book.path, "", 1));
+    EXPECT_FALSE(pass::document_modified(book.path, "other.docx", 1));
 }
 
 TEST_F(History, LosesNoVersionOfTwoAtOnce)
