@@ -23,10 +23,15 @@ namespace folvane::project {
 
 using Path = std::filesystem::path;
 
+// A picture beside its chapter is found and named by its full path, unless the book is only read to be compared.
+enum class PictureSources { Found,
+    AsWritten };
+
 struct Project {
     Path root; // the book folder, without links
     TomlTable config; // the whole book file
     Path book_file = {}; // in the root; it may be a link
+    PictureSources picture_sources = PictureSources::Found;
 };
 
 Result<Project> open(Path const& path); // a book folder or a book file

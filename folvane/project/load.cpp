@@ -23,16 +23,20 @@ ir::Section book_section(BoxSetEntry const& entry, ir::Metadata const& meta)
 }
 
 // A member book brings its manuscript and says how that is read. It has no generated pages of its own.
-Result<Sections> read_member(BoxSetEntry const& entry, std::size_t number)
+Result<Sections> read_member(BoxSetEntry const& entry, std::size_t number, PictureSources picture_sources)
 {
     auto member = TRY(in_context("loading book " + std::to_string(number) + " of the set, at " + entry.path.string(), open(entry.path)));
     if (is_box_set(member))
         return fail(entry.path.string() + " is itself a box set; a set of sets is not something a reader can hold");
 
+    member.picture_sources = picture_sources;
     auto meta = TRY(read_metadata(member));
     auto sections = TRY(read_manuscript(member));
     for (auto& section : sections) {
-        auto find_from_set = [&](std::string& source) { absolute_picture_source(member.root, source); };
+        auto find_from_set = [&](std::string& source) {
+            if (picture_sources == PictureSources::Found)
+                absolute_picture_source(member.root, source);
+        };
         ir::visit_pictures(section.blocks, find_from_set);
         if (section.image)
             find_from_set(*section.image);
@@ -45,7 +49,7 @@ Result<Sections> read_member_books(Project const& project)
 {
     std::vector<Sections> members;
     for (auto const& entry : box_set_books(project)) {
-        auto sections = TRY(read_member(entry, members.size() + 1));
+        auto sections = TRY(read_member(entry, members.size() + 1, project.picture_sources));
         members.push_back(std::move(sections));
     }
     std::vector<std::span<ir::Section>> const groups(members.begin(), members.end());

@@ -31,6 +31,7 @@ struct ReadingSettings {
     std::uint8_t split_level;
     ImportSettings import;
     import::typography::Typography typography;
+    PictureSources picture_sources;
 };
 
 ReadingSettings reading_settings(Project const& project)
@@ -40,6 +41,7 @@ ReadingSettings reading_settings(Project const& project)
         .split_level = static_cast<std::uint8_t>(std::clamp<std::int64_t>(split_level ? *split_level : 1, 0, 255)),
         .import = import_settings(project),
         .typography = import::typography::settings(project.config),
+        .picture_sources = project.picture_sources,
     };
 }
 
@@ -53,7 +55,8 @@ Result<Sections> read_file(Path const& file, ReadingSettings const& settings, Pa
         return fail(blocks.error());
 
     auto sections = import::sections::classify(std::move(*blocks), settings.split_level, valid_utf8(file.filename().string()), import::sections::title_from_file_name(file));
-    import::sections::resolve_picture_sources(sections, file.parent_path());
+    if (settings.picture_sources == PictureSources::Found)
+        import::sections::resolve_picture_sources(sections, file.parent_path());
     for (auto& section : sections) {
         import::typography::apply_to_blocks(section.blocks, settings.typography);
         for (auto* title : { &section.title, &section.subtitle })
