@@ -4,6 +4,7 @@
 #include "base/json.hpp"
 #include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
+#include "folvane/vcs.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -16,6 +17,12 @@ namespace folvane::gui::server {
 
 struct BookContext;
 using Path = std::filesystem::path;
+
+// The book's repository, or the refusal that says how history is turned on.
+Result<vcs::Repo> open_history(BookContext const& context);
+
+// Moves the book to a line of work, and forgets what the window knew of the old one. The caller holds `editing`.
+Result<void> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line);
 
 Result<Json> start_history(BookContext& context);
 Result<Json> save_version(BookContext& context, std::string_view message);

@@ -15,9 +15,10 @@ constexpr std::size_t most_kept = 5;
 
 void render_preview_job(RenderJob job, PendingTypesets::Running running)
 {
-    auto typeset = typeset_for_screen(*job.book, std::move(job.theme), job.root, running->get_token());
+    auto const stop = running->get_token();
+    auto typeset = typeset_for_screen(*job.book, std::move(job.theme), job.root, stop);
     running = nullptr; // a typeset that failed begins anew with the next request
-    if (typeset)
+    if (typeset && !stop.stop_requested())
         job.kept->keep(std::make_shared<KeptTypeset const>(*std::move(typeset), job.fingerprint, Extent::WholeBook));
 }
 
@@ -56,6 +57,12 @@ std::shared_ptr<KeptTypeset const> KeptTypesets::keep(std::shared_ptr<KeptTypese
     return typeset;
 }
 
+void KeptTypesets::clear()
+{
+    std::lock_guard const lock(mutex_);
+    typesets_.clear();
+}
+
 std::size_t KeptTypesets::size() const
 {
     std::lock_guard const lock(mutex_);
@@ -85,6 +92,14 @@ PendingTypesets::Running PendingTypesets::begin(std::uint64_t fingerprint, std::
     auto running = std::make_shared<std::stop_source>();
     typesets_.push_back({ fingerprint, std::string(theme_name), turn, running });
     return running;
+}
+
+void PendingTypesets::stop_all()
+{
+    std::lock_guard const lock(mutex_);
+    for (auto const& entry : std::exchange(typesets_, {}))
+        if (auto const running = entry.running.lock())
+            running->request_stop();
 }
 
 std::size_t PendingTypesets::size() const

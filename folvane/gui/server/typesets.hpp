@@ -49,6 +49,7 @@ public:
 
     // Gives the one that is kept: of two with the same fingerprint the first. Chapters set alone are given up first, then the oldest.
     std::shared_ptr<KeptTypeset const> keep(std::shared_ptr<KeptTypeset const> typeset);
+    void clear();
     std::size_t size() const;
 
 private:
@@ -68,6 +69,7 @@ public:
 
     // Null when this state of the book is being set already, or a newer one.
     Running begin(std::uint64_t fingerprint, std::string_view theme_name, std::uint64_t turn);
+    void stop_all();
     std::size_t size() const;
 
 private:

@@ -1,7 +1,6 @@
 // Requests that the page already makes and nobody answers yet. Whoever builds one takes its line out of here.
 #include "folvane/gui/server/borrowed_pages.hpp"
 #include "folvane/gui/server/editing.hpp"
-#include "folvane/gui/server/history.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/review.hpp"
 
@@ -20,16 +19,6 @@ Result<Json> get_import(BookContext&) { return not_yet(); }
 Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
 Result<Json> import_about(Json const&) { return not_yet(); }
 Result<Json> new_book(BookContext&, Json const&) { return not_yet(); }
-
-// History
-Result<Json> start_history(BookContext&) { return not_yet(); }
-Result<Json> save_version(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> start_line(BookContext&, std::string_view, std::optional<std::string> const&, bool) { return not_yet(); }
-Result<Json> switch_line(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_history(BookContext&, std::uint64_t) { return not_yet(); }
-Result<Json> get_version(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_chapter_history(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_diff(BookContext&, std::optional<std::string> const&, std::optional<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
 
 // Borrowed pages
 Result<Json> get_reuse(BookContext&) { return not_yet(); }

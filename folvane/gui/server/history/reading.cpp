@@ -1,0 +1,171 @@
+// The requests that read a book's history. None changes the folder or the repository.
+#include "folvane/gui/server/history.hpp"
+
+#include "base/text.hpp"
+#include "folvane/book_at_version.hpp"
+#include "folvane/diff.hpp"
+#include "folvane/gui/server/context.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+Json text_or_null(std::optional<std::string> const& text) { return text ? Json(*text) : Json(); }
+
+Json version_to_json(vcs::VersionEntry const& version)
+{
+    return {
+        { "id", version.id },
+        { "short", vcs::short_id(version.id) },
+        { "message", version.message },
+        { "time", version.time },
+        { "parent", text_or_null(version.parent) },
+    };
+}
+
+Json versions_to_json(std::vector<vcs::VersionEntry> const& versions)
+{
+    auto list = Json::array();
+    std::ranges::transform(versions, std::back_inserter(list), version_to_json);
+    return list;
+}
+
+// Without a version: as the folder holds it now.
+Result<ir::Book> materialise_version(BookContext const& context, vcs::Repo const& repo, std::string_view version = {})
+{
+    if (!version.empty())
+        return book_at_version(repo, context.folder / context.book_file.filename(), version, Reading::WholeBook);
+    auto project = TRY(open_project(context));
+    return book_as_it_stands(std::move(project), Reading::WholeBook);
+}
+
+// What is shown of a version: its running text, untrimmed. A comparison sees more (diff::paragraph_texts).
+void section_paragraphs(ir::Blocks const& blocks, Json& texts)
+{
+    for (auto const& block : blocks) {
+        if (auto const* para = std::get_if<ir::Para>(&block.kind)) {
+            texts.push_back(ir::plain_text(para->c));
+        } else if (auto const* quote = std::get_if<ir::BlockQuote>(&block.kind)) {
+            section_paragraphs(quote->blocks, texts);
+            if (quote->attribution)
+                texts.push_back(ir::plain_text(*quote->attribution));
+        } else if (auto const* verse = std::get_if<ir::Verse>(&block.kind)) {
+            for (auto const& line : verse->lines)
+                texts.push_back(ir::plain_text(line));
+        } else if (auto const* list = std::get_if<ir::List>(&block.kind)) {
+            for (auto const& item : list->items)
+                section_paragraphs(item, texts);
+        }
+    }
+}
+
+Json section_to_json(ir::Section const& section)
+{
+    auto paragraphs = Json::array();
+    section_paragraphs(section.blocks, paragraphs);
+    return {
+        { "title", text_or_null(section.title) },
+        { "kind", section.kind },
+        { "source", text_or_null(section.source) },
+        { "words", ir::count_words(section.blocks) },
+        { "paragraphs", std::move(paragraphs) },
+    };
+}
+
+// Where the open passes stand, and the one of them that most needs the author.
+Json passes_to_json()
+{
+    return { { "stages", Json::array() }, { "stage", { { "name", "drafting" } } }, { "pass", nullptr } };
+}
+
+Result<std::string> current_version_id(vcs::Repo const& repo)
+{
+    auto const current = TRY(vcs::head_version(repo));
+    if (!current)
+        return fail("No versions recorded yet, so there is nothing to compare against.");
+    return current->id;
+}
+
+}
+
+Result<Json> get_history(BookContext& context, std::uint64_t limit)
+{
+    auto const repo = TRY(vcs::open_repository(context.folder));
+    if (!repo)
+        return Json { { "tracked", false }, { "versions", Json::array() } };
+    auto const versions = TRY(vcs::versions(*repo, limit));
+
+    auto answer = passes_to_json();
+    answer["tracked"] = true;
+    answer["versions"] = versions_to_json(versions);
+    answer["branch"] = text_or_null(vcs::current_line(*repo));
+    answer["branches"] = vcs::lines_of_work(*repo).value_or(std::vector<std::string> {});
+    answer["unrecorded"] = vcs::has_unrecorded_writing(*repo).value_or(false);
+    return answer;
+}
+
+Result<Json> get_version(BookContext& context, std::string_view revision)
+{
+    constexpr std::uint64_t most_versions = 400;
+    if (trim(revision).empty())
+        return fail("say which version");
+    auto const repo = TRY(open_history(context));
+    auto const book = TRY(materialise_version(context, repo, revision));
+    auto const versions = TRY(vcs::versions(repo, most_versions));
+
+    Json answer { { "rev", revision }, { "title", book.meta.title }, { "sections", Json::array() } };
+    std::ranges::transform(book.sections, std::back_inserter(answer["sections"]), section_to_json);
+    for (auto const* member : { "short", "message", "time", "parent", "delta" })
+        answer[member] = nullptr;
+
+    auto const entry = std::ranges::find_if(versions, [&](auto const& version) { return version.id.starts_with(revision); });
+    if (entry == versions.end())
+        return answer;
+    answer.update(version_to_json(*entry));
+    answer.erase("id");
+    answer["rev"] = entry->id;
+    // A version that mended a broken book file can be read, though the one before it cannot.
+    if (auto const before = entry->parent ? materialise_version(context, repo, *entry->parent) : fail("it is the first"))
+        answer["delta"] = diff::delta_to_json(diff::delta(*before, book));
+    return answer;
+}
+
+Result<Json> get_diff(BookContext& context, std::optional<std::string> const& from, std::optional<std::string> const& to, std::optional<std::string> const& source)
+{
+    auto const repo = TRY(open_history(context));
+    auto const earlier = TRY(from && !from->empty() ? Result<std::string>(*from) : current_version_id(repo));
+    auto before = TRY(materialise_version(context, repo, earlier));
+    auto after = TRY(materialise_version(context, repo, to.value_or("")));
+    if (source && !source->empty())
+        for (auto* book : { &before, &after })
+            std::erase_if(book->sections, [&](ir::Section const& section) { return section.source != source; });
+
+    auto const delta = diff::delta(before, after);
+    return Json {
+        { "delta", diff::delta_to_json(delta) },
+        { "empty", delta.empty() },
+        { "from", earlier },
+        { "to", to.value_or("") },
+        { "source", source.value_or("") },
+    };
+}
+
+Result<Json> get_chapter_history(BookContext& context, std::string_view source)
+{
+    if (trim(source).empty())
+        return fail("say which chapter");
+    auto const project = TRY(open_project(context));
+    auto const chapters = TRY(project::manuscript_files(project));
+    auto const chapter = std::ranges::find_if(chapters, [&](Path const& file) { return file.filename().string() == source; });
+    if (chapter == chapters.end())
+        return fail(std::string(source) + " is not a file this book is made of");
+
+    auto const repo = TRY(open_history(context));
+    auto const versions = TRY(vcs::chapter_versions(repo, vcs::place_in_versions(repo, *chapter)));
+    return Json { { "source", source }, { "versions", versions_to_json(versions) } };
+}
+
+}
