@@ -2,6 +2,7 @@
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
 import { watchTheManuscript } from "./chapter/watch.js"
+import { startChapterHistory } from "./screens/history/chapter-history.js"
 import { screens } from "./screens/table.js"
 import { inTheApp } from "./shell/bridge.js"
 import { count } from "./text/numbers.js"
@@ -66,6 +67,7 @@ function wire(): void {
   startPreview()
   startFollowing()
   startExport()
+  startChapterHistory()
   watchTheWindow()
   watchThePictures()
   wireResizing()

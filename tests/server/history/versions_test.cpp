@@ -46,14 +46,14 @@ TEST_F(Versions, AreEqualWhereverTheirPicturesAreFound)
     TemporaryFolder elsewhere, temporary;
     elsewhere.write("far.png", "far");
     std::filesystem::create_directory_symlink(elsewhere.path, book.folder.path / "figures");
-    book.write("book.toml", "[book]\ntitle = \"Road\"\ncover = \"cover.png\"\n");
+    book.write("book.toml", "[book]\ntitle = \"Road\"\nauthor = \"Ann\"\ncover = \"cover.png\"\n");
     book.write("cover.png", "cover");
     book.write("manuscript/near.png", "near");
     book.write(storm, "# The Storm\n\n![Near](near.png)\n\n![Far](../figures/far.png)\n");
     turn_on();
     book.write("book.toml", "[book\n");
     auto const broken = record();
-    book.write("book.toml", "[book]\ntitle = \"Road\"\ncover = \"other.png\"\n");
+    book.write("book.toml", "[book]\ntitle = \"Road\"\nauthor = \"Ann\"\ncover = \"other.png\"\n");
     auto const mended = record();
 
     auto const usual = std::filesystem::temp_directory_path();

@@ -106,6 +106,8 @@ export async function openFile(file: string): Promise<boolean> {
   return false
 }
 
+export const closeFile = chapter.close
+
 async function leaveBehind(file: string): Promise<boolean> {
   const answer = await chooseAmong(`What you last wrote could not be saved\n${chapter.refusal() ?? ""}`, [
     { value: "stay", label: "Stay in this chapter" },

@@ -204,6 +204,9 @@ export function makeOpenChapter(around: Surroundings) {
     }
   }
 
+  // Never over unsaved words.
+  const close = (): void => void (state() === "clean" && putNothing())
+
   const bringBackKeptWords = async (opened: string): Promise<void> => {
     const words = around.kept.read(opened)
     if (!words || file !== opened) return
@@ -289,6 +292,7 @@ export function makeOpenChapter(around: Surroundings) {
     save,
     saveAll,
     open,
+    close,
     changedOnDisk,
     keepMine,
     takeTheirs,

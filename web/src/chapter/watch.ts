@@ -5,12 +5,16 @@ import { lookAtTheFile } from "./chapter.js"
 import { fileName, load } from "../workspace/book.js"
 import { refreshBuilt } from "../workspace/export.js"
 import { refreshPreview } from "../workspace/preview.js"
+import { inTurn } from "../ui/turns.js"
 import { pause } from "../ui/typing.js"
 
 const justWrote = new Set<string>()
 
 // Whoever changes files of the book loads the preview then. The report of that change needn't do it again.
 export const wroteItOurselves = (path: string | undefined): void => void (path && justWrote.add(fileName(path)))
+
+// Reports wait while a job given here runs, and it waits for the one that is being answered.
+export const betweenReports = inTurn()
 
 async function theseChanged(names: string[], missedSome: boolean): Promise<void> {
   const others = names.filter(name => !justWrote.delete(name))
@@ -33,7 +37,7 @@ export async function watchTheManuscript(): Promise<void> {
     }
     const { generation, changed, behind } = answer.value
     since = generation
-    if (changed.length || behind) await theseChanged(changed, behind ?? false)
+    if (changed.length || behind) await betweenReports(() => theseChanged(changed, behind ?? false))
     await pause(250 - (Date.now() - start)) // an answer that comes at once must not make this a race
   }
 }

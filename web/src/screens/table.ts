@@ -2,6 +2,7 @@
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
 import { details } from "./details/details.js"
+import { history } from "./history/history.js"
 import { search } from "./search/search.js"
 import { words } from "./words/words.js"
 
@@ -13,7 +14,7 @@ export const screens: Record<ScreenName, Screen> = {
   design: { title: "Style" },
   gallery: { title: "Every style" },
   changes: { title: "What this book changed" },
-  history: { title: "Versions" },
+  history,
   pass: { title: "Review" },
   reuse: { title: "Linked sections" },
   check: { title: "Preflight" },

@@ -4,6 +4,9 @@
 export const count = (number: number, one: string, many = `${one}s`): string =>
   `${number.toLocaleString()} ${number === 1 ? one : many}`
 
+// "+1 word", "−12,345 words"
+export const signed = (number: number, one: string): string => `${number < 0 ? "−" : "+"}${count(Math.abs(number), one)}`
+
 export function sizeText(bytes: number): string {
   const kilobytes = bytes / 1024
   return kilobytes < 1024 ? `${Math.round(kilobytes)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`

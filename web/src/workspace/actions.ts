@@ -1,13 +1,13 @@
 // What the program's menu bar does in the page, by the ids of its items. The page's own menus run the same.
 import { reveal } from "../api/book.js"
-import { saveFile, saveFirst } from "../chapter/chapter.js"
+import { saveFile } from "../chapter/chapter.js"
 import { current } from "../chapter/current.js"
 import { markThePlace } from "../chapter/place.js"
+import { saveEverything } from "../chapter/rewriting.js"
 import { call } from "../shell/bridge.js"
-import { openScreen, saveScreens, type ScreenName } from "../ui/screens.js"
+import { openScreen, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { exportTheBook } from "./export.js"
-import { savePage } from "./inspector/inspector.js"
 import { startABook } from "./new-book.js"
 import { checkSpelling, resetPaneWidths, showComments, showPreview } from "./panes.js"
 
@@ -17,9 +17,8 @@ async function show(what: "build" | "review", otherwise: string): Promise<void> 
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
-  const saved = await Promise.all([saveScreens(), savePage()])
   markThePlace()
-  return ((await saveFirst()) && !saved.includes(false)) || "what you last wrote has not been saved yet"
+  return (await saveEverything()) || "what you last wrote has not been saved yet"
 }
 
 const screen = (name: ScreenName, title?: string) => (): void => openScreen(name, title)

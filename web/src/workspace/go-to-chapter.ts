@@ -6,6 +6,9 @@ import { book, fileName } from "./book.js"
 
 export const pathOf = (source: string): string | undefined => book()?.files.find(path => fileName(path) === source)
 
+// The path of the first chapter with this title.
+export const chapterFile = (title: string): string | undefined => pathOf(book()?.sections.find(section => section.title === title)?.source ?? "")
+
 export function goToTheChapter(source: string): void {
   const path = pathOf(source)
   if (!path) return toast(`${source} is not in the manuscript any more.`)

@@ -2,6 +2,7 @@
 import * as server from "../../api/growing.js"
 import { currentFile, openFile, saveFirst } from "../../chapter/chapter.js"
 import { current } from "../../chapter/current.js"
+import { alone } from "../../chapter/rewriting.js"
 import { wroteItOurselves } from "../../chapter/watch.js"
 import { partOfTheBook } from "../../text/kinds.js"
 import { byId } from "../../ui/elements.js"
@@ -9,23 +10,10 @@ import { menu, type MenuItem } from "../../ui/menu.js"
 import { askFor, chooseAmong } from "../../ui/questions.js"
 import { openScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
-import { oneAtATime } from "../../ui/turns.js"
 import { book, load } from "../book.js"
 import { refreshPreview } from "../preview.js"
 import { whatABookHas, writtenForYou, type Addable } from "./what-a-book-has.js"
 
-const oneChange = oneAtATime()
-
-// The text waits meanwhile: words typed while its file is rewritten would meet a conflict of our own making.
-const alone = (change: () => Promise<unknown>): Promise<void> =>
-  oneChange(async () => {
-    byId("editor").inert = true
-    try {
-      await change()
-    } finally {
-      byId("editor").inert = false
-    }
-  })
 const isWritten = ({ kind }: Addable): boolean => writtenForYou.includes(kind)
 
 const groupsOf = (itemOf: (element: Addable) => MenuItem, isOffered: (element: Addable) => boolean = () => true): MenuItem[] =>

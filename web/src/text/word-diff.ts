@@ -1,0 +1,78 @@
+// How one passage became another, word by word. ui/differences.ts draws it.
+import type { ChapterCounts } from "../api/history.js"
+
+export interface Operation {
+  kind: "same" | "cut" | "put" | "gap" // a gap stands for unchanged words that are left out
+  text: string
+}
+
+const mostCells = 25_000_000 // of the table below: 100 MB
+
+const tokensOf = (passage: string): string[] => passage.split(/(\s+)/).filter(Boolean)
+const isWord = ({ text }: Operation): boolean => /\S/.test(text)
+
+// One operation for each word and each run of white space, along the longest sequence that both passages share.
+export function wordDiffOps(before: string, after: string): Operation[] {
+  const [earlier, later] = [tokensOf(before), tokensOf(after)]
+  const width = later.length + 1
+  if ((earlier.length + 1) * width > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
+
+  const table = new Uint32Array((earlier.length + 1) * width)
+  const shared = (i: number, j: number): number => table[i * width + j]! // from these two tokens on
+  for (let i = earlier.length - 1; i >= 0; i--)
+    for (let j = later.length - 1; j >= 0; j--)
+      table[i * width + j] = earlier[i] === later[j] ? shared(i + 1, j + 1) + 1 : Math.max(shared(i + 1, j), shared(i, j + 1))
+
+  const operations: Operation[] = []
+  for (let i = 0, j = 0; i < earlier.length || j < later.length; ) {
+    if (earlier[i] === later[j]) {
+      operations.push({ kind: "same", text: earlier[i++]! })
+      j += 1
+    } else if (j === later.length || (i < earlier.length && shared(i + 1, j) >= shared(i, j + 1))) {
+      operations.push({ kind: "cut", text: earlier[i++]! })
+    } else {
+      operations.push({ kind: "put", text: later[j++]! })
+    }
+  }
+  return operations
+}
+
+// Neighbours of one kind become one run, so that added words are marked as a phrase.
+export function laidOut(operations: Operation[]): Operation[] {
+  const runs: Operation[] = []
+  for (const { kind, text } of operations) {
+    const last = runs.at(-1)
+    if (last?.kind === kind) last.text += text
+    else runs.push({ kind, text })
+  }
+  return runs
+}
+
+export const wordDiff = (before: string, after: string): Operation[] => laidOut(wordDiffOps(before, after))
+
+function wordsSinceAChange(operations: Operation[]): number[] {
+  let words = Infinity
+  return operations.map(operation => (words = operation.kind === "same" ? words + Number(isWord(operation)) : 0))
+}
+
+// A small change in a long paragraph, with enough on either side to read it.
+export function nearTheChange(before: string, after: string, context = 7): Operation[] {
+  const operations = wordDiffOps(before, after)
+  const words = operations.filter(isWord)
+  const changed = words.filter(({ kind }) => kind !== "same")
+  if (words.length <= 40 || changed.length * 2 >= words.length) return laidOut(operations)
+
+  const behind = wordsSinceAChange(operations)
+  const ahead = wordsSinceAChange([...operations].reverse()).reverse()
+  return laidOut(operations.map((operation, at) => (Math.min(behind[at]!, ahead[at]!) <= context ? operation : { kind: "gap", text: "" })))
+}
+
+export const squashText = (text?: string | null): string => (text ?? "").trim().replace(/\s+/g, " ")
+
+// "2 added, 1 reworded · 4,210 words"
+export function sideText(side: ChapterCounts): string {
+  if (side.deleted) return "removed the chapter"
+  const counts = [[side.paragraphs_added, "added"], [side.paragraphs_removed, "cut"], [side.paragraphs_reworded, "reworded"]] as const
+  const what = counts.filter(([number]) => number > 0).map(parts => parts.join(" "))
+  return `${what.join(", ") || "changed"} · ${side.words.toLocaleString()} words`
+}
