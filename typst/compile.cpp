@@ -41,7 +41,7 @@ std::expected<Document, std::vector<Diagnostic>> compile(World const& world)
         return std::unexpected(text.error());
 
     auto const caches = caches_in_use();
-    caches->paragraphs.begin_compile();
+    caches->paragraphs.begin_compile(world.main().size());
     Layout layout(world, *caches, fnv1a_64(world.main()));
     // A thread that waits takes up other work, but only of this layout: work of another one might wait for this thread.
     return tbb::this_task_arena::isolate([&] {

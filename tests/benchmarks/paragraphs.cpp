@@ -57,7 +57,7 @@ void draw_full_page(benchmark::State& state)
     Frame frame { { 396, 612 } };
     double y = 54;
     for (auto const& paragraph : novel.paragraphs)
-        for (auto const& line : *break_paragraph(paragraph, novel.width, novel.world, caches)) {
+        for (auto const& line : break_paragraph(paragraph, novel.width, novel.world, caches)->lines) {
             Item const item { { 54, y }, Group { line.frame } };
             if (y < 550)
                 frame.items.push_back(item);

@@ -1,5 +1,6 @@
 #include "typst/layout/flow.hpp"
 
+#include "tests/typst/page_words.hpp"
 #include "typst/layout/frames.hpp"
 
 #include <gtest/gtest.h>
@@ -67,12 +68,46 @@ void write(Frame const& frame, double y, std::ostream& out)
 std::string dealt(Children const& children, double height = 100)
 {
     std::ostringstream out;
-    for (auto const& page : deal_out(children, { { 50, height }, 10 }, 0)) {
+    for (auto const& page : deal_out(children, { { 50, height }, 10 }, {})) {
         write(*page.frame, 0, out);
         out << " |";
     }
     auto const text = out.str();
     return text.substr(1, text.size() - 3);
+}
+
+// A paragraph on a grid of 12 points, without widows and orphans unless it may have them.
+Child prose(std::string_view names, Variants const* variants = nullptr, bool orphans = false)
+{
+    auto child = lines(names, orphans, false);
+    auto& text = std::get<TextChild>(child.kind);
+    text.above.size = text.below.size = 2;
+    text.variants = variants;
+    return child;
+}
+
+Child divided_at(std::size_t line, Child text)
+{
+    auto& child = std::get<TextChild>(text.kind);
+    auto broken = std::make_shared<TextLines>(*child.lines);
+    broken->at(line).divided = true;
+    child.lines = broken;
+    return text;
+}
+
+// The lines of each page, of six at most. Those of a variant are all “+” or “-”.
+std::string on_grid(Children const& children, Hand first_page)
+{
+    auto const set_variant = [](TextChild const& text, int more_lines) {
+        return std::get<TextChild>(lines(std::string(text.lines->size() + more_lines, more_lines > 0 ? '+' : '-')).kind).lines;
+    };
+    std::string pages;
+    for (auto const& page : deal_out(children, { .size = { 50, 70 }, .grid = { { 12, 2 } } }, { 0, first_page }, set_variant)) {
+        pages += pages.empty() ? "" : "|";
+        for (auto const& run : words_on({ page.frame }))
+            pages += run.text;
+    }
+    return pages;
 }
 
 }
@@ -138,6 +173,41 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
     };
     for (auto const& [why, children, places] : cases)
         EXPECT_EQ(dealt(children, why.starts_with("without") ? 24 : 100), places) << why;
+}
+
+TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
+{
+    Variants const longer { .longer = Variant { 0.1 } }, shorter { .shorter = Variant { 0.1 } }, worse { .longer = Variant { 0.9 } };
+    auto tall = Frame { { 50, 106 } };
+    for (auto line = 0; line < 9; ++line)
+        tall.items.push_back({ { 0, 12.0 * line }, Group { words("T") } });
+    auto const grid_space = SoftSpace { SoftSpace::Kind::Paragraph, 2 };
+    Child const tall_row { FrameChild { std::make_shared<Frame const>(tall), 0, grid_space, grid_space } };
+    struct Case {
+        std::string_view why;
+        Children children;
+        std::string_view pages;
+        Hand first_page = Hand::Left;
+    };
+    Case const cases[] = {
+        { "good pages stay as they come", { prose("aaaa", &longer), prose("bbbbbbbbbbb", &shorter) }, "aaaabb|bbbbbb|bbb" },
+        { "a paragraph runs a line longer", { prose("aaaaa", &longer), prose("bbbbbbbbb") }, "++++++|bbbbbb|bbb" },
+        { "or shorter", { prose("aaaaa", &shorter), prose("bbbbbbbbbbb") }, "----bb|bbbbbb|bbb" },
+        { "the one that suffers least", { prose("aa", &worse), prose("bbb", &longer), prose("ccccccccc") }, "aa++++|cccccc|ccc" },
+        { "also one that goes on overleaf", { prose("aaaaaaaaaaa", &longer), prose("bbb") }, "++++++|++++++|bbb" },
+        { "else both pages end a line short", { prose("aaaaa"), prose("bbbbbbbb") }, "aaaaa|bbbbb|bbb" },
+        { "which pages face each other depends on the first", { prose("aaaaaa"), prose("bbbbb"), prose("cccccccc") }, "aaaaaa|bbbbb|ccccc|ccc", Hand::Right },
+        { "the last page gets its two lines", { prose("aa", &longer), prose("bbbbbbbbb"), prose("c"), prose("d") }, "+++bbb|bbbbbb|cd" },
+        { "an orphan is avoided where it is allowed", { prose("aaaaa", &longer), prose("bbbbbbbbb", nullptr, true) }, "++++++|bbbbbb|bbb" },
+        { "no word is divided as the leaf turns", { prose("aaa", &longer), divided_at(8, prose(std::string(17, 'b'))) }, "++++bb|bbbbbb|bbbbbb|bbb" },
+        { "no single line stands above a scene break",
+            { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cdeee|eee" },
+        { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaax|++++++|cccccc|ccc" },
+        { "behind a row that has to be cut the search goes on",
+            { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },
+    };
+    for (auto const& [why, children, pages, first_page] : cases)
+        EXPECT_EQ(on_grid(children, first_page), pages) << why;
 }
 
 TEST(Flow, PlacesWhatIsLowerThanItsBlock)

@@ -63,7 +63,8 @@ struct TextChild {
     bool keep_first_two = false, keep_last_two = false; // no orphans, no widows
     SoftSpace above = {}, below = {};
     std::vector<AnchoredRider> riders = {}; // in the order of the pieces
-    std::shared_ptr<TextLines const> lines = {}; // filled in by the workers
+    std::shared_ptr<TextLines const> lines = {}; // filled in by the workers …
+    Variants const* variants = nullptr; // … as are these, which live as long
 };
 
 // A picture, a shape, a row of a table: one frame that stands on one page.

@@ -37,8 +37,9 @@ struct Silent {
 
 class Builder {
 public:
-    Builder(Children const& children, double page_height)
+    Builder(Children const& children, double page_height, OtherLines const& other_lines)
         : page_height_(page_height)
+        , other_lines_(other_lines)
     {
         column_.strips.reserve(children.size() * 4);
         column_.containers.push_back({});
@@ -76,15 +77,16 @@ private:
         if (!text.lines || text.lines->empty())
             return;
         next_to(text.above, text.below, false);
-        auto const count = static_cast<std::uint32_t>(text.lines->size());
+        auto const other = other_lines_.find(child_);
+        auto const& lines = other == other_lines_.end() ? *text.lines : *other->second;
+        auto const count = static_cast<std::uint32_t>(lines.size());
         for (std::uint32_t i = 0; i < count; ++i) {
-            auto const& line = (*text.lines)[i];
+            auto const& line = lines[i];
             if (i > 0)
                 gap_ = text.leading;
-            auto const held = (i == 1 && text.keep_first_two) || (i + 1 == count && i > 0 && text.keep_last_two);
-            if (held)
+            if (holds_to_line_above(text, i, count))
                 tie_ = std::max(tie_, Tie::Paragraph);
-            push({ .kind = Strip::Kind::Line, .line = i, .height = line.above + line.below });
+            push({ .kind = Strip::Kind::Line, .line = i, .height = line.above + line.below, .text_line = &line });
         }
     }
 
@@ -188,9 +190,7 @@ private:
         for (auto i = closed.first; i < column_.strips.size(); ++i) {
             auto const& strip = column_.strips[i];
             pen.reach(i);
-            if (strip.kind != Strip::Kind::Share && strip.kind != Strip::Kind::Align)
-                pen.y += strip.height;
-            pen.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
+            pen.pass(strip, strip.height);
         }
         pen.leave_to(closed.container);
         return pen.y;
@@ -250,8 +250,7 @@ private:
 
     static double ink_width(Strip const& strip)
     {
-        auto const* text = std::get_if<TextChild>(&strip.child->kind);
-        return text ? (*text->lines)[strip.line].width : ink_frame(strip)->size.width;
+        return strip.text_line ? strip.text_line->width : ink_frame(strip)->size.width;
     }
 
     double natural_width() const
@@ -293,6 +292,7 @@ private:
     }
 
     double page_height_;
+    OtherLines const& other_lines_;
     Column column_ = {};
     std::vector<Level> levels_ = {};
     std::vector<WaitingRider> waiting_riders_ = {};
@@ -305,14 +305,28 @@ private:
 
 std::shared_ptr<Frame const> const& ink_frame(Strip const& strip)
 {
-    if (auto const* text = std::get_if<TextChild>(&strip.child->kind))
-        return (*text->lines)[strip.line].frame;
-    return std::get<FrameChild>(strip.child->kind).frame;
+    return strip.text_line ? strip.text_line->frame : std::get<FrameChild>(strip.child->kind).frame;
 }
 
-Column make_column(Children const& children, double width, double page_height)
+std::size_t with_space_above(Column const& column, std::size_t page_begin, std::size_t end)
 {
-    return Builder(children, page_height).finish(width);
+    auto head = end;
+    while (head > page_begin + 1 && column.strips[head - 1].kind == Strip::Kind::Space)
+        --head;
+    for (auto id = column.strips[end].container; id != 0; id = column.containers[id].parent)
+        if (auto const& container = column.containers[id]; container.last > 0 && container.first >= head && container.first < end)
+            end = container.first;
+    return end;
+}
+
+bool holds_to_line_above(TextChild const& text, std::size_t line, std::size_t lines)
+{
+    return (line == 1 && text.keep_first_two) || (line > 0 && line + 1 == lines && text.keep_last_two);
+}
+
+Column make_column(Children const& children, double width, double page_height, OtherLines const& other_lines)
+{
+    return Builder(children, page_height, other_lines).finish(width);
 }
 
 }

@@ -9,6 +9,7 @@
 #include <cstddef>
 #include <cstdint>
 #include <limits>
+#include <map>
 #include <variant>
 #include <vector>
 
@@ -37,6 +38,7 @@ struct Strip {
     double gap = 0; // space between this strip and the ink above it, when both stand on one page
     double height = 0;
     Child const* child = nullptr;
+    TextLine const* text_line = nullptr;
     std::uint32_t first_rider = 0, riders = 0; // marks and the like that stood before it
     bool calls_notes = false;
     bool ink() const { return kind == Kind::Line || kind == Kind::Frame; }
@@ -66,9 +68,18 @@ struct Column {
     std::vector<WaitingRider> riders = {};
 };
 
-// The children must live as long as the column. An infinite width shrinks to the widest strip. A block that shall not break
-// does so after all when it is higher than a page.
-Column make_column(Children const& children, double width, double page_height = std::numeric_limits<double>::infinity());
+// Paragraphs that are set otherwise than their children say. The children stand in one list, so these are in their order.
+using OtherLines = std::map<Child const*, std::shared_ptr<TextLines const>>;
+
+// The children and other lines must live as long as the column. An infinite width shrinks to the widest strip. A block
+// that shall not break does so after all when it is higher than a page.
+Column make_column(Children const& children, double width, double page_height = std::numeric_limits<double>::infinity(), OtherLines const& other_lines = {});
+
+bool holds_to_line_above(TextChild const& text, std::size_t line, std::size_t lines); // lest one of the two stand alone on its page
+
+// Where the next page begins when one ends before this strip. A block of fixed height that shows nothing yet moves on whole:
+// the space at its head is part of that height.
+std::size_t with_space_above(Column const& column, std::size_t page_begin, std::size_t end);
 
 std::shared_ptr<Frame const> const& ink_frame(Strip const& strip); // of a line or a frame
 
@@ -78,7 +89,7 @@ template <typename Visitor> void for_each_rider(Strip const& strip, Visitor cons
     if (auto const* text = std::get_if<TextChild>(&strip.child->kind)) {
         if (text->riders.empty())
             return;
-        for (auto const& anchor : (*text->lines)[strip.line].anchors) {
+        for (auto const& anchor : strip.text_line->anchors) {
             auto const found = std::ranges::lower_bound(text->riders, anchor.piece, {}, &AnchoredRider::piece);
             if (found != text->riders.end() && found->piece == anchor.piece)
                 visit(found->rider, Point { anchor.x, 0 });
@@ -112,6 +123,15 @@ public:
             cross(index, with_gap);
         else if (with_gap && below_ink)
             y += strip.gap;
+    }
+    // Goes on to its lower edge; shares and alignment take nothing. `rest` is the height that it has if it is one.
+    void pass(Strip const& strip, double rest)
+    {
+        if (strip.kind == Strip::Kind::Rest)
+            y += rest;
+        else if (strip.ink() || strip.kind == Strip::Kind::Space)
+            y += strip.height;
+        below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
     }
     void start_inside(std::uint32_t container) { inside_ = container; }
     void leave_to(std::uint32_t outer) // which stays open

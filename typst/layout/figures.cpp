@@ -39,16 +39,14 @@ void Composer::set(element::Figure const& figure)
         inner.end_text();
     }
 
-    // An empty line parts it from the text. With a picture it takes up whole lines, so that what follows stands level with
+    // An empty line parts it from the text. It takes up whole lines, so that what follows stands level with
     // the text of the facing page.
     auto const leading = at_size(styles_.paragraph->leading);
     auto const line = text_size() + leading;
-    if (!is_table) {
-        break_lines(inner.children_, stage_.workshop);
-        auto const height = natural_size(inner.children_).height;
-        auto const whole = std::ceil((height + leading) / line - 0.01) * line - leading;
-        inner.add(SpaceChild { std::max(0.0, std::min(whole, region_.height) - height) });
-    }
+    break_lines(inner.children_, stage_.workshop);
+    auto const height = natural_size(inner.children_).height;
+    auto const whole = std::ceil((height + leading) / line - 0.01) * line - leading;
+    inner.add(SpaceChild { std::max(0.0, (is_table ? whole : std::min(whole, region_.height)) - height) });
     auto const space = SoftSpace { SoftSpace::Kind::Own, line + leading };
     add_container({ .above = space, .below = space, .breakable = false }, inner.take_children());
 }

@@ -3,6 +3,7 @@
 #include "typst/layout/column.hpp"
 #include "typst/layout/foot.hpp"
 #include "typst/layout/frames.hpp"
+#include "typst/layout/page_ends.hpp"
 #include "typst/layout/setter.hpp"
 
 #include <algorithm>
@@ -13,9 +14,6 @@ namespace folvane::typst {
 
 namespace {
 
-// The source rounds its gaps to a hundredth of a point, and a page may hold ten of them.
-constexpr double slack = 0.1;
-
 // What a page can take, from the strip on with which it begins.
 struct Filled {
     std::size_t end = 0; // the first strip that found no room
@@ -25,10 +23,13 @@ struct Filled {
 
 class Dealer {
 public:
-    Dealer(Children const& children, TextArea const& area, std::uint64_t begins_after)
-        : area_(area)
-        , begins_after_(begins_after)
-        , column_(make_column(children, area.size.width, area.size.height + slack))
+    Dealer(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant)
+        : children_(children)
+        , area_(area)
+        , set_variant_(set_variant)
+        , begins_after_(start.begins_after)
+        , hand_(start.hand)
+        , column_(make_column(children, area.size.width, area.size.height + page_slack))
         , notes_(area.size.width)
     {
         progress_.broken.resize(column_.containers.size());
@@ -39,6 +40,7 @@ public:
         std::vector<DealtPage> pages;
         do {
             pages.push_back(deal_page());
+            hand_ = other(hand_);
         } while (next_ < column_.strips.size() || !left_over_.empty());
         return pages;
     }
@@ -47,12 +49,67 @@ private:
     DealtPage deal_page()
     {
         progress_.page_begin = next_;
+        if (area_.grid && chosen_.empty())
+            choose_ends();
+        if (auto const chosen = fill_as_chosen())
+            return set_page(*chosen, nullptr);
         auto filled = fill(column_.strips.size());
         if (filled.end == column_.strips.size())
             return set_page(filled, nullptr);
         if (auto const upper = cut_strip(filled))
             return set_page(filled, upper);
         return set_page(end_page(std::move(filled)), nullptr);
+    }
+
+    // For this page and as many behind it as can be weighed.
+    void choose_ends()
+    {
+        auto const& strips = column_.strips;
+        auto const first = std::find_if(strips.begin() + static_cast<std::ptrdiff_t>(next_), strips.end(), std::mem_fn(&Strip::ink));
+        auto const was_cut = first != strips.end() && !cut_children_.empty() && first->child == &cut_children_.back();
+        if (!galley_ && fill(strips.size()).end < strips.size())
+            galley_.emplace(column_, notes_, area_.grid->line, area_.text_size);
+        if (!galley_ || first == strips.end() || was_cut)
+            return;
+
+        // What was chosen for pages that never came is void, but a paragraph that has begun keeps its lines.
+        auto spot = galley_->spot_of(*first);
+        if (auto const begun = other_lines_.find(first->child); begun != other_lines_.end() && spot.line > 0)
+            spot.more_lines = static_cast<int>(begun->second->size()) - static_cast<int>(galley_->lines(spot));
+        auto const stale = spot.line > 0 ? other_lines_.upper_bound(first->child) : other_lines_.lower_bound(first->child);
+        auto const any_stale = stale != other_lines_.end();
+        auto const head = stacked_height(column_, next_, static_cast<std::size_t>(first - strips.begin()) + 1, progress_) - first->height;
+        other_lines_.erase(stale, other_lines_.end());
+
+        auto const ends = choose_page_ends({ spot, head, left_over_ }, hand_, *galley_, area_);
+        chosen_.assign(ends.next_pages.begin(), ends.next_pages.end());
+        for (auto const& changed : ends.changed) {
+            auto const* child = galley_->passages()[changed.passage].child;
+            other_lines_[child] = set_variant_(std::get<TextChild>(child->kind), changed.more_lines);
+        }
+        if (any_stale || !ends.changed.empty()) // the strips of the pages that are done keep their numbers
+            column_ = make_column(children_, area_.size.width, area_.size.height + page_slack, other_lines_);
+    }
+
+    // Nothing when no end is chosen for this page. Should it not hold what was reckoned, the later ends are void too.
+    std::optional<Filled> fill_as_chosen()
+    {
+        if (chosen_.empty())
+            return std::nullopt;
+        auto const spot = chosen_.front();
+        chosen_.pop_front();
+        auto end = column_.strips.size();
+        if (!galley_->is_end(spot)) {
+            auto const* child = galley_->passages()[spot.passage].child;
+            for (end = next_; !column_.strips[end].ink() || column_.strips[end].child != child || column_.strips[end].line != spot.line;)
+                ++end;
+            end = with_space_above(column_, next_, end);
+            break_containers(end);
+        }
+        if (auto filled = fill(end); filled.end == end)
+            return filled;
+        chosen_.clear();
+        return std::nullopt;
     }
 
     // Goes down from the page's first strip until one doesn't fit, at most to the limit.
@@ -66,41 +123,18 @@ private:
             auto const& strip = column_.strips[filled.end];
             pen.reach(filled.end);
             if (strip.ink()) {
-                auto const called = notes_of(strip);
+                auto const called = notes_.called_by(strip);
                 auto const bottom = pen.y + strip.height + column_.containers[strip.container].bottoms;
-                auto const fits = bottom + filled.foot.height() + filled.foot.least(called) <= area_.size.height + slack;
+                auto const fits = bottom + filled.foot.height() + filled.foot.least(called) <= area_.size.height + page_slack;
                 if (!fits || filled.foot.full())
                     break;
-                filled.foot.take(parts_of(called), area_.size.height - bottom);
+                filled.foot.take_new(called, area_.size.height - bottom);
             }
-            if (strip.kind == Strip::Kind::Rest)
-                pen.y += rest_height(column_, filled.end, progress_);
-            else if (strip.ink() || strip.kind == Strip::Kind::Space)
-                pen.y += strip.height;
-            pen.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
+            pen.pass(strip, rest_height(column_, filled.end, progress_));
         }
         pen.leave_to(0);
         filled.height = pen.y;
         return filled;
-    }
-
-    std::vector<NoteColumn*> notes_of(Strip const& strip)
-    {
-        std::vector<NoteColumn*> called;
-        if (strip.calls_notes)
-            for_each_rider(strip, [&](Rider const& rider, Point) {
-                if (auto const* call = std::get_if<NoteCall>(&rider))
-                    called.push_back(&notes_.of(*call->note));
-            });
-        return called;
-    }
-
-    static std::vector<NotePart> parts_of(std::vector<NoteColumn*> const& notes)
-    {
-        std::vector<NotePart> parts;
-        for (auto* note : notes)
-            parts.push_back({ .note = note });
-        return parts;
     }
 
     // The page ends before the strip that found no room, or further up, where fewer ties are cut.
@@ -121,24 +155,11 @@ private:
     {
         auto filled = Filled { next_ + 1, 0, Foot(area_.text_size) };
         filled.height = stacked_height(column_, next_, next_ + 1, progress_);
-        filled.foot.take(parts_of(notes_of(column_.strips[next_])), area_.size.height - filled.height);
+        filled.foot.take_new(notes_.called_by(column_.strips[next_]), area_.size.height - filled.height);
         return filled;
     }
 
-    std::size_t loosest_end(std::size_t stopped) const { return with_space_above(loosest_tie(stopped)); }
-
-    // A block of fixed height that shows nothing yet moves on whole: the space at its head is part of that height.
-    std::size_t with_space_above(std::size_t end) const
-    {
-        auto const& strips = column_.strips;
-        auto head = end;
-        while (head > next_ + 1 && strips[head - 1].kind == Strip::Kind::Space)
-            --head;
-        for (auto id = strips[end].container; id != 0; id = column_.containers[id].parent)
-            if (auto const& container = column_.containers[id]; container.last > 0 && container.first >= head && container.first < end)
-                end = container.first;
-        return end;
-    }
+    std::size_t loosest_end(std::size_t stopped) const { return with_space_above(column_, next_, loosest_tie(stopped)); }
 
     std::size_t loosest_tie(std::size_t stopped) const
     {
@@ -151,7 +172,7 @@ private:
                 if (strips[end].ink() && strips[end].tie <= tie)
                     return end;
             // Only spaces stand above what is tied together: it moves on, if the next page can hold it.
-            if (tie == Tie::Loose && first > next_ && first < stopped && stacked_height(column_, first, stopped + 1, progress_) <= area_.size.height + slack)
+            if (tie == Tie::Loose && first > next_ && first < stopped && stacked_height(column_, first, stopped + 1, progress_) <= area_.size.height + page_slack)
                 return first;
         }
         return stopped;
@@ -175,7 +196,7 @@ private:
     std::shared_ptr<Frame const> cut_strip(Filled const& filled)
     {
         auto& strip = column_.strips[filled.end];
-        if (strip.kind != Strip::Kind::Frame || strip.height <= area_.size.height + slack || filled.foot.full())
+        if (strip.kind != Strip::Kind::Frame || strip.height <= area_.size.height + page_slack || filled.foot.full())
             return nullptr;
         auto const& child = std::get<FrameChild>(strip.child->kind);
         auto const room = area_.size.height - filled.height - filled.foot.height() - (filled.end > next_ ? strip.gap : 0);
@@ -200,6 +221,7 @@ private:
     DealtPage set_page(Filled const& filled, std::shared_ptr<Frame const> const& upper)
     {
         auto frame = std::make_shared<Frame>(Frame { area_.size });
+        frame->items.reserve((filled.end - next_) * 3 / 2); // lines, and the marks of paragraphs
         auto const room = area_.size.height - filled.foot.height();
         auto const stretch = Stretch { next_, filled.end, 0, room, std::max(0.0, room - filled.height) };
         auto const set = set_strips(column_, stretch, progress_, *frame);
@@ -230,21 +252,27 @@ private:
         return end > 0 ? strips[end - 1].child->after : begins_after_;
     }
 
+    Children const& children_;
     TextArea area_;
+    SetVariant const& set_variant_;
     std::uint64_t begins_after_;
+    Hand hand_; // of the next page
     Column column_;
     NoteColumns notes_;
     Progress progress_ = {};
     std::size_t next_ = 0; // the strip with which the next page begins
     std::vector<NotePart> left_over_ = {}, late_notes_ = {};
     std::deque<Child> cut_children_ = {};
+    std::optional<Galley> galley_ = {}; // of a run on a grid that is longer than a page
+    std::deque<Spot> chosen_ = {}; // for the next pages, where the one after each begins
+    OtherLines other_lines_ = {};
 };
 
 }
 
-std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, std::uint64_t begins_after)
+std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant)
 {
-    return Dealer(children, area, begins_after).deal();
+    return Dealer(children, area, start, set_variant).deal();
 }
 
 StackedFrame stacked(Children const& children, double width, std::optional<double> height)

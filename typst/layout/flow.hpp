@@ -5,16 +5,30 @@
 #include "typst/layout/children.hpp"
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
 
 namespace folvane::typst {
 
+// The source rounds its gaps to a hundredth of a point, and a page may hold ten of them.
+constexpr double page_slack = 0.1;
+
+struct BaselineGrid { // on which facing pages shall end level
+    double line = 0; // from baseline to baseline
+    std::int64_t last_lines = 0; // the last page of a run shall hold so many
+};
+
+enum class Hand { Right,
+    Left };
+constexpr Hand other(Hand hand) { return hand == Hand::Left ? Hand::Right : Hand::Left; }
+
 struct TextArea { // the page less its margins
     Size size = {};
     double text_size = 10; // of running text: the room around notes counts in it
     bool right_to_left = false; // then the rule above notes stands on the right
+    std::optional<BaselineGrid> grid = {}; // none: each page ends as it comes
 };
 
 struct DealtPage {
@@ -24,8 +38,15 @@ struct DealtPage {
     bool inked = false; // shows something
 };
 
-// At least one page, also for children without any height. `begins_after` is that of the first.
-std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, std::uint64_t begins_after);
+struct RunStart { // what is known of the first page
+    std::uint64_t begins_after = 0;
+    Hand hand = Hand::Right;
+};
+
+using SetVariant = std::function<std::shared_ptr<TextLines const>(TextChild const& text, int more_lines)>;
+
+// At least one page, also for children without any height. Variants of paragraphs are asked for only on a grid.
+std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant = {});
 
 struct StackedFrame {
     std::shared_ptr<Frame const> frame;

@@ -41,11 +41,22 @@ NoteColumn& NoteColumns::of(Note const& note)
     return found->second;
 }
 
+std::vector<NoteColumn*> NoteColumns::called_by(Strip const& strip)
+{
+    std::vector<NoteColumn*> called;
+    if (strip.calls_notes)
+        for_each_rider(strip, [&](Rider const& rider, Point) {
+            if (auto const* call = std::get_if<NoteCall>(&rider))
+                called.push_back(&of(*call->note));
+        });
+    return called;
+}
+
 double Foot::height() const
 {
     if (parts_.empty())
         return 0;
-    auto height = text_size_;
+    auto height = above_notes();
     for (auto const& part : parts_)
         height += before_each() + part.height;
     return height;
@@ -92,6 +103,14 @@ void Foot::take(std::vector<NotePart> const& notes, double room)
     }
 }
 
+void Foot::take_new(std::vector<NoteColumn*> const& notes, double room)
+{
+    std::vector<NotePart> parts;
+    for (auto* note : notes)
+        parts.push_back({ .note = note });
+    take(parts, room);
+}
+
 std::vector<NotePart> Foot::left_over() const
 {
     std::vector<NotePart> left;
@@ -106,7 +125,7 @@ void Foot::set(double top, double width, bool right_to_left, Frame& frame) const
 {
     if (parts_.empty())
         return;
-    top += text_size_;
+    top += above_notes();
     auto const length = 0.3 * width;
     frame.items.push_back({ { right_to_left ? width - length : 0, top }, ShapeItem { .shape = Line { { length, 0 } }, .stroke = Stroke { .thickness = 0.5 } } });
     for (auto const& part : parts_) {

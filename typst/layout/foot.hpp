@@ -23,6 +23,7 @@ public:
     {
     }
     NoteColumn& of(Note const& note);
+    std::vector<NoteColumn*> called_by(Strip const& strip);
 
 private:
     double width_;
@@ -33,6 +34,7 @@ struct NotePart { // what one page holds of a note
     NoteColumn* note = nullptr;
     std::size_t begin = 0, end = 0;
     double height = 0;
+    bool operator==(NotePart const&) const = default;
     bool whole() const { return end == note->column.strips.size(); }
 };
 
@@ -43,6 +45,7 @@ public:
     {
     }
     double height() const;
+    double above_notes() const { return text_size_; } // the part of it that parts them from the text
     bool full() const; // a note goes on overleaf, and no line may follow
     bool empty() const { return parts_.empty(); }
 
@@ -50,13 +53,14 @@ public:
     double least(std::vector<NoteColumn*> const& notes) const;
     // The parts still to come begin where an earlier page has ended.
     void take(std::vector<NotePart> const& notes, double room);
+    void take_new(std::vector<NoteColumn*> const& notes, double room);
     std::vector<NotePart> left_over() const;
 
     // From its upper edge downwards; the last line ends at its lower edge.
     void set(double top, double width, bool right_to_left, Frame& frame) const;
 
 private:
-    double before_first() const { return parts_.empty() ? text_size_ : 0; }
+    double before_first() const { return parts_.empty() ? above_notes() : 0; }
     double before_each() const { return 0.5 * text_size_; }
 
     double text_size_;

@@ -177,9 +177,10 @@ StackedFrame Composer::row_frame(Cells const& cells, std::size_t row, std::vecto
         x += widths[i] + cells.column_gap;
     }
     auto const is_last = end == cells.cells.size();
+    auto const midway = (cells.top - cells.bottom) / 2; // between the words of two rows
     for (auto const& line : cells.lines)
         if (line.row == row || (is_last && line.row > row))
-            frame.items.push_back({ { 0, line.row == row ? 0 : height }, ShapeItem { .shape = typst::Line { { frame.size.width, 0 } }, .stroke = line.stroke } });
+            frame.items.push_back({ { 0, midway + (line.row == row ? 0 : height) }, ShapeItem { .shape = typst::Line { { frame.size.width, 0 } }, .stroke = line.stroke } });
     result.frame = std::make_shared<Frame const>(std::move(frame));
     return result;
 }

@@ -32,7 +32,7 @@ std::vector<PlannedPage> plan_pages(std::vector<std::unique_ptr<Section>> const&
                 if (next_is_odd != (parity.to == element::Parity::Odd))
                     planned.push_back({ parity.style, parity.styles, nullptr, section.get(), run->begins_after, ++number });
             }
-            for (auto const& page : run->pages) {
+            for (auto const& page : run->pages_from(planned.size() % 2 == 0 ? Hand::Right : Hand::Left)) {
                 number = page.number.value_or(number + 1);
                 planned.push_back({ run->style, run->styles, &page, section.get(), page.begins_after, number });
             }

@@ -209,8 +209,11 @@ void break_lines(std::span<Child> children, Workshop& workshop)
 {
     for (auto& child : children) {
         if (auto* text = std::get_if<TextChild>(&child.kind)) {
-            if (!text->lines)
-                text->lines = break_paragraph(*text->paragraph, text->width, workshop.world, workshop.caches);
+            if (!text->lines) {
+                auto const broken = break_paragraph(*text->paragraph, text->width, workshop.world, workshop.caches);
+                text->lines = { broken, &broken->lines };
+                text->variants = &broken->variants;
+            }
             for (auto const& rider : text->riders)
                 break_notes(rider.rider, workshop);
         } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {

@@ -83,6 +83,9 @@ public:
         set(style.header, settings.header);
         set(style.footer, settings.footer);
         set(style.numbering, settings.numbering);
+        if (settings.grid)
+            style.grid.line = settings.grid->at(em);
+        set(style.grid.last_lines, settings.last_lines);
         take_up(std::make_shared<PageStyle const>(std::move(style)));
     }
 
@@ -154,8 +157,22 @@ void deal_run(PageRun& run, Workshop& workshop)
     tbb::parallel_for(tbb::blocked_range<std::size_t>(0, run.children.size(), 16), [&](tbb::blocked_range<std::size_t> const& range) {
         break_lines(std::span(run.children).subspan(range.begin(), range.size()), workshop);
     });
-    if (!run.empty)
-        run.pages = deal_out(run.children, { run.style->text_area(), run.styles.text->size, is_right_to_left(run.styles.text->language) }, run.begins_after);
+    if (run.empty)
+        return;
+
+    auto area = TextArea { run.style->text_area(), run.styles.text->size, is_right_to_left(run.styles.text->language) };
+    if (run.style->grid.line >= 1)
+        area.grid = run.style->grid;
+    auto const set_variant = [&](TextChild const& text, int more_lines) {
+        auto paragraph = *text.paragraph;
+        paragraph.more_lines = more_lines;
+        auto const broken = break_paragraph(paragraph, text.width, workshop.world, workshop.caches);
+        return std::shared_ptr<TextLines const>(broken, &broken->lines);
+    };
+    auto const begins_on_left = !run.breaks.empty() && run.breaks.back().to == element::Parity::Even;
+    run.pages = deal_out(run.children, area, { run.begins_after, begins_on_left ? Hand::Left : Hand::Right }, set_variant);
+    if (area.grid && run.breaks.empty() && run.pages.size() > 1)
+        run.pages_from_left = deal_out(run.children, area, { run.begins_after, Hand::Left }, set_variant);
 }
 
 }

@@ -21,6 +21,7 @@ struct PageStyle {
     std::optional<Color> fill = {};
     Content header = {}, footer = {};
     std::string numbering = {};
+    BaselineGrid grid = {}; // without a line, each page ends as it comes
 
     double margin(std::optional<double> const& side) const { return side.value_or(std::min(size.width, size.height) * 2.5 / 21); }
     Size text_area() const { return { size.width - margin(inside) - margin(outside), size.height - margin(top) - margin(bottom) }; }
@@ -40,6 +41,11 @@ struct PageRun { // one flow over pages that share their settings
     std::uint64_t begins_after = 0; // the number of the last element before it
     bool empty = false; // nothing but marks: it makes no page
     std::vector<DealtPage> pages = {};
+    // Page ends depend on which pages face each other. Where no break says on which side the run begins, that shows only when
+    // all runs are dealt. So `pages` then begin on the right, and these on the left.
+    std::vector<DealtPage> pages_from_left = {};
+
+    std::vector<DealtPage> const& pages_from(Hand hand) const { return hand == Hand::Left && !pages_from_left.empty() ? pages_from_left : pages; }
 };
 
 struct Opening { // where a section begins, and the settings that are then in force

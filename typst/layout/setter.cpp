@@ -163,7 +163,7 @@ private:
     void set_line(Strip const& strip)
     {
         auto const& text = std::get<TextChild>(strip.child->kind);
-        auto const& line = (*text.lines)[strip.line];
+        auto const& line = *strip.text_line;
         auto const& container = container_of(strip);
         auto const at = Point { container.x + (container.width - line.frame->size.width) * share_of(*text.paragraph), pen_.y };
         if (!line.frame->items.empty()) {
@@ -328,13 +328,8 @@ double stacked_height(Column const& column, std::size_t begin, std::size_t end, 
     Measuring measuring { column, progress };
     Pen pen(column, measuring);
     for (auto i = begin; i < end; ++i) {
-        auto const& strip = column.strips[i];
         pen.reach(i);
-        if (strip.kind == Strip::Kind::Rest)
-            pen.y += rest_height(column, i, progress);
-        else if (strip.ink() || strip.kind == Strip::Kind::Space)
-            pen.y += strip.height;
-        pen.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
+        pen.pass(column.strips[i], rest_height(column, i, progress));
     }
     pen.leave_to(0);
     return pen.y;

@@ -118,6 +118,8 @@ template <> constexpr auto parameters<PageCall> = Parameters {
     Row { "header", &PageCall::header },
     Row { "footer", &PageCall::footer },
     Row { "numbering", &PageCall::numbering },
+    Row { "grid", &PageCall::grid },
+    Row { "last-lines", &PageCall::last_lines },
 };
 template <> constexpr auto parameters<DocumentCall> = Parameters { "document", "the document", Row { "title", &DocumentCall::title }, Row { "author", &DocumentCall::author } };
 

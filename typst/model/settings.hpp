@@ -80,6 +80,8 @@ struct PageSettings { // layout keeps them: they hold from the next page on
     std::optional<std::optional<Color>> fill = {}; // the inner one is empty for none
     std::optional<Content> header = {}, footer = {}; // empty content: none
     std::optional<std::string> numbering = {}; // an empty pattern: none
+    std::optional<Length> grid = {}; // from baseline to baseline: facing pages shall end on the same line of it …
+    std::optional<std::int64_t> last_lines = {}; // … and the last page before a break hold so many
 };
 
 struct DocumentSettings { // layout hands them on

@@ -57,6 +57,7 @@ constexpr float title_charge = 80, sentence_start_charge = 70, dash_charge = 100
 constexpr float lone_quote_charge = 1e6; // rather a line that is far too loose
 constexpr float name_strain = 1.5;
 constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme.", "Mr.", "Mrs.", "Ms.", "Prof.", "Sr.", "Sra.", "St." };
+constexpr std::string_view articles[] = { " a", " an", " the", " der", " die", " das", " le", " la", " les", " el", " il" };
 constexpr std::string_view opening_quotes[] = { "“", "‘", "„", "‚", "«", "»", "‹", "›" };
 
 std::string_view without_quotes(std::string_view word)
@@ -114,7 +115,7 @@ private:
             else if (end > last_begin && is_hyphen_before(end))
                 places_.push_back({ end, at, LineEnd::WrittenHyphen, 1, signs_before(end), signs_behind(at) });
             else if (end > last_begin)
-                places_.push_back({ end, at, LineEnd::Free, charge_at(end, at), signs_before(end), signs_behind(at) });
+                places_.push_back({ end, at, LineEnd::Free, charge_at(end, at), signs_before(end), signs_behind(at), is_article_before(end) });
             last_begin = at;
         }
     }
@@ -152,6 +153,11 @@ private:
         auto const before = text_.substr(0, space);
         auto const begins_sentence = quoted != word || std::ranges::any_of(std::initializer_list<std::string_view> { ".", "!", "?", ".”", "!”", "?”", ".’", "!’", "?’" }, [&](auto end) { return before.ends_with(end); });
         return begins_sentence ? sentence_start_charge : 0;
+    }
+
+    bool is_article_before(std::uint32_t end) const
+    {
+        return std::ranges::any_of(articles, [before = text_.substr(0, end)](std::string_view article) { return before.ends_with(article); });
     }
 
     bool is_hyphen_before(std::uint32_t end) const { return text_[end - 1] == '-' || text_.substr(0, end).ends_with("\u2010"); }

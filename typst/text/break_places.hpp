@@ -25,6 +25,7 @@ struct BreakPlace {
     LineEnd kind;
     float strain = 0; // what speaks against it: of a hyphen 1 for an easy one and more for a bad one, otherwise a charge
     std::uint32_t signs_before = 0, signs_behind = 0; // four bytes each, to see whether lines begin or end alike
+    bool after_article = false;
 };
 
 enum class Hyphens { WhereAsked, // by the style of the text

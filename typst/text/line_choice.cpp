@@ -1,9 +1,9 @@
 #include "typst/text/line_choice.hpp"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <limits>
+#include <span>
 
 namespace folvane::typst {
 
@@ -15,18 +15,25 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 // The charges were tried with a whole novel, by these counts: lines that end in a hyphen, loose ones, neighbours that
 // look unlike. Raising one charge raises what the others are there to avoid.
 constexpr double loose_charge = 100, tight_charge = 250; // for spaces as wide or narrow as they should ever be
+constexpr double gaping_charge = 700, gaping = 2.05; // on top, for spaces that have grown to more than twice their width
 constexpr double step_charge = 30; // for one line as it should be beside one that is as loose as it may be
-constexpr double hyphen_charge = 180;
+constexpr double hyphen_charge = 140;
 constexpr double third_hyphen_charge = 10'000; // in a row, whatever hyphens cost
 constexpr double stack_charge = 100; // for two lines that begin or end with the same letters
 constexpr double runt_charge = 300; // for one word alone on the last line, and once more …
-constexpr double runt_width = 1.0 / 15; // … for one shorter than this part of the line
+constexpr double runt_width = 1.0 / 11; // … for one shorter than this part of the line
 constexpr double fragment_charge = 900; // for the end of a divided word alone there
+constexpr double article_charge = 100; // for a centred line that parts an article from its word: titles are read by the line
 constexpr double too_full = 1e7;
 constexpr double hopeless = 1e6; // so much dearer than another way to the same place that nothing later makes up for it
 
-// In ragged text, the part of a line that must stay empty before a word is divided.
-constexpr double ragged_hyphen_room = 0.12;
+// A ragged line that leaves this part of the width empty counts like a justified one that is as loose as it may be.
+constexpr double ragged_room = 0.08;
+
+// A variant with another number of lines is at most so much dearer than the best setting, and none of its lines is looser
+// than this, unless the best setting has such a line too.
+constexpr double dearest_variant = 900'000;
+constexpr double loosest_variant = 1.45, most_ragged_variant = 2.5;
 
 class BestLines {
 public:
@@ -38,30 +45,38 @@ public:
     {
     }
 
-    std::vector<std::size_t> choose()
+    LineChoice choose()
     {
         starts_.reserve(places_.size() + 1);
         nodes_.reserve(3 * places_.size() + 1);
-        std::vector<std::size_t> ends;
-        for (std::size_t begin = 0; begin < places_.size();) {
-            auto const last = std::find_if(places_.begin() + begin, places_.end(), [](BreakPlace const& place) { return is_forced(place.kind); });
-            auto const end = static_cast<std::size_t>(last - places_.begin());
-            choose_between(begin, end, ends);
-            begin = end + 1;
+        LineChoice choice;
+        for (std::size_t first = 0; first < places_.size();) {
+            auto const forced = std::find_if(places_.begin() + first, places_.end(), [](BreakPlace const& place) { return is_forced(place.kind); });
+            auto const last = static_cast<std::size_t>(forced - places_.begin());
+            find_ways(first, last);
+            auto const* way = &*std::ranges::min_element(whole_ways(), {}, &Node::cost);
+            if (first == 0 && last + 1 == places_.size()) { // verse keeps its lines
+                auto const *shorter = variant_of(*way, -1), *longer = variant_of(*way, 1);
+                choice.variants = { described(shorter, *way), described(longer, *way) };
+                if (auto const* wanted = paragraph_.more_lines < 0 ? shorter : longer; wanted && paragraph_.more_lines != 0)
+                    way = wanted;
+            }
+            follow_back(*way, last, choice.ends);
+            first = last + 1;
         }
-        return ends;
+        return choice;
     }
 
 private:
-    static constexpr std::size_t hyphen_states = 3; // hyphens in a row up to here; more than two count as two
-    static constexpr std::size_t width_states = 4;
+    static constexpr int most_hyphens = 2; // in a row; more count as so many
 
-    struct Node { // the best way to a line's end, for each number of hyphens in a row and each look of the last line
-        std::ptrdiff_t previous;
-        std::size_t start; // where its line began
-        std::size_t hyphens;
-        double stretch; // of that line
-        double cost;
+    struct Node { // the best way to a line's end, for each number of lines, each number of hyphens in a row and each look of the last line
+        std::ptrdiff_t previous = -1;
+        std::size_t start = 0; // where its line began
+        int lines = 0, hyphens = 0, look = 0;
+        double stretch = 0; // of that line
+        double loosest = 0; // of all its lines
+        double cost = 0;
     };
 
     struct Start { // of a line, behind a place that ended another one
@@ -73,34 +88,60 @@ private:
     };
 
     // Between two forced ends: the places `first` to `last`, which is forced.
-    void choose_between(std::size_t first, std::size_t last, std::vector<std::size_t>& ends)
+    void find_ways(std::size_t first, std::size_t last)
     {
-        nodes_.clear();
+        nodes_.assign(1, Node {});
         starts_.clear();
         active_ = 0;
-        nodes_.push_back({ -1, 0, 0, 0, 0 });
         add_start(first == 0 ? nullptr : &places_[first - 1], first - 1, 0);
         for (auto end = first; end <= last; ++end) {
             auto const first_node = nodes_.size();
             reach(end, end == last);
             add_start(&places_[end], end, first_node);
         }
+    }
 
-        // The cheapest way to the last place, followed back to the first.
-        auto const to_last = nodes_.begin() + static_cast<std::ptrdiff_t>(starts_.back().first_node);
-        auto node = std::ranges::min_element(to_last, nodes_.end(), {}, &Node::cost) - nodes_.begin();
+    std::span<Node const> whole_ways() const { return std::span(nodes_).subspan(starts_.back().first_node); }
+
+    Node const* variant_of(Node const& best, int more_lines) const
+    {
+        auto const loosest = std::max(best.loosest, sound_stretch());
+        auto const last = places_.size() - 1;
+        Node const* found = nullptr;
+        for (auto const& way : whole_ways()) {
+            auto const is_sound = way.loosest <= loosest && way.cost <= best.cost + dearest_variant;
+            auto const ends_well = runt_faults(starts_[way.start], last) <= std::max(runt_charge, runt_faults(starts_[best.start], last));
+            if (is_sound && ends_well && way.lines == best.lines + more_lines && (!found || way.cost < found->cost))
+                found = &way;
+        }
+        return found;
+    }
+
+    std::optional<Variant> described(Node const* way, Node const& best) const
+    {
+        if (!way)
+            return std::nullopt;
+        auto variant = Variant { (way->cost - best.cost) / dearest_variant };
+        for (; way->lines > 0; way = &nodes_[way->previous])
+            if (way->hyphens > 0)
+                variant.divided_lines.push_back(static_cast<std::size_t>(way->lines - 1));
+        std::ranges::reverse(variant.divided_lines);
+        return variant;
+    }
+
+    void follow_back(Node const& way, std::size_t last, std::vector<std::size_t>& ends) const
+    {
         auto const from = static_cast<std::ptrdiff_t>(ends.size());
         ends.push_back(last);
-        for (; nodes_[nodes_[node].previous].previous >= 0; node = nodes_[node].previous)
-            ends.push_back(starts_[nodes_[node].start].place);
+        for (auto const* node = &way; node->lines > 1; node = &nodes_[node->previous])
+            ends.push_back(starts_[node->start].place);
         std::reverse(ends.begin() + from, ends.end());
     }
 
     // Finds the best ways to a place, over all lines that may end there.
     void reach(std::size_t end, bool is_last)
     {
-        std::array<Node, hyphen_states * width_states> best;
-        best.fill({ -1, 0, 0, 0, unlimited });
+        auto const first_node = nodes_.size();
         auto cheapest = unlimited, lowest = unlimited;
         for (auto start = active_; start < starts_.size(); ++start)
             lowest = std::min(lowest, starts_[start].cost);
@@ -115,25 +156,61 @@ private:
             if (lowest + faults * faults > cheapest + hopeless)
                 break; // from here on lines only get looser
             for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
-                auto const all_faults = faults + faults_beside(nodes_[node], starts_[start], end, stretch, is_last);
-                auto const cost = nodes_[node].cost + all_faults * all_faults;
-                auto const hyphens = has_hyphen(places_[end].kind) ? std::min(nodes_[node].hyphens + 1, hyphen_states - 1) : 0;
-                auto& known = best[hyphens * width_states + width_state(stretch)];
-                if (cost < known.cost)
-                    known = { static_cast<std::ptrdiff_t>(node), start, hyphens, stretch, cost };
+                auto const& before = nodes_[node];
+                auto const all_faults = faults + faults_beside(before, starts_[start], end, stretch, is_last);
+                auto const cost = before.cost + all_faults * all_faults;
+                if (cost > cheapest + hopeless)
+                    continue;
                 cheapest = std::min(cheapest, cost);
+                keep_if_best(first_node,
+                    {
+                        .previous = static_cast<std::ptrdiff_t>(node),
+                        .start = start,
+                        .lines = before.lines + 1,
+                        .hyphens = has_hyphen(places_[end].kind) ? std::min(before.hyphens + 1, most_hyphens) : 0,
+                        .look = look_of(stretch),
+                        .stretch = stretch,
+                        .loosest = std::max(before.loosest, stretch),
+                        .cost = cost,
+                    });
             }
         }
-        for (auto const& node : best)
-            if (node.cost < unlimited)
-                nodes_.push_back(node);
+        drop_idle_ways(first_node, cheapest);
     }
 
-    static std::size_t width_state(double stretch) { return (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9); }
+    void keep_if_best(std::size_t first_node, Node const& way)
+    {
+        auto const rivals = std::span(nodes_).subspan(first_node);
+        auto const rival = std::ranges::find_if(rivals, [&](Node const& other) {
+            return other.lines == way.lines && other.hyphens == way.hyphens && other.look == way.look
+                && (other.loosest > sound_stretch()) == (way.loosest > sound_stretch());
+        });
+        if (rival == rivals.end())
+            nodes_.push_back(way);
+        else if (way.cost < rival->cost)
+            *rival = way;
+    }
+
+    // Only ways that may yet become the best one or a variant of it go on. So even an endless paragraph has few at each place.
+    void drop_idle_ways(std::size_t first_node, double cheapest)
+    {
+        auto const ways = std::span(nodes_).subspan(first_node);
+        if (ways.size() < 2)
+            return;
+        auto const best = *std::ranges::min_element(ways, {}, &Node::cost);
+        auto const idle = std::ranges::remove_if(ways, [&](Node const& way) {
+            auto const may_overtake = way.hyphens < best.hyphens;
+            return !may_overtake && (way.cost > cheapest + dearest_variant || std::abs(way.lines - best.lines) > 1);
+        });
+        nodes_.resize(nodes_.size() - idle.size());
+    }
+
+    double sound_stretch() const { return paragraph_.justify ? loosest_variant : most_ragged_variant; }
+    int look_of(double stretch) const { return paragraph_.justify ? (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9) : 0; }
 
     void add_start(BreakPlace const* before, std::size_t place, std::size_t first_node)
     {
-        auto const measured = before ? measured_[place] : MeasuredPlace {};
+        auto const measured = before ? measured_[place] : MeasuredPlace { .hangs_at_begin = measured_.back().hangs_at_begin };
         auto const room = width_ - line_indent(paragraph_, before) + measured.hangs_at_begin + measured.at_begin.width;
         auto cost = unlimited;
         for (auto node = first_node; node < nodes_.size(); ++node)
@@ -141,18 +218,26 @@ private:
         starts_.push_back({ place, room, measured.at_begin, first_node, nodes_.size(), cost });
     }
 
-    // How far a line goes to what its spaces and letters may grow (1) or shrink (-1).
+    // How far a line goes to what its spaces and letters may grow (1) or shrink (-1). A ragged one can't shrink.
     double stretch_of(Start const& start, std::size_t end) const
     {
         auto const& place = measured_[end];
         auto const room = start.room + place.hangs_at_end - place.hyphen - place.at_end.width;
+        auto const ends_freely = places_[end].kind == LineEnd::Forced && paragraph_.alignment != Side::Center;
+        if (room >= 0 && (ends_freely || place.at_end.shares > start.extent.shares))
+            return 0;
+        if (!paragraph_.justify)
+            return room < -1e-6 ? -2 : std::max(room, 0.0) / (ragged_room * width_ + 1e-9);
         auto const spaces = place.at_end.spaces - start.extent.spaces;
         auto const letters = letter_stretch * (place.at_end.letters - start.extent.letters) + 1e-9;
-        if (room < 0)
-            return room / (space_shrink * spaces + letters);
-        if (places_[end].kind == LineEnd::Forced || place.at_end.shares > start.extent.shares)
-            return 0;
-        return room / (space_stretch * spaces + letters);
+        return room / ((room < 0 ? space_shrink : space_stretch) * spaces + letters);
+    }
+
+    double faults_of_spaces(double stretch) const
+    {
+        if (!paragraph_.justify)
+            return loose_charge * stretch;
+        return (stretch < 0 ? tight_charge : loose_charge) * std::abs(stretch * stretch * stretch) + (stretch > gaping ? gaping_charge : 0);
     }
 
     // What is wrong with a line by itself.
@@ -160,17 +245,22 @@ private:
     {
         if (stretch < -1)
             return too_full;
-        auto faults = 1 + (stretch < 0 ? tight_charge : loose_charge) * std::abs(stretch * stretch * stretch);
+        auto faults = 1 + faults_of_spaces(stretch);
         if (!has_hyphen(places_[end].kind))
             faults += places_[end].strain;
-        if (!is_last || &start == &starts_.front())
-            return faults;
+        if (paragraph_.alignment == Side::Center && places_[end].after_article)
+            faults += article_charge;
+        return is_last ? faults + runt_faults(start, end) : faults;
+    }
+
+    double runt_faults(Start const& start, std::size_t end) const
+    {
         auto const extent = measured_[end].at_end - start.extent;
-        if (extent.spaces > 0)
-            return faults;
+        if (&start == &starts_.front() || extent.spaces > 0)
+            return 0;
         auto const is_short = extent.width < runt_width * width_;
         auto const is_fragment = places_[start.place].kind == LineEnd::Hyphen;
-        return faults + paragraph_.runt_cost * ((is_short ? 2 : 1) * runt_charge + (is_fragment ? fragment_charge : 0));
+        return paragraph_.runt_cost * ((is_short ? 2 : 1) * runt_charge + (is_fragment ? fragment_charge : 0));
     }
 
     // What is wrong with it below the line before.
@@ -179,7 +269,7 @@ private:
         auto const& place = places_[end];
         double faults = 0;
         if (has_hyphen(place.kind))
-            faults += before.hyphens < 2 ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + before.hyphens) : third_hyphen_charge;
+            faults += before.hyphens < most_hyphens ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + before.hyphens) : third_hyphen_charge;
         if (before.previous < 0)
             return faults;
         auto const& above = places_[start.place];
@@ -189,7 +279,7 @@ private:
             return faults;
         if (place.signs_before == above.signs_before)
             faults += stack_charge;
-        auto const step = stretch - before.stretch;
+        auto const step = paragraph_.justify ? stretch - before.stretch : 0;
         return faults + step_charge * step * step;
     }
 
@@ -202,40 +292,36 @@ private:
     std::size_t active_ = 0; // lines from earlier starts are too full
 };
 
-// Each line as full as possible. A word is divided only where it would leave the line too short.
+// Each line as full as possible: code is cut where its room ends.
 std::vector<std::size_t> full_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured)
 {
     std::vector<std::size_t> ends;
     BreakPlace const* previous = nullptr;
     for (std::size_t begin = 0; begin < places.size(); begin = ends.back() + 1) {
-        auto const room = width - line_indent(paragraph, previous) + 1e-6;
-        auto const start = previous ? measured[begin - 1].at_begin.width : 0;
+        auto const reach = width - line_indent(paragraph, previous) + (previous ? measured[begin - 1].at_begin.width : 0) + 1e-6;
         auto end = begin; // what can't be cut stands out
-        auto best_room = unlimited;
-        for (auto place = begin; place < places.size(); ++place) {
-            auto const left = room - (measured[place].at_end.width - start + measured[place].hyphen);
-            if (left < 0)
-                break;
-            auto const divided = places[place].kind == LineEnd::Hyphen;
-            if (!divided || best_room > ragged_hyphen_room * paragraph.hyphenation_cost * width) {
-                end = place;
-                best_room = divided ? best_room : left;
-            }
-            if (is_forced(places[place].kind))
-                break;
-        }
+        while (!is_forced(places[end].kind) && measured[end + 1].at_end.width + measured[end + 1].hyphen <= reach)
+            ++end;
         ends.push_back(end);
         previous = &places[end];
     }
     return ends;
 }
 
+bool is_code(Paragraph const& paragraph)
+{
+    return std::ranges::all_of(paragraph.pieces, [](auto const& piece) {
+        auto const* text = std::get_if<TextPiece>(&piece);
+        return !text || text->style->raw;
+    });
 }
 
-std::vector<std::size_t> choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured)
+}
+
+LineChoice choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured)
 {
-    if (!paragraph.justify || std::isinf(width))
-        return full_lines(paragraph, width, places, measured);
+    if (std::isinf(width) || is_code(paragraph))
+        return { full_lines(paragraph, width, places, measured) };
     return BestLines(paragraph, width, places, measured).choose();
 }
 

@@ -1,5 +1,5 @@
-// Which places become the ends of lines: in justified text the best ones for the whole paragraph, in ragged text each
-// line as full as possible.
+// Which places become the ends of lines: the best ones for the whole paragraph. Justified lines want even spaces, ragged
+// ones an even edge, centred ones a like length.
 #pragma once
 
 #include "typst/text/measured_places.hpp"
@@ -13,8 +13,14 @@ namespace folvane::typst {
 // more is needed, the spaces alone go on growing. A space that shrinks further catches the eye among usual ones.
 constexpr double space_stretch = 1.0 / 2, space_shrink = 0.29, letter_stretch = 0.006;
 
-// The places that end the lines, as indices. The last one is the end of the paragraph.
-std::vector<std::size_t> choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured);
+// Before a space grows by more than this part of its width and the line looks loose, the letters give once more, up to this in all.
+constexpr double widest_space = 0.55, utmost_letter_stretch = 0.014;
+
+struct LineChoice {
+    std::vector<std::size_t> ends = {}; // the places that end the lines, as indices; the last is the end of the paragraph
+    Variants variants = {};
+};
+LineChoice choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured);
 
 // Where a line begins, counted from the side on which the text starts. `previous` ended the line before it, if there is one.
 double line_indent(Paragraph const& paragraph, BreakPlace const* previous);

@@ -166,7 +166,7 @@ private:
         auto const indent = line_indent(paragraph(), previous_);
         auto const justify = paragraph().justify && !std::isinf(from_.width);
         if (justify) {
-            hangs_at_begin_ = previous_ ? hanging_at_begin() : 0;
+            hangs_at_begin_ = hanging_at_begin();
             hangs_at_end_ = hanging_at_end();
         }
         room_ = std::isinf(from_.width) ? 0 : from_.width - indent - extent_.width + hangs_at_begin_ + hangs_at_end_;
@@ -180,6 +180,8 @@ private:
         auto const letters = letter_stretch * extent_.letters;
         auto const part = std::min(1.0, std::abs(room_) / ((growing ? space_stretch : space_shrink) * extent_.spaces + letters));
         per_letter_ = (growing ? part : -part) * letter_stretch;
+        if (auto const excess = room_ - widest_space * extent_.spaces; excess > letters && extent_.letters > 0)
+            per_letter_ = std::min(excess / extent_.letters, utmost_letter_stretch);
         auto const rest = room_ - per_letter_ * extent_.letters;
         per_space_ = growing ? rest / extent_.spaces : std::max(rest / extent_.spaces, -space_shrink);
         room_ -= per_letter_ * extent_.letters + per_space_ * extent_.spaces;
@@ -368,6 +370,7 @@ private:
             .below = edges_.below,
             .width = line_indent(paragraph(), previous_) + extent_.width + ink_behind_,
             .anchors = anchor_places(),
+            .divided = has_hyphen(end_.kind),
         };
     }
 

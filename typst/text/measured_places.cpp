@@ -17,6 +17,7 @@ public:
         , shaped_(shaped)
         , places_(places)
         , result_(places.size())
+        , waits_for_begin_(places.size() - 1)
     {
     }
 

@@ -27,8 +27,10 @@ struct Extent { // in points
     }
 };
 
-struct MeasuredPlace { // extents from the beginning of the paragraph to the two bytes of a place
-    Extent at_end, at_begin;
+// Extents from the beginning of the paragraph to the two bytes of a place. No line begins behind the last place: what hangs at
+// its begin is that of the first line.
+struct MeasuredPlace {
+    Extent at_end = {}, at_begin = {};
     double hyphen = 0; // its width, where one is added
     double hangs_at_end = 0, hangs_at_begin = 0; // how far the characters there stand out of a justified line
 };

@@ -9,29 +9,29 @@ namespace folvane::typst {
 
 namespace {
 
-TextLines make_lines(Paragraph const& paragraph, double width, World const& world)
+BrokenParagraph make_lines(Paragraph const& paragraph, double width, World const& world)
 {
-    TextLines lines;
     auto const text = text_of(paragraph);
     if (text.text.empty())
-        return lines;
+        return {};
     auto const shaped = shape(text, paragraph.right_to_left, world);
     auto const [places, measured] = places_for(paragraph, text, shaped, width);
-    auto const ends = choose_lines(paragraph, width, places, measured);
+    auto [ends, variants] = choose_lines(paragraph, width, places, measured);
 
     SetParagraph const from { paragraph, text, shaped, width };
+    TextLines lines;
     lines.reserve(ends.size());
     BreakPlace const* previous = nullptr;
     for (auto const end : ends) {
         lines.push_back(set_line(from, previous, places[end]));
         previous = &places[end];
     }
-    return lines;
+    return { std::move(lines), std::move(variants) };
 }
 
 }
 
-std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches)
+std::shared_ptr<BrokenParagraph const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches)
 {
     return caches.paragraphs.lines(paragraph, width, world.book(), [&] { return make_lines(paragraph, width, world); });
 }
@@ -40,6 +40,8 @@ double widest_word(Paragraph const& paragraph, World const& world)
 {
     auto const text = text_of(paragraph);
     auto const places = break_places(text, Hyphens::WhereAsked);
+    if (places.empty())
+        return 0;
     auto const measured = measure_places(paragraph, text, shape(text, paragraph.right_to_left, world), places);
     double widest = 0, begin = 0;
     for (std::size_t i = 0; i < places.size(); ++i) {

@@ -8,6 +8,7 @@
 
 #include <cstddef>
 #include <memory>
+#include <optional>
 #include <string>
 #include <variant>
 #include <vector>
@@ -51,6 +52,7 @@ struct Paragraph {
     bool right_to_left = false;
     double first_line_indent = 0, hanging_indent = 0;
     double hyphenation_cost = 1, runt_cost = 1;
+    int more_lines = 0; // -1 or 1 asks for that variant; a paragraph without it has its best lines
     bool operator==(Paragraph const&) const = default;
 };
 
@@ -64,13 +66,28 @@ struct TextLine { // the frame is as wide as the paragraph and holds ink only, i
     double above = 0, below = 0; // from the baseline to the line's edges
     double width = 0; // what indent, text, boxes and gaps take up, without the spaces at the line's end
     std::vector<AnchorPlace> anchors = {};
+    bool divided = false; // it ends in the middle of a word
 };
 
 using TextLines = std::vector<TextLine>;
 
+struct Variant { // a setting with a line less or more, none of them tight or loose
+    double surcharge = 0; // how much worse than the best it is: 0 not at all, 1 as much as anybody would put up with
+    std::vector<std::size_t> divided_lines = {}; // in order
+};
+struct Variants {
+    std::optional<Variant> shorter = {}, longer = {};
+    std::optional<Variant> const& with(int more_lines) const { return more_lines < 0 ? shorter : longer; }
+};
+
+struct BrokenParagraph {
+    TextLines lines = {};
+    Variants variants = {};
+};
+
 // The width may be infinite: then lines end only at forced breaks, and each frame is as wide as its line.
 // Without any text, inset, gap or break there are no lines.
-std::shared_ptr<TextLines const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches);
+std::shared_ptr<BrokenParagraph const> break_paragraph(Paragraph const& paragraph, double width, World const& world, Caches& caches);
 
 // The width of the widest piece that breaking would never cut: a table's column wants at least this much.
 double widest_word(Paragraph const& paragraph, World const& world);

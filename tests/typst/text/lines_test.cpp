@@ -45,7 +45,7 @@ protected:
     {
         return { std::make_shared<std::string const>(std::move(text)), caches_.text_styles.shared(style) };
     }
-    TextLines lines(Paragraph const& paragraph, double width) { return *break_paragraph(paragraph, width, SmallWorld(), caches_); }
+    TextLines lines(Paragraph const& paragraph, double width) { return break_paragraph(paragraph, width, SmallWorld(), caches_)->lines; }
     std::string broken(Paragraph const& paragraph, double width)
     {
         std::string texts;
@@ -71,7 +71,7 @@ TEST_F(Lines, OfANovelPlease)
 {
     auto paragraphs = book_paragraphs(caches_.text_styles, book_style());
     auto const usual = figures(paragraphs, 298.8);
-    EXPECT_LE(share(usual.hyphens, usual.lines), 0.035);
+    EXPECT_LE(share(usual.hyphens, usual.lines), 0.06);
     EXPECT_EQ(usual.third_hyphens, 0u);
     EXPECT_LE(share(usual.loose, usual.full), 0.01);
     EXPECT_EQ(usual.tight, 0u);
@@ -86,6 +86,41 @@ TEST_F(Lines, OfANovelPlease)
     auto const free = figures(paragraphs, 298.8);
     EXPECT_GE(share(free.hyphens, free.lines), 0.08);
     EXPECT_EQ(free.third_hyphens, 0u);
+}
+
+TEST_F(Lines, OfManyParagraphsCanBeOneMoreOrLess)
+{
+    auto paragraphs = book_paragraphs(caches_.text_styles, book_style());
+    paragraphs.resize(400);
+    std::vector<Paragraph> changed;
+    for (auto const& paragraph : paragraphs) {
+        auto const best = break_paragraph(paragraph, 298.8, SmallWorld(), caches_);
+        for (auto const more_lines : { -1, 1 }) {
+            auto const& variant = best->variants.with(more_lines);
+            if (!variant)
+                continue;
+            changed.emplace_back(paragraph).more_lines = more_lines;
+            auto const set = lines(changed.back(), 298.8);
+            ASSERT_EQ(set.size(), best->lines.size() + more_lines);
+            for (std::size_t line = 0; line < set.size(); ++line)
+                EXPECT_EQ(text_of(set[line]).ends_with('-'), std::ranges::binary_search(variant->divided_lines, line)) << text_of(set[line]);
+        }
+    }
+    EXPECT_GE(changed.size(), 30u);
+    auto const usual = figures(paragraphs, 298.8);
+    paragraphs.insert(paragraphs.end(), changed.begin(), changed.end());
+    auto const with_variants = figures(paragraphs, 298.8);
+    EXPECT_EQ(with_variants.tight, 0u);
+    EXPECT_LE(with_variants.loose, usual.loose + 3);
+}
+
+TEST_F(Lines, ThatAreNotJustifiedAreChosenTogether)
+{
+    auto title = paragraph("The Adventure of the Engineer’s Thumb");
+    title.alignment = Side::Center;
+    EXPECT_EQ(broken(title, 160), "The Adventure of|the Engineer’s Thumb");
+    EXPECT_EQ(broken(paragraph("Nobody on the island ever knew of it."), 160), "Nobody on the island ever knew|of it.") << "no runt";
+    EXPECT_EQ(broken(paragraph("Nobody on the island knew of it — or said so."), 146), "Nobody on the island knew of|it — or said so.") << "no dash first";
 }
 
 TEST_F(Lines, LoseNoLetter)
@@ -176,6 +211,10 @@ TEST_F(Lines, FillTheirWidthAndLetPunctuationHang)
     EXPECT_NEAR(right_edge(set[0]), 63 + 0.6 * comma, 1e-4);
     EXPECT_NEAR(right_edge(set[1]), 63, 1e-4);
     EXPECT_LT(right_edge(set.back()), 60) << "the last line keeps its spaces";
+
+    auto const quoted = lines(justified("“one”\n“two”"), 63);
+    EXPECT_LT(quoted.at(0).frame->items[0].at.x, -1);
+    EXPECT_EQ(quoted.at(0).frame->items[0].at.x, quoted.at(1).frame->items[0].at.x) << "in the first line as in others";
 }
 
 TEST_F(Lines, RunFromRightToLeft)

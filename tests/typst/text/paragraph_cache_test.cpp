@@ -30,18 +30,20 @@ TEST(ParagraphCache, GivesEqualParagraphsTheSameLines)
     EXPECT_NE(break_paragraph(paragraph(caches, "Nobody answered."), 101, world, caches), first);
 }
 
-TEST(ParagraphCache, DropsWhatEightCompilesDidNotUse)
+TEST(ParagraphCache, DropsWhatEightSettingsOfTheBookDidNotUse)
 {
     Caches caches;
     SmallWorld const world;
-    std::weak_ptr<TextLines const> const used = break_paragraph(paragraph(caches, "used"), 100, world, caches);
-    std::weak_ptr<TextLines const> const unused = break_paragraph(paragraph(caches, "unused"), 100, world, caches);
+    std::weak_ptr<BrokenParagraph const> const used = break_paragraph(paragraph(caches, "used"), 100, world, caches);
+    std::weak_ptr<BrokenParagraph const> const unused = break_paragraph(paragraph(caches, "unused"), 100, world, caches);
     for (int compile = 0; compile < 8; ++compile) {
-        caches.paragraphs.begin_compile();
+        caches.paragraphs.begin_compile(1000);
         break_paragraph(paragraph(caches, "used"), 100, world, caches);
     }
-    EXPECT_FALSE(unused.expired());
-    caches.paragraphs.begin_compile();
+    for (int chapter = 0; chapter < 50; ++chapter)
+        caches.paragraphs.begin_compile(10);
+    EXPECT_FALSE(unused.expired()) << "chapters set alone count for their length";
+    caches.paragraphs.begin_compile(1000);
     EXPECT_TRUE(unused.expired());
     EXPECT_FALSE(used.expired());
 }
@@ -51,7 +53,7 @@ TEST(ParagraphCache, ServesManyThreads)
     Caches caches;
     SmallWorld const world;
     auto const paragraphs = book_paragraphs(caches.text_styles, book_style());
-    std::array<std::vector<std::shared_ptr<TextLines const>>, 8> broken;
+    std::array<std::vector<std::shared_ptr<BrokenParagraph const>>, 8> broken;
     {
         std::vector<std::jthread> threads;
         for (auto& lines : broken)

@@ -18,9 +18,9 @@ TextLine one_line(std::vector<Piece> const& pieces)
     Paragraph paragraph;
     for (auto const& [text, style] : pieces)
         paragraph.pieces.push_back(TextPiece { std::make_shared<std::string const>(text), caches.text_styles.shared(style) });
-    auto const lines = break_paragraph(paragraph, std::numeric_limits<double>::infinity(), SmallWorld(), caches);
-    EXPECT_EQ(lines->size(), 1u);
-    return lines->at(0);
+    auto const lines = break_paragraph(paragraph, std::numeric_limits<double>::infinity(), SmallWorld(), caches)->lines;
+    EXPECT_EQ(lines.size(), 1u);
+    return lines.at(0);
 }
 
 TextLine one_line(std::string_view text, TextStyle const& style) { return one_line({ { std::string(text), style } }); }

@@ -1,0 +1,138 @@
+#include "typst/layout/galley.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace folvane::typst {
+
+namespace {
+
+bool is_read(Frame const& frame)
+{
+    return std::ranges::any_of(frame.items, [](Item const& item) {
+        auto const* group = std::get_if<Group>(&item.kind);
+        return group ? is_read(*group->frame) : std::holds_alternative<TextItem>(item.kind) || std::holds_alternative<ImageItem>(item.kind);
+    });
+}
+
+// What the containers around a strip mean for a page that begins with it.
+void look_around(Column const& column, std::size_t index, std::size_t ink_before, Progress& progress, Galley::Row& row)
+{
+    auto const& strip = column.strips[index];
+    if (strip.container == 0)
+        return;
+    for (auto id = strip.container; id != 0; id = column.containers[id].parent) {
+        auto const& container = column.containers[id];
+        if (container.first <= ink_before)
+            row.lead += container.lead;
+        else
+            row.after_break |= container.last > 0;
+    }
+    progress.page_begin = with_space_above(column, 0, index);
+    row.head = stacked_height(column, *progress.page_begin, index + 1, progress) - strip.height;
+    row.padding = column.containers[strip.container].bottoms;
+}
+
+void measure_notes(Galley::Row& row, double text_size)
+{
+    if (row.called.empty())
+        return;
+    Foot foot(text_size);
+    row.least_notes = foot.least(row.called) - foot.above_notes();
+    foot.take_new(row.called, std::numeric_limits<double>::infinity());
+    row.notes = foot.height() - foot.above_notes();
+}
+
+}
+
+Galley::Galley(Column const& column, NoteColumns& notes, double line, double text_size)
+    : line_(line)
+{
+    auto progress = Progress { .broken = std::vector<char>(column.containers.size()) };
+    auto const unbroken = progress;
+    Measuring measuring { column, unbroken };
+    Pen pen(column, measuring);
+    rows_.reserve(column.strips.size());
+    Row const nothing;
+    auto lines = 0.0;
+    auto white = false;
+    std::size_t ink_before = 0;
+    for (std::size_t i = 0; i < column.strips.size(); ++i) {
+        auto const& strip = column.strips[i];
+        pen.reach(i);
+        auto const top = pen.y;
+        pen.pass(strip, strip.height);
+        white |= strip.kind == Strip::Kind::Space && strip.container == 0;
+        if (!strip.ink())
+            continue;
+
+        if (strip.line == 0)
+            passages_.push_back({ strip.child, static_cast<std::uint32_t>(rows_.size()) });
+        auto const reads = is_read(*ink_frame(strip));
+        auto const* above = rows_.empty() ? &nothing : &rows_.back();
+        auto row = Row {
+            .top = top,
+            .bottom = pen.y,
+            .reading_bottom = reads ? pen.y : above->reading_bottom,
+            .lines_before = lines,
+            .notes_before = above->notes_before + above->notes,
+            .called = notes.called_by(strip),
+            .loose = strip.tie == Tie::Loose,
+            .divided = strip.text_line && strip.text_line->divided,
+            .after_white = white,
+            .after_break = white,
+        };
+        look_around(column, i, ink_before, progress, row);
+        measure_notes(row, text_size);
+        rows_.push_back(std::move(row));
+        auto& passage = passages_.back();
+        ++passage.rows;
+        if (strip.text_line && passage.rows == std::get<TextChild>(strip.child->kind).lines->size())
+            passage.variants = variants_of(passage, column, strip.container);
+        lines += reads ? std::max(1.0, std::floor(strip.height / line)) : 0;
+        white = false;
+        ink_before = i;
+    }
+}
+
+// A line more or less must move what follows by just one line of the grid, and nothing else.
+Variants const* Galley::variants_of(Passage const& passage, Column const& column, std::uint32_t container) const
+{
+    auto const& text = std::get<TextChild>(passage.child->kind);
+    if (!text.variants || (!text.variants->shorter && !text.variants->longer))
+        return nullptr;
+    for (; container != 0; container = column.containers[container].parent)
+        if (auto const& open = *column.containers[container].open; open.height || !open.breakable)
+            return nullptr;
+    auto const is_plain = [&](Row const& row) { return row.called.empty() && std::abs(row.bottom - row.top + text.leading - line_) < 0.001; };
+    return std::all_of(rows_.begin() + passage.first_row, rows_.end(), is_plain) ? text.variants : nullptr;
+}
+
+Spot Galley::spot_of(Strip const& ink) const
+{
+    auto const passage = std::ranges::lower_bound(passages_, ink.child, {}, &Passage::child);
+    return { static_cast<std::uint32_t>(passage - passages_.begin()), ink.line };
+}
+
+Galley::Row const& Galley::row(Spot spot) const
+{
+    auto const& passage = passages_[spot.passage];
+    return rows_[passage.first_row + std::min(spot.line, passage.rows - 1)];
+}
+
+bool Galley::may_begin_page(Spot spot) const
+{
+    if (spot.more_lines == 0 || spot.line == 0)
+        return row(spot).loose;
+    return !holds_to_line_above(std::get<TextChild>(passages_[spot.passage].child->kind), spot.line, lines(spot));
+}
+
+bool Galley::ends_divided(Spot spot) const
+{
+    if (spot.more_lines == 0)
+        return row(spot).divided;
+    return std::ranges::binary_search(passages_[spot.passage].variants->with(spot.more_lines)->divided_lines, spot.line);
+}
+
+}

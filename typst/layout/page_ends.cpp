@@ -1,0 +1,190 @@
+#include "typst/layout/page_ends.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+#include <tuple>
+
+namespace folvane::typst {
+
+namespace {
+
+// A paragraph with another number of lines costs from 1, when it is as good as the best setting, to 13.
+constexpr double uneven_charge = 1000; // for a page that ends short of the one it faces
+constexpr double nearly_full_charge = 600; // for a last page that seems to do so, rather than to end the chapter
+constexpr double scanty_charge = 300, scanty_line_charge = 20; // for a last page with too few lines, and for each that it lacks
+constexpr double widow_charge = 120, orphan_charge = 100; // where they are allowed at all
+constexpr double turn_charge = 80; // for a divided word at the foot of a right-hand page
+constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
+constexpr double lone_line_charge = 50; // for a single line above a scene break at the head of a page
+constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, or more
+constexpr double short_again_charge = 45; // for a short spread right after another one
+constexpr double above_notes_charge = 3; // for an empty line between text and notes
+// A run knows nothing of its neighbours. Its first page may face the last of another: best if that is not full, and this is.
+constexpr double short_opening_charge = 60, full_end_charge = 60;
+
+constexpr double level = 0.25, nearly_full = 2.5; // in lines
+
+// So many of the cheapest ways go on from each page to the next. That keeps the search linear.
+constexpr std::size_t most_ways = 40;
+
+class Chooser {
+public:
+    Chooser(Galley const& galley, TextArea const& area)
+        : galley_(galley)
+        , area_(area)
+    {
+    }
+
+    PageEnds choose(PageStart const& start, Hand hand)
+    {
+        pages_.push_back({ .filling = { .next = start } });
+        for (std::size_t first = 0; first < pages_.size(); hand = other(hand)) {
+            auto further = turn_page(first, hand);
+            first = pages_.size();
+            keep_cheapest(std::move(further));
+        }
+        return follow_back(finished_ ? *finished_ : pages_[stuck_.value_or(0)]);
+    }
+
+private:
+    struct Page { // the last one of a way through the run
+        std::size_t previous = 0;
+        Filling filling = {};
+        double cost = 0; // of the whole way
+        std::optional<double> short_by = {}; // of a left-hand page: the next one has to match it
+        bool after_short_spread = false; // the last whole spread was short
+
+        // Ways that are alike in this go on alike.
+        auto future() const { return std::tuple(filling.next.spot, std::lround(short_by.value_or(0) / level), after_short_spread); }
+    };
+
+    // Adds a page to all ways from `first` on. Those that go on with the same line stand side by side.
+    std::vector<Page> turn_page(std::size_t first, Hand hand)
+    {
+        std::vector<Page> further;
+        std::vector<Filling> fillings;
+        for (auto i = first; i < pages_.size(); ++i) {
+            if (i == first || pages_[i].filling.next != pages_[i - 1].filling.next)
+                fillings = fillings_from(pages_[i].filling.next, galley_, area_);
+            if (fillings.empty() && (!stuck_ || is_better_stop(pages_[i], pages_[*stuck_])))
+                stuck_ = i;
+            for (auto const& filling : fillings) {
+                if (galley_.is_end(filling.next.spot))
+                    finish(i, filling, hand);
+                else
+                    go_on(i, filling, hand, further);
+            }
+        }
+        return further;
+    }
+
+    // Ways that are stuck on later pages have come through what stopped the others.
+    static bool is_better_stop(Page const& page, Page const& known)
+    {
+        return page.cost < known.cost || page.previous > known.previous + 2 * most_ways;
+    }
+
+    static double short_by(Filling const& filling) { return filling.has_notes ? 0 : filling.empty_lines; } // notes end at the foot
+
+    void go_on(std::size_t previous, Filling const& filling, Hand hand, std::vector<Page>& further) const
+    {
+        auto const& before = pages_[previous];
+        auto const is_short = short_by(filling) > 0.5;
+        auto page = Page { previous, { .next = { filling.next.spot } }, before.cost + charge_of_depth(filling) + charge_of_end(filling, hand) };
+        if (hand == Hand::Left) {
+            page.short_by = short_by(filling);
+            page.cost += is_short && before.after_short_spread ? short_again_charge : 0;
+        } else {
+            page.after_short_spread = is_short;
+            if (!before.short_by)
+                page.cost += is_short * short_opening_charge * std::pow(short_by(filling), 3);
+            else if (std::abs(short_by(filling) - *before.short_by) > level)
+                page.cost += uneven_charge;
+        }
+        if (finished_ && page.cost >= finished_->cost)
+            return;
+        auto const rival = std::ranges::find_if(further, [&](Page const& known) {
+            return known.future() == page.future() && known.filling.next.left_over == filling.next.left_over;
+        });
+        if (rival != further.end() && rival->cost <= page.cost)
+            return;
+        page.filling = filling;
+        (rival == further.end() ? further.emplace_back() : *rival) = std::move(page);
+    }
+
+    void finish(std::size_t previous, Filling const& filling, Hand hand)
+    {
+        auto const& before = pages_[previous];
+        auto cost = before.cost + filling.changes;
+        auto const wanted = static_cast<double>(area_.grid->last_lines);
+        auto const lacking = !filling.next.left_over.empty() ? wanted : previous > 0 ? wanted - filling.lines
+                                                                                     : 0;
+        if (lacking > 0.5)
+            cost += scanty_charge + scanty_line_charge * lacking;
+        auto const facing = hand == Hand::Right ? before.short_by.value_or(0) : 0;
+        if (previous > 0 && short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
+            cost += nearly_full_charge;
+        else if (hand == Hand::Left && short_by(filling) < nearly_full)
+            cost += full_end_charge;
+        if (!finished_ || cost < finished_->cost)
+            finished_ = Page { previous, filling, cost };
+    }
+
+    // Of two pages that are otherwise as good, the fuller one wins.
+    static double charge_of_depth(Filling const& filling)
+    {
+        auto const empty = filling.empty_lines;
+        if (filling.has_notes)
+            return filling.changes + above_notes_charge * std::min(empty * empty, 9.0);
+        return filling.changes + 0.001 * empty + (empty > 1.5 ? shorter_charge : empty > 0.5 ? short_charge
+                                                                                             : 0);
+    }
+
+    double charge_of_end(Filling const& filling, Hand hand) const
+    {
+        auto const next = filling.next.spot;
+        auto const is_last_line = galley_.ends_passage(next);
+        auto const behind = galley_.next(next);
+        auto const is_text = std::holds_alternative<TextChild>(galley_.passages()[next.passage].child->kind);
+        return orphan_charge * (next.line == 1)
+            + widow_charge * (next.line > 0 && is_last_line)
+            + hidden_break_charge * (next.line == 0 && galley_.row(next).after_white)
+            + turn_charge * (hand == Hand::Right && galley_.ends_divided(filling.last))
+            + lone_line_charge * (is_text && is_last_line && !galley_.is_end(behind) && galley_.row(behind).after_break);
+    }
+
+    void keep_cheapest(std::vector<Page> further)
+    {
+        std::ranges::stable_sort(further, {}, &Page::cost);
+        further.resize(std::min(further.size(), most_ways));
+        std::ranges::stable_sort(further, {}, &Page::future);
+        std::ranges::move(further, std::back_inserter(pages_));
+    }
+
+    PageEnds follow_back(Page const& last) const
+    {
+        PageEnds ends;
+        for (auto const* page = &last; page != &pages_.front(); page = &pages_[page->previous]) {
+            ends.next_pages.push_back(page->filling.next.spot);
+            ends.changed.insert(ends.changed.end(), page->filling.changed.begin(), page->filling.changed.end());
+        }
+        std::ranges::reverse(ends.next_pages);
+        return ends;
+    }
+
+    Galley const& galley_;
+    TextArea const& area_;
+    std::vector<Page> pages_ = {}; // the first is none: it only says where the run begins
+    std::optional<Page> finished_ = {}; // the cheapest way to the end
+    std::optional<std::size_t> stuck_ = {}; // the best way to a page that can't be weighed
+};
+
+}
+
+PageEnds choose_page_ends(PageStart const& start, Hand first_page, Galley const& galley, TextArea const& area)
+{
+    return Chooser(galley, area).choose(start, first_page);
+}
+
+}

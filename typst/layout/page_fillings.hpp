@@ -1,0 +1,33 @@
+// The ways in which one page can be filled from a given line on: with its paragraphs as they are or a line longer or
+// shorter, down to its foot or a little above it. page_ends.hpp chooses among them.
+#pragma once
+
+#include "typst/layout/flow.hpp"
+#include "typst/layout/galley.hpp"
+
+#include <vector>
+
+namespace folvane::typst {
+
+struct PageStart {
+    Spot spot = {};
+    double head = 0; // how far down its first line stands
+    std::vector<NotePart> left_over = {}; // of the notes of the page before
+    bool operator==(PageStart const&) const = default;
+};
+
+struct Filling {
+    Spot last = {}; // its last line
+    PageStart next = {};
+    std::vector<Spot> changed = {}; // the paragraphs that begin on it and have another number of lines
+    double changes = 0; // what these cost: each 1 at least
+    double empty_lines = 0; // below its text
+    double lines = 0;
+    bool has_notes = false;
+};
+
+// None when the page holds what can't be told from the galley: a row that has to be cut, lines that must stay together
+// and can't, or nothing but notes.
+std::vector<Filling> fillings_from(PageStart const& start, Galley const& galley, TextArea const& area);
+
+}
