@@ -23,12 +23,12 @@ TEST(Blocks, AreWrittenToTheLetter)
 
         { no_grid, heading(2, "Notes"), R"(#block(above: 1.6em, below: 0.7em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))])" },
         { "", heading(2, "Notes"), R"(#vn-snap([
-#block(above: 0pt, below: 0.4400em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
-], 1.8800em))" },
+#block(above: 0pt, below: vn-line - vn-em, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
+], 2 * vn-line - vn-em))" },
         { "", heading(3, "Notes"), R"(#vn-snap([
-#v(0.4400em)
-#block(above: 0pt, below: 0.4400em, sticky: true)[#text(font: display-font, size: 0.99em, weight: "medium", text("Notes"))]
-], 1.8800em))" },
+#v(vn-line - vn-em)
+#block(above: 0pt, below: vn-line - vn-em, sticky: true)[#text(font: display-font, size: 0.99em, weight: "medium", text("Notes"))]
+], 2 * vn-line - vn-em))" },
         { no_grid, heading(9, "a"), R"(#block(above: 1.6em, below: 0.7em, sticky: true)[#text(font: display-font, size: 0.95em, weight: "medium", text("a"))])" },
 
         { no_grid, scene_break(), R"(#vn-scene("❦", 1.6em, 0.9em))" },
@@ -36,38 +36,39 @@ TEST(Blocks, AreWrittenToTheLetter)
         { no_grid, scene_break("rule"), "#block(width: 100%, above: 1.6em, below: 1.6em, align(center, line(length: 14%, stroke: 0.5pt + rule-color)))" },
         { no_grid, scene_break("asterism"), R"(#vn-scene("* * *", 1.6em, 0.9em))" },
         { "type.grid = false\nscene_break.ornament = '§'", scene_break("asterism"), R"(#vn-scene("§", 1.6em, 0.9em))" },
-        { "scene_break.style = 'dots'", scene_break(), R"(#vn-snap([
+        { "scene_break.style = 'dots'", scene_break(), R"(#block(spacing: 2 * vn-line - vn-em)[
+#vn-snap([
 #block(width: 100%, above: 0pt, below: 0pt, align(center, stack(dir: ltr, spacing: 8pt, ..(circle(radius: 1.6pt, fill: accent),) * 3)))
-], 1.8800em))" },
+], 2 * vn-line - vn-em)
+])" },
         { no_grid, scene_break("blank"), "#v(1.6em)" },
         { "", scene_break("blank"), R"(#vn-edge-scene(1 * vn-line, "· · ·", 0.9em))" },
         { "scene_break.edge_mark = ''\nscene_break.space = '3em'", scene_break("blank"), "#v(2 * vn-line)" },
-        { "scene_break.space = '3pt'", scene_break("ornament"), R"(#vn-snap([
+        { "scene_break.space = '3pt'", scene_break("ornament"), R"(#block(spacing: 2 * vn-line - vn-em)[
+#vn-snap([
 #vn-scene("❦", 0pt, 0.9em)
-], 3pt))" },
+], 2 * vn-line - vn-em)
+])" },
 
         { no_grid, { ir::BlockQuote { { para("Hi") }, { { str("A") } } } }, R"(#block(width: 100%, above: 1.2em, below: 1.2em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, )
-#set par(first-line-indent: 0pt)
-#(text("Hi"))
+#block(sticky: true)[#(text("Hi"))]
 #v(0.4em)
 #align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
 ])" },
         { no_grid, { ir::BlockQuote { { para("Hi") }, { { { ir::Strong { { str("— A") } } } } } } }, R"(#block(width: 100%, above: 1.2em, below: 1.2em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, )
-#set par(first-line-indent: 0pt)
-#(text("Hi"))
+#block(sticky: true)[#(text("Hi"))]
 #v(0.4em)
 #align(right, text(style: "italic", fill: muted, text("") + strong(text("— A"))))
 ])" },
         { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
-            R"(#block(width: 100%, above: 1.8800em, below: 1.8800em, inset: (left: 2em, right: 2em))[
+            R"(#block(width: 100%, above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, style: "italic", )
-#set par(first-line-indent: 0pt)
 #set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
-#(text("a"))
+#block(sticky: true)[#(text("a"))
 
-#(text("b"))
+#(text("b"))]
 #par(first-line-indent: 0pt)[#h(1fr)#text(style: "italic", fill: muted, text("— ") + text("A"))#h(1fr)]
 ])" },
 
@@ -81,7 +82,6 @@ TEST(Blocks, AreWrittenToTheLetter)
 ])" },
 
         { no_grid, { ir::List { .ordered = true, .start = -3, .items = { { para("a") }, { para("b"), para("c") } } } }, R"(#block(above: 1em, below: 1em)[
-#set par(first-line-indent: 0pt)
 #enum(start: -3,
 [#(text("a"))],
 [#(text("b"))
@@ -89,32 +89,39 @@ TEST(Blocks, AreWrittenToTheLetter)
 #(text("c"))]
 )
 ])" },
-        { "", { ir::List { .items = { { para("a") } } } }, R"(#block(above: 0.4400em, below: 0.4400em)[
-#set par(first-line-indent: 0pt)
+        { "", { ir::List { .items = { { para("a"), { ir::List { .items = { { para("b") } } } } } } } }, R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[
 #list(
-[#(text("a"))]
+[#(text("a"))
+
+#block(above: vn-line - vn-em, below: vn-line - vn-em)[
+#list(
+[#(text("b"))]
+)
+]]
 )
 ])" },
 
-        { no_grid, { ir::Code { "if a:\n\tb = \"\\n\"\nc\n" } }, R"(#block(above: 1.2em, below: 1.2em, raw("if a:\n	b = \"\\n\"\nc", block: true)))" },
+        { no_grid, { ir::Code { "if a:\n\tb = \"\\n\"\nc\n" } }, R"(#block(above: 1.2em, below: 1.2em)[
+#raw("if a:\n	b = \"\\n\"\nc", block: true)
+])" },
 
         { no_grid, { ir::Messages { { { "", { str("1") } }, { "A", { str("2") } }, { "B", { str("3") } }, { "", { str("4") } }, { "A", { str("5") } } } } },
             R"(#block(spacing: 0.6em)[#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#(text("1"))]]
 #v(0.25em)
-#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps[#text("A")]#h(0.5em)#(text("2"))]]
+#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps("A")#h(0.5em)#(text("2"))]]
 #v(0.25em)
-#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#smallcaps[#text("B")]#h(0.5em)#(text("3"))]]
+#pad(left: 1.6em)[#par(first-line-indent: 0pt)[#smallcaps("B")#h(0.5em)#(text("3"))]]
 #v(0.25em)
 #pad(left: 1.6em)[#par(first-line-indent: 0pt)[#(text("4"))]]
 #v(0.25em)
-#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps[#text("A")]#h(0.5em)#(text("5"))]]])" },
+#pad(left: 0em)[#par(first-line-indent: 0pt)[#smallcaps("A")#h(0.5em)#(text("5"))]]])" },
 
-        { "", { ir::Written { { para("Dear A,"), { ir::PageBreak {} }, para("Yours, B") } } }, R"(#block(above: 1.8800em, below: 1.8800em)[
+        { "", { ir::Written { { para("Dear A,"), { ir::PageBreak {} }, para("Yours, B") } } }, R"(#block(spacing: 2 * vn-line - vn-em)[
 #vn-snap([
-#pad(x: 1.4em)[#block(spacing: 0.4400em)[#(text("Dear A,"))
+#pad(x: 1.4em)[#block(spacing: 2 * vn-line - vn-em)[#(text("Dear A,"))
 
 #(text("Yours, B"))]]
-], 1.8800em)
+], 2 * vn-line - vn-em)
 ])" },
 
         { no_grid, { ir::Aligned { "right", { para("a") } } }, R"(#block(above: 1.2em, below: 1.2em, width: 100%)[
@@ -127,12 +134,10 @@ TEST(Blocks, AreWrittenToTheLetter)
 ])" },
 
         { "", { ir::Aside { .title = { { str("Tip") } }, .blocks = { para("a") } } },
-            R"(#block(above: 1.8800em, below: 1.8800em, breakable: true, width: 100%, inset: (x: 1em, y: 0.4400em), fill: luma(96%), stroke: (left: 2pt + accent))[
-#set par(first-line-indent: 0pt)
+            R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, breakable: true, width: 100%, inset: (x: 1em, y: vn-line), fill: luma(96%), stroke: (left: 2pt + accent))[
 #set text(size: 0.94em)
 #set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
 #block(sticky: true)[#text(font: display-font, weight: "medium")[#(text("Tip"))]]
-#v(0.4400em)
 #(text("a"))
 ])" },
 
@@ -153,9 +158,11 @@ TEST(Blocks, HoldPicturesThatCanBeFound)
     Case const cases[] = {
         { no_grid, { ir::Image { .src = "figs/map.png", .label = "fig-map", .full_page = true } },
             R"(#block(above: 1.4em, below: 1.4em, width: 100%, align(center, image("/figs/map.png", width: 100%))))" },
-        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#vn-snap([
+        { "", { ir::Image { .src = "figs/../figs/plan.png" } }, R"(#block(spacing: 2 * vn-line - vn-em)[
+#vn-snap([
 #block(above: 0pt, below: 0pt, width: 100%, align(center, image("/figs/plan.pdf.png", width: 80%)))
-], 1.8800em))" },
+], 2 * vn-line - vn-em)
+])" },
         { "", { ir::Image { .src = "figs/map.png", .label = "fig-map", .caption = { { str("A map") } } } },
             R"(#figure(image("/figs/map.png", width: 80%), caption: [#(text("A map"))]) <fig-map>)" },
         { "", { ir::Plate { .src = "figs/map.png" } }, R"(#vn-recto-break()
@@ -192,7 +199,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
     };
     Case const cases[] = {
         { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(first-line-indent: 0pt, justify: false)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -204,7 +211,7 @@ table.cell([#(text("B"))]),
 )
 ])" },
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(first-line-indent: 0pt, justify: false)
 #table(columns: 1, align: (left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -214,7 +221,7 @@ table.cell([#(text("B"))]),
         { "type.grid = false\ntype.figures = 'old-style'\nfonts.body.typst = ['Mine', 'EB Garamond']",
             { .header = { cell("A") }, .rows = { { { para("1"), para("one") } }, { cell("2"), cell("3"), cell("4") } }, .align = { { "right", "top" } }, .caption = { { str("Ships") } }, .id = "ships" },
             R"(#figure([#block(above: 1.4em, below: 1.4em)[
-#set par(first-line-indent: 0pt)
+#set par(first-line-indent: 0pt, justify: false)
 #set text(number-width: "tabular", number-type: "lining")
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),

@@ -12,6 +12,15 @@ std::string source_with(ir::Section section, std::string toml, std::string langu
     return section_source(book, toml);
 }
 
+TEST(Openings, StandOnTheSideAndHaveTheWeightOfTheirDesign)
+{
+    auto const toml = "chapter.title_align = 'left'\nchapter.title_weight = 'bold'\nchapter.rule = 'dots'\npart.title_align = 'right'";
+    auto const chapter = source_with({ .id = "one", .title = "The Storm" }, toml);
+    for (auto const* piece : { "#align(left, block(", "first-line-indent: 0pt", R"(weight: "bold", "The Storm")", "#align(left, stack(" })
+        EXPECT_TRUE(chapter.contains(piece)) << piece << " in " << chapter;
+    EXPECT_TRUE(source_with({ .id = "one", .kind = "part", .title = "The Return" }, toml).contains("#align(right, block("));
+}
+
 TEST(Openings, AreWrittenToTheLetter)
 {
     struct Case {

@@ -5,6 +5,7 @@
 #include "base/text.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/ornaments.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -33,7 +34,7 @@ static void emit_heading(TypstContext const& context, ir::Heading const& heading
 {
     auto const space = space_and_snap(context, "1.6em");
     auto const size = std::max(0.95, 1.35 - 0.12 * heading.level);
-    auto const below = snap_em(context, "0.7em");
+    auto const below = context.grid_leading > 0 ? empty_lines(0) : "0.7em"; // a heading stands close to its text
     auto const block = [&](std::string& out) {
         // On the grid a heading no larger than the text would fill exactly one line, and stand among the others like one.
         if (context.grid_leading > 0 && size <= 1)
@@ -56,7 +57,7 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
     if (drawn || style == "rule") {
         auto const drawing = drawn ? draw_ornament(*drawn, "14%") : "line(length: 14%, stroke: 0.5pt + rule-color)";
         auto const block = filled("#block(width: 100%, above: {}, below: {}, align(center, {}))", space.own, space.own, drawing);
-        return snap_block(context, block, space.snapped, out);
+        return set_off_block(context, block, length, out);
     }
     if (style == "blank") {
         auto const gap = grid_lines(context, length, space.own);
@@ -68,7 +69,7 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
     auto ornament = design("scene_break.ornament", "❦");
     if (style == "asterism" && ornament == "❦")
         ornament = "* * *";
-    snap_block(context, filled("#vn-scene({}, {}, {})", typst_string(ornament), space.own, size), space.snapped, out);
+    set_off_block(context, filled("#vn-scene({}, {}, {})", typst_string(ornament), space.own, size), length, out);
 }
 
 static void emit_attribution(TypstContext const& context, ir::Inlines const& attribution, std::string& out)
@@ -93,13 +94,15 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
     auto const indent = design_code(theme::string_or(context.theme, "quote.indent", "2em"));
     auto const size = design_code(theme::string_or(context.theme, "quote.size", "0.94em"));
     auto const style = theme::flag_or(context.theme, "quote.italic", false) ? R"(style: "italic", )" : "";
-    auto const attribution = [&](std::string& out) {
-        if (quotation.attribution)
-            emit_attribution(context, *quotation.attribution, out);
+    auto const words = [&](std::string& out) {
+        if (!quotation.attribution)
+            return emit_blocks(context, quotation.blocks, out);
+        // The attribution never stands alone at the head of a page.
+        fill(out, "#block(sticky: true)[{}]", markup_of(context, quotation.blocks));
+        emit_attribution(context, *quotation.attribution, out);
     };
-    fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n"
-              "#set par(first-line-indent: 0pt)\n{}{}{}\n]",
-        space, space, indent, indent, size, style, line_edges(context), markup_of(context, quotation.blocks), attribution);
+    fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n{}{}\n]",
+        space, space, indent, indent, size, style, line_edges(context), words);
 }
 
 static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string& out)
@@ -115,16 +118,29 @@ static void emit_verse(TypstContext const& context, ir::Verse const& verse, std:
         space, space, line_edges(context), lines);
 }
 
-static void emit_list(TypstContext const& context, ir::List const& list, std::string& out)
+static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);
+static void emit_list(TypstContext const& context, ir::List const& list, std::string_view space, std::string& out);
+
+// A list inside an item goes on in the next line, like the items around it.
+static void emit_item(TypstContext const& context, ir::Blocks const& blocks, std::string& out)
 {
-    auto const space = snap_em(context, "1em");
+    Pieces joined(out, "\n\n");
+    for (auto const& block : blocks) {
+        joined.add([&](std::string& out) {
+            auto const* list = context.grid_leading > 0 ? std::get_if<ir::List>(&block.kind) : nullptr;
+            list ? emit_list(context, *list, empty_lines(0), out) : emit_inner_block(context, block, out);
+        });
+    }
+}
+
+static void emit_list(TypstContext const& context, ir::List const& list, std::string_view space, std::string& out)
+{
     auto const items = [&](std::string& out) {
         Pieces joined(out, ",\n");
         for (auto const& item : list.items)
-            joined.add([&](std::string& out) { fill(out, "[{}]", markup_of(context, item)); });
+            joined.add([&](std::string& out) { fill(out, "[{}]", [&](std::string& out) { emit_item(context, item, out); }); });
     };
-    fill(out, "#block(above: {}, below: {})[\n#set par(first-line-indent: 0pt)\n#{}\n{}\n)\n]",
-        space, space, list.ordered ? filled("enum(start: {},", list.start) : "list(", items);
+    fill(out, "#block(above: {}, below: {})[\n#{}\n{}\n)\n]", space, space, list.ordered ? filled("enum(start: {},", list.start) : "list(", items);
 }
 
 static void emit_code(TypstContext const& context, ir::Code const& code, std::string& out)
@@ -133,7 +149,7 @@ static void emit_code(TypstContext const& context, ir::Code const& code, std::st
     if (text.ends_with('\n'))
         text.remove_suffix(1);
     auto const space = snap_em(context, "1.2em");
-    fill(out, "#block(above: {}, below: {}, raw({}, block: true))", space, space, typst_lines(text));
+    fill(out, "#block(above: {}, below: {})[\n{}#raw({}, block: true)\n]", space, space, line_edges(context), typst_lines(text));
 }
 
 // Whoever speaks first stands at the margin, everybody else is set in. A message without a name is by the last speaker.
@@ -141,22 +157,23 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
 {
     auto const conversation = [&](std::string& out) {
         std::string_view first_speaker, speaker;
-        auto const between = filled("\n#v({})\n", snap_em(context, "0.25em"));
-        Pieces joined(out, between);
+        if (context.grid_leading > 0)
+            fill(out, "#set par(spacing: {})\n", snap_em(context, "0.25em"));
+        Pieces joined(out, context.grid_leading > 0 ? "\n" : "\n#v(0.25em)\n");
         for (auto const& message : messages.items) {
             if (!message.from.empty())
                 speaker = message.from;
             if (first_speaker.empty())
                 first_speaker = speaker;
             auto const indent = !speaker.empty() && speaker == first_speaker ? "0em" : "1.6em";
-            auto const name = message.from.empty() ? "" : filled("#smallcaps[#text({})]#h(0.5em)", typst_string(message.from));
+            auto const name = message.from.empty() ? "" : filled("#{}#h(0.5em)", cased_text(context, "body", "smallcaps", typst_string(message.from)));
             joined.add([&](std::string& out) {
                 fill(out, "#pad(left: {})[#par(first-line-indent: 0pt)[{}#({})]]", indent, name, code_of(context, message.c));
             });
         }
     };
     auto const block = [&](std::string& out) { fill(out, "#block(spacing: {})[{}]", snap_em(context, "0.6em"), conversation); };
-    set_off_block(context, block, out);
+    set_off_block(context, block, "1.2em", out);
 }
 
 static void emit_written(TypstContext const& context, ir::Written const& written, std::string& out)
@@ -164,7 +181,7 @@ static void emit_written(TypstContext const& context, ir::Written const& written
     auto const block = [&](std::string& out) {
         fill(out, "#pad(x: 1.4em)[#block(spacing: {})[{}]]", snap_em(context, "0.9em"), markup_of(context, written.blocks));
     };
-    set_off_block(context, block, out);
+    set_off_block(context, block, "1.2em", out);
 }
 
 static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned, std::string& out)
@@ -178,13 +195,14 @@ static void emit_aligned(TypstContext const& context, ir::Aligned const& aligned
 static void emit_aside(TypstContext const& context, ir::Aside const& aside, std::string& out)
 {
     auto const space = snap_em(context, "1.4em");
+    auto const on_grid = context.grid_leading > 0; // then so are the lines in the box
     auto const title = [&](std::string& out) {
         if (aside.title)
-            fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n#v({})\n", code_of(context, *aside.title), snap_em(context, "0.4em"));
+            fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n{}", code_of(context, *aside.title), on_grid ? "" : "#v(0.4em)\n");
     };
     fill(out, "#block(above: {}, below: {}, breakable: true, width: 100%, inset: (x: 1em, y: {}), "
-              "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set par(first-line-indent: 0pt)\n#set text(size: 0.94em)\n{}{}{}\n]",
-        space, space, snap_em(context, "0.9em"), line_edges(context), title, markup_of(context, aside.blocks));
+              "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set text(size: 0.94em)\n{}{}{}\n]",
+        space, space, on_grid ? "vn-line" : "0.9em", line_edges(context), title, markup_of(context, aside.blocks));
 }
 
 void emit_block(TypstContext const& context, ir::Block const& block, std::string& out)
@@ -195,7 +213,7 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
         [&](ir::SceneBreak const& scene_break) { emit_scene_break(context, scene_break, out); },
         [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
         [&](ir::Verse const& verse) { emit_verse(context, verse, out); },
-        [&](ir::List const& list) { emit_list(context, list, out); },
+        [&](ir::List const& list) { emit_list(context, list, snap_em(context, "1em"), out); },
         [&](ir::Image const& image) { emit_image(context, image, out); },
         [&](ir::Plate const& plate) { emit_plate(context, plate, out); },
         [&](ir::Code const& code) { emit_code(context, code, out); },

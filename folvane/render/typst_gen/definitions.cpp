@@ -33,7 +33,8 @@ void define_raised_capitals(TypstContext const& context, std::string& out)
 // >>> folvane: a raised capital
 // It stands on the first baseline and reaches as high as the capitals n - 1 lines above would. How large that is depends
 // on both faces, so their ink is measured, always on an H: all chapters then open at one height. Held to the baseline at
-// both edges, a large letter doesn't push its line off the rhythm.
+// both edges, a large letter doesn't push its line off the rhythm. One with a tail is only so large that this clears the
+// second line.
 #let vn-raise-line = {}
 #let vn-raise(n, letter) = context {
   let cap-of(face) = measure(text(font: face, size: 1em,
@@ -41,7 +42,11 @@ void define_raised_capitals(TypstContext const& context, std::string& out)
   let mine = cap-of(body-font)
   let theirs = cap-of(display-font)
   let want = (n - 1) * vn-raise-line + mine
-  text(font: display-font, size: want / theirs * 1em, fill: accent,
+  let size = want / theirs
+  let tail = measure(text(font: display-font, top-edge: "baseline", bottom-edge: "bounds", letter)).height
+  let room = vn-raise-line - 0.85em.to-absolute()
+  if size * tail > room and room > tail { size = room / tail }
+  text(font: display-font, size: size * 1em, fill: accent,
     top-edge: "baseline", bottom-edge: "baseline", letter)
 }
 // <<< folvane: a raised capital)typst",

@@ -14,12 +14,15 @@ static std::optional<double> count_of_em(std::string_view length)
 // Never less than one line. A number that is none, or beyond all pages, is a design's mistake and shows as such.
 static double whole_lines(double lines) { return std::max(1.0, std::round(lines)); }
 
+// In the sizes of the running text, since a poem may stand inside a quotation of smaller type.
+std::string empty_lines(double count) { return (count > 0 ? fixed_decimals(count + 1, 0) + " * " : "") + "vn-line - vn-em"; }
+
 std::string snap_em(TypstContext const& context, std::string_view length)
 {
     auto const leading = context.grid_leading;
     auto const size = count_of_em(length);
     if (leading > 0 && size && *size > 0)
-        return fixed_decimals(whole_lines((*size + 1) / leading) * leading - 1, 4) + "em";
+        return empty_lines(whole_lines((*size + 1) / leading - 1));
     return design_code(length);
 }
 

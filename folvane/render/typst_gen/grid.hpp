@@ -2,13 +2,14 @@
 // Every length given back is code.
 #pragma once
 
-#include "base/number.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 namespace folvane::render::typst_gen {
 
-// The same space so that, with the line box beside it, it fills whole lines. Only lengths in em are changed.
+std::string empty_lines(double count); // between two line boxes
+
+// The same space as whole empty lines, one at least. Only lengths in em are changed.
 std::string snap_em(TypstContext const& context, std::string_view length);
 
 // On the grid a snapped block brings its space along, and has none of its own.
@@ -25,14 +26,14 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
         append(out, block);
 }
 
-// A letter or a conversation. Its paragraphs look like those of the book, so an empty line tells where it begins and ends.
-// `layout` lets go of the spaces inside it; this one stands around it.
-template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string& out)
+// A scene mark, a picture, a letter: empty lines tell where it begins and ends. `layout` lets go of the spaces inside it, so
+// this one stands around it.
+template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out)
 {
     if (context.grid_leading <= 0)
         return append(out, block);
-    auto const space = fixed_decimals(2 * context.grid_leading - 1, 4) + "em";
-    fill(out, "#block(above: {}, below: {})[\n#vn-snap([\n{}\n], {})\n]", space, space, block, space);
+    auto const space = length.ends_with("em") ? snap_em(context, length) : empty_lines(1);
+    fill(out, "#block(spacing: {})[\n#vn-snap([\n{}\n], {})\n]", space, block, space);
 }
 
 std::string grid_lines(TypstContext const& context, std::string_view length, std::string_view without_grid);

@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -85,7 +86,7 @@ static void emit_inline(TypstContext const& context, ir::Inline const& run, std:
         [&](ir::Break const&) { out += "linebreak()"; },
         [&](ir::Emph const& emph) { styled("emph", emph.c); },
         [&](ir::Strong const& strong) { styled("strong", strong.c); },
-        [&](ir::SmallCaps const& small_caps) { styled("smallcaps", small_caps.c); },
+        [&](ir::SmallCaps const& small_caps) { out += cased_text(context, "body", "smallcaps", filled("{}", code_of(context, small_caps.c))); },
         [&](ir::Underline const& underline) { styled("underline", underline.c); },
         [&](ir::Strike const& strike) { styled("strike", strike.c); },
         [&](ir::Sup const& sup) { styled("super", sup.c); },

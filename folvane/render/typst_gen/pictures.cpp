@@ -49,7 +49,7 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
     }
     auto const space = space_and_snap(context, "1.4em");
     auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, picture);
-    snap_block(context, block, space.snapped, out);
+    set_off_block(context, block, "1.4em", out);
 }
 
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out)

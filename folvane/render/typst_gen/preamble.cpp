@@ -5,6 +5,7 @@
 #include "base/unicode.hpp"
 #include "folvane/render/locale_words.hpp"
 #include "folvane/render/typst_gen/definitions.hpp"
+#include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -139,8 +140,7 @@ static void set_page(TypstContext const& context, std::string& out)
         grow(design("page.margin_inner", "0.75in"), spine_bleed), grow(design("page.margin_outer", "0.6in"), bleed),
         running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page", "#ffffff")));
 
-    if (auto const size = design("figure.caption_size", "0.85em"); size != "0.85em")
-        fill(out, "\n#show figure.caption: set text(size: {})", design_code(size));
+    fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size", "0.85em"));
     if (auto const side = design("figure.caption_align", "center"); side != "center")
         fill(out, "\n#show figure.caption: set align({})", design_code(side));
 }
@@ -183,12 +183,21 @@ static void set_costs(TypstContext const& context, std::string& out)
         fill(out, "\n#set text(costs: (widow: {}%, orphan: {}%, runt: {}%, hyphenation: {}%))", widow, orphan, runt, hyphenation);
 }
 
+// With this line the engine chooses the page ends of each chapter together, so that facing pages end level.
+static void choose_page_ends(TypstContext const& context, std::string& out)
+{
+    if (context.grid_leading <= 0 || theme::string_or(context.theme, "type.balance", "spreads") != "spreads")
+        return;
+    auto const last_lines = std::min<std::uint64_t>(theme::count_or(context.theme, "type.last_page_lines", 5), 1000);
+    fill(out, "\n#set page(grid: vn-line, last-lines: {})", last_lines);
+}
+
 // On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
 static std::string paragraph_spacing_on_grid(std::string_view designed, double leading)
 {
     auto const size = designed.ends_with("em") ? read_decimal(designed.substr(0, designed.size() - 2)) : std::nullopt;
     auto const lines = size && *size > 0 ? std::ceil((*size + leading) / leading) : 1;
-    return lines > 1 ? fixed_decimals(lines, 0) + " * vn-line - vn-em" : "vn-line - vn-em";
+    return empty_lines(lines - 1);
 }
 
 static void set_paragraph(TypstContext const& context, std::string& out)
@@ -230,6 +239,7 @@ void preamble(TypstContext const& context, std::string& out)
         define_end_notes(out);
     if (context.grid_leading > 0)
         define_grid(context, out);
+    choose_page_ends(context, out);
     set_costs(context, out);
     set_paragraph(context, out);
     define_scene_ornament(out);

@@ -10,6 +10,8 @@
 #include "folvane/render/typst_gen/printed_sections.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
+#include <algorithm>
+
 namespace folvane::render::typst_gen {
 
 // An opening reads the design under the word for its kind: "chapter", "part" or "book".
@@ -27,6 +29,12 @@ public:
     std::string code(std::string_view key, std::string_view fallback) const { return design_code(text(key, fallback)); }
     double number(std::string_view key, double fallback) const { return theme::number_or(theme_, prefix_ + std::string(key), fallback); }
 
+    std::string_view one_of(std::string_view key, std::initializer_list<std::string_view> choices) const // else the first
+    {
+        auto const found = std::ranges::find(choices, text(key, ""));
+        return found == choices.end() ? *choices.begin() : *found;
+    }
+
 private:
     Theme const& theme_;
     std::string prefix_;
@@ -42,11 +50,11 @@ static void emit_picture(TypstContext const& context, ir::Section const& section
 }
 
 // The device below the title of a chapter.
-static void emit_rule(TypstContext const& context, Pieces& lines)
+static void emit_rule(TypstContext const& context, std::string_view side, Pieces& lines)
 {
     auto const rule = theme::string_or(context.theme, "chapter.rule", "none");
     if (auto const ornament = drawn_ornament(rule))
-        return lines.add(filled("#v(0.7em)\n#align(center, {})", draw_ornament(*ornament, "18%")));
+        return lines.add(filled("#v(0.7em)\n#align({}, {})", side, draw_ornament(*ornament, "18%")));
     if (rule == "thin")
         return lines.add("#v(0.7em)\n#line(length: 22%, stroke: 0.5pt + rule-color)");
     auto character = theme::string_or(context.theme, "chapter.ornament", "");
@@ -62,9 +70,11 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     auto cased = [&](std::string_view text, std::string_view letter_case) { return cased_text(context, "display", letter_case, typst_string(text)); };
     auto const number = section_number_label(context.book.meta.language, context.theme, section);
     auto const shows_title = section.title && section.show_title && *section.title != number.with_title;
+    auto const side = design.one_of("title_align", { "center", "left", "right" });
 
     Pieces lines(out, "\n");
-    lines.add("#align(center, block(width: 100%)[\n#set par(justify: false)\n#set text(hyphenate: false)");
+    lines.add(filled("#align({}, block(width: 100%)[\n#set par(justify: false{})\n#set text(hyphenate: false)",
+        side, side == "center" ? "" : ", first-line-indent: 0pt"));
     emit_picture(context, section, design, lines);
 
     auto const label = shows_title ? number.with_title : number.alone;
@@ -78,8 +88,9 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     }
     if (shows_title) {
         auto const tracking = context.left_to_right ? design_code(theme::string_or(context.theme, "chapter.title_tracking", "0.02em")) : "0em";
-        lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {})",
-            design.code("title_size", "1.8em"), tracking, cased(*section.title, design.text("title_case", "normal"))));
+        auto const weight = OpeningDesign(context.theme, "chapter").one_of("title_weight", { "regular", "medium", "bold" });
+        lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {}{})", design.code("title_size", "1.8em"), tracking,
+            weight == "regular" ? "" : filled("weight: {}, ", typst_string(weight)), cased(*section.title, design.text("title_case", "normal"))));
     }
     if (section.subtitle)
         lines.add(filled("#v(0.4em)\n#text(font: display-font, size: 1em, style: \"italic\", fill: muted, {})", typst_string(*section.subtitle)));
@@ -88,7 +99,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
         lines.add(filled("#v(0.5em)\n#text(font: display-font, size: 0.9em, fill: muted)[{}]", context.left_to_right ? filled("#smallcaps[{}]", name) : name));
     }
     if (kind == "chapter")
-        emit_rule(context, lines);
+        emit_rule(context, side, lines);
     lines.add("])\n#v(1.6em)");
 }
 
