@@ -1,6 +1,7 @@
 #include "pdf_builder/serialize.hpp"
 
 #include "base/internal_fault.hpp"
+#include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/interactive/writing.hpp"
 #include "pdf_builder/page_tree.hpp"
 
@@ -83,6 +84,7 @@ void SerializeContext::write_text_stream(chunk_container::Slot slot, object::Ref
 std::expected<chunk_container::FileBody, document::DocumentError> SerializeContext::finish()
 {
     // The order of these steps is the order in which the objects get their numbers.
+    graphics::color_space::write_output_intent(*this);
     page_tree::write_page_labels(*this);
     interchange::outline::write_outline(*this);
     fonts.write(*this);

@@ -171,4 +171,25 @@ object::Ref register_icc_based(serialize::SerializeContext& context, color::IccP
     });
 }
 
+void write_output_intent(serialize::SerializeContext& context)
+{
+    if (!context.settings().pdf_a)
+        return;
+    auto const intents = context.new_ref(), intent = context.new_ref();
+    auto const& profile = srgb_profile(context.settings().pdf_version);
+    Dictionary const entries {
+        { "Type", Name { "OutputIntent" } },
+        { "DestOutputProfile", register_icc_profile(context, profile) },
+        { "S", Name { "GTS_PDFA1" } }, // for every level
+        { "OutputConditionIdentifier", object::TextString { "Custom" } },
+        { "OutputCondition", object::TextString { "sRGB" } },
+        { "RegistryName", object::TextString { "" } },
+        { "Info", object::TextString { "sRGB v" + std::to_string(profile.major_version()) + "." + std::to_string(profile.minor_version()) } },
+    };
+    auto& chunk = context.chunks.shared(Slot::OutputIntents);
+    chunk.write(intent, entries);
+    chunk.write(intents, Array { intent });
+    context.chunks.set_root(Slot::OutputIntents, intents);
+}
+
 }

@@ -23,4 +23,7 @@ ColorSpace register_device_color(serialize::SerializeContext& context, DeviceSpa
 ColorSpace register_color(serialize::SerializeContext& context, color::Color const& color);
 object::Ref register_icc_based(serialize::SerializeContext& context, color::IccProfile const& profile);
 
+// The archive standards want to know which colours a file was made for. Ours are made for sRGB.
+void write_output_intent(serialize::SerializeContext& context);
+
 }
