@@ -1,0 +1,54 @@
+#include "folvane/render/conforms/checks.hpp"
+
+namespace folvane::render::conforms {
+
+namespace {
+
+using Fault = std::optional<std::string>; // the words that follow the name of the face
+
+Fault fault_of_true_type(PdfTail const& tail, ObjectNumber program, std::string_view dictionary)
+{
+    auto const stated = key_number(dictionary, "/Length1");
+    if (!stated)
+        return " is a TrueType program with no /Length1, which a press reads as a font that is not embedded at all";
+    auto const data = stream_data(tail, program);
+    if (data && data->size() != *stated)
+        return " says its program is " + std::to_string(*stated) + " bytes and it is " + std::to_string(data->size());
+    return std::nullopt;
+}
+
+Fault fault_of(PdfTail const& tail, std::string_view descriptor)
+{
+    for (std::string_view const key : { "/FontFile2", "/FontFile3", "/FontFile" }) {
+        auto const program = key_reference(descriptor, key);
+        if (!program)
+            continue;
+        auto const dictionary = object_dictionary(tail, *program);
+        if (!dictionary)
+            return "'s font program cannot be read";
+        if (key == "/FontFile2")
+            return fault_of_true_type(tail, *program, *dictionary);
+        if (key == "/FontFile3" && !dictionary->contains("/Subtype"))
+            return " is a CFF program that does not say which kind it is";
+        return std::nullopt;
+    }
+    return " is not embedded, and a press has no copy of it";
+}
+
+}
+
+Messages check_fonts(File const& file)
+{
+    Messages messages;
+    for (auto const& [number, text] : file.objects) {
+        auto const fault = key_is(text, "/Type", "/FontDescriptor") ? fault_of(file.tail, text) : std::nullopt;
+        if (!fault)
+            continue;
+        auto name = value_of(text, "/FontName");
+        name.erase(0, name.find_first_not_of('/'));
+        messages.push_back((name.empty() ? "object " + std::to_string(number) : name) + *fault);
+    }
+    return messages;
+}
+
+}
