@@ -52,5 +52,7 @@ Pixels to_rgb(Pixels pixels); // of 8 bits; alpha is dropped, and what lay hidde
 enum class Packing { Tight,
     Quick }; // for a file that is read once and thrown away
 Result<std::string> write_png(Pixels const& pixels, Packing packing = Packing::Tight);
+Result<std::string> write_jpeg(Pixels const& pixels, int quality); // 1 to 100; alpha is dropped
+Result<std::string> write_cmyk_jpeg(std::vector<std::uint8_t> inks, PixelSize size, int quality); // four bytes a pixel; 0 is no ink
 
 }

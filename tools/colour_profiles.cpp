@@ -1,6 +1,7 @@
-// Writes the small colour profiles that every PDF with managed colour carries: sRGB and its grey, for old readers and
-// for new ones. Their bytes lie in data/colour/ and change only when somebody runs this again.
+// Writes the colour profiles that the program carries: sRGB and its grey, for old readers and for new ones, and the inks
+// of the built-in printing condition. Their bytes lie in data/colour/ and change only when somebody runs this again.
 #include "base/files.hpp"
+#include "tools/colour_profiles/cmyk.hpp"
 
 #include <array>
 #include <iostream>
@@ -30,7 +31,7 @@ cmsToneCurve* srgb_curve(Version version)
     return cmsBuildTabulatedToneCurve16(nullptr, count, points.data());
 }
 
-std::string profile(bool is_grey, Version version)
+cmsHPROFILE screen_profile(bool is_grey, Version version)
 {
     cmsCIExyY white = { 0.3127, 0.3290, 1 };
     cmsCIExyYTRIPLE primaries = { { 0.64, 0.33, 1 }, { 0.30, 0.60, 1 }, { 0.15, 0.06, 1 } };
@@ -39,9 +40,14 @@ std::string profile(bool is_grey, Version version)
     auto* profile = is_grey ? cmsCreateGrayProfile(cmsD50_xyY(), curve) : cmsCreateRGBProfile(&white, &primaries, curves.data());
     cmsFreeToneCurve(curve);
     cmsSetProfileVersion(profile, version == Version::Two ? 2.1 : 4.2);
+    return profile;
+}
 
+// Closes the profile.
+std::string file_of(cmsHPROFILE profile, char const* name)
+{
     auto* description = cmsMLUalloc(nullptr, 1);
-    cmsMLUsetASCII(description, "en", "US", is_grey ? "sGry" : "sRGB");
+    cmsMLUsetASCII(description, "en", "US", name);
     cmsWriteTag(profile, cmsSigProfileDescriptionTag, description);
     cmsMLUsetASCII(description, "en", "US", "CC0");
     cmsWriteTag(profile, cmsSigCopyrightTag, description);
@@ -66,8 +72,15 @@ int main(int argument_count, char** arguments)
         std::cerr << "Usage: colour_profiles FOLDER\n";
         return 1;
     }
-    for (auto [name, is_grey, version] : { std::tuple("srgb-v2", false, Version::Two), { "srgb-v4", false, Version::Four }, { "grey-v2", true, Version::Two }, { "grey-v4", true, Version::Four } }) {
-        auto written = files::write(files::Path(arguments[1]) / (std::string(name) + ".icc"), profile(is_grey, version));
+    std::pair<std::string, std::string> const profiles[] = {
+        { "srgb-v2.icc", file_of(screen_profile(false, Version::Two), "sRGB") },
+        { "srgb-v4.icc", file_of(screen_profile(false, Version::Four), "sRGB") },
+        { "grey-v2.icc", file_of(screen_profile(true, Version::Two), "sGry") },
+        { "grey-v4.icc", file_of(screen_profile(true, Version::Four), "sGry") },
+        { "cmyk.icc", file_of(cmyk_profile(), "Folvane, approximating CGATS TR 003") },
+    };
+    for (auto const& [name, bytes] : profiles) {
+        auto written = files::write(files::Path(arguments[1]) / name, bytes);
         if (!written) {
             std::cerr << full_text(written.error()) << '\n';
             return 1;

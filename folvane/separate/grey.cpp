@@ -10,7 +10,7 @@ namespace folvane::separate {
 // The weights are those of ITU-R BT.709.
 static std::uint8_t grey_of(std::uint8_t const* rgb) { return static_cast<std::uint8_t>((2126 * rgb[0] + 7152 * rgb[1] + 722 * rgb[2]) / 10000); }
 
-Result<std::string> grey_png(Pixels const& pixels, Alpha alpha)
+Result<std::optional<Path>> store_in_grey(Pixels const& pixels, Alpha alpha, Path const& picture, Path const& folder)
 {
     auto const channels = static_cast<std::size_t>(pixels.channels);
     Pixels grey { .size = pixels.size, .channels = alpha == Alpha::Kept ? 2 : 1 };
@@ -20,7 +20,8 @@ Result<std::string> grey_png(Pixels const& pixels, Alpha alpha)
         if (alpha == Alpha::Kept)
             grey.samples.push_back(pixels.samples[at + channels - 1]);
     }
-    return write_png(grey, Packing::Quick);
+    auto const png = TRY(in_context("writing a grey copy of " + picture.string(), write_png(grey, Packing::Quick)));
+    return book_pictures::store_copy(picture, folder, "-grey.png", png);
 }
 
 // A picture that only looks grey is copied too: as three channels a press would mix it from all its inks.
@@ -29,9 +30,7 @@ Result<std::optional<Path>> grey_picture(Path const& picture, Path const& folder
     auto const pixels = ink::open_picture(picture);
     if (!pixels || pixels->channels < 3)
         return std::nullopt;
-    auto const alpha = flatten::has_transparency(*pixels) ? Alpha::Kept : Alpha::Dropped;
-    auto const png = TRY(in_context("writing a grey copy of " + picture.string(), grey_png(*pixels, alpha)));
-    return book_pictures::store_copy(picture, folder, "-grey.png", png);
+    return store_in_grey(*pixels, flatten::has_transparency(*pixels) ? Alpha::Kept : Alpha::Dropped, picture, folder);
 }
 
 Result<ir::Book> grey_copies(ir::Book const& book, Path const& book_folder, Path const& folder)

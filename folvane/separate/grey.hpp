@@ -2,11 +2,14 @@
 #pragma once
 
 #include "base/pictures.hpp"
+#include "folvane/book_pictures.hpp"
 
 namespace folvane::separate {
 
 enum class Alpha { Dropped,
     Kept };
-Result<std::string> grey_png(Pixels const& pixels, Alpha alpha); // of pixels with 8 bits; only those that have alpha can keep it
+
+// Takes pixels of 8 bits. Only those that have alpha can keep it.
+Result<book_pictures::Copy> store_in_grey(Pixels const& pixels, Alpha alpha, book_pictures::Path const& picture, book_pictures::Path const& folder);
 
 }
