@@ -1,13 +1,16 @@
 // Takes a book folder to its source, its balanced pages and its PDF, and says how good the pages are.
 //   render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]
+// With --print it builds the print edition instead, for the book's printer; --memory says how much the machine has.
+//   render_book BOOK_FOLDER [--style NAME] --print FILE [--memory BYTES] [--timing]
 #include "base/files.hpp"
 #include "base/number.hpp"
+#include "folvane/print.hpp"
 #include "folvane/project.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
-#include "pdf_export/convert.hpp"
 #include "typst/svg.hpp"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstdlib>
@@ -36,9 +39,10 @@ struct Orders {
 
 std::optional<Orders> read_orders(std::vector<std::string> const& words)
 {
+    constexpr std::string_view with_value[] = { "--style", "--pdf", "--svg", "--source", "--print", "--memory" };
     Orders orders;
     for (std::size_t i = 0; i < words.size(); ++i) {
-        auto const takes_value = words[i] == "--style" || words[i] == "--pdf" || words[i] == "--svg" || words[i] == "--source";
+        auto const takes_value = std::ranges::count(with_value, words[i]) > 0;
         if (words[i] == "--timing")
             orders.timing = true;
         else if (takes_value && i + 1 < words.size())
@@ -75,10 +79,24 @@ Result<void> write_svg(typst::Document const& document, Path const& folder)
 
 Result<void> write_pdf(typst::Document const& document, std::string_view source, Path const& file)
 {
-    auto const bytes = pdf_export::convert::export_document(document, {});
-    if (!bytes)
-        return fail(pdf::diagnostics_text("writing the PDF failed:", bytes.error(), source));
-    return in_context("writing " + file.string(), files::write(file, *bytes));
+    auto const bytes = TRY(pdf::export_pages(document, source, {}));
+    return in_context("writing " + file.string(), files::write(file, bytes));
+}
+
+Result<void> build_for_print(project::Project const& project, ir::Book const& book, Theme const& theme, Orders const& orders)
+{
+    auto const memory = orders.option("--memory") ? read_unsigned(*orders.option("--memory")) : print::physical_memory();
+    if (!memory)
+        return fail("--memory takes a number of bytes.");
+    auto const profile = printer::load_printer_profile(project);
+    auto const options = TRY(print::options_from_profile(profile, project.root));
+    auto const outcome = TRY(print::render_print(book, theme, orders.option("--print"), project.root, *memory, options));
+    std::cout << profile.name << ": " << outcome.pages << " pages, " << outcome.widows << " widows, " << outcome.orphans << " orphans, "
+              << outcome.uneven << " uneven of " << outcome.spreads.compared << " spreads, " << outcome.still_short.size() << " short last pages, "
+              << "inside margin " << fixed_decimals(outcome.margin_inner_used, 3) << (outcome.margin_widened ? "in (widened)\n" : "in\n");
+    for (auto const& warning : outcome.font_warnings)
+        std::cout << "  not embedded: " << warning << '\n';
+    return {};
 }
 
 Result<void> carry_out(Orders const& orders)
@@ -86,6 +104,8 @@ Result<void> carry_out(Orders const& orders)
     auto const project = TRY(project::open(orders.book));
     auto const book = TRY(project::load_book(project));
     auto theme = TRY(project::load_theme(project, orders.option("--style")));
+    if (orders.option("--print"))
+        return build_for_print(project, book, theme, orders);
     theme::set_at_path(theme, "page.bleed", { "0in" });
 
     std::atomic<int> compiles = 0;
@@ -137,7 +157,8 @@ int main(int count, char** arguments)
 {
     auto const orders = read_orders({ arguments + 1, arguments + count });
     if (!orders) {
-        std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n";
+        std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n"
+                     "       render_book BOOK_FOLDER [--style NAME] --print FILE [--memory BYTES] [--timing]\n";
         return 2;
     }
     if (orders->timing)

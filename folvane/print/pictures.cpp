@@ -1,8 +1,12 @@
 #include "folvane/print/pictures.hpp"
 
 #include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/book_pictures.hpp"
+#include "folvane/flatten.hpp"
 #include "folvane/render/pdf.hpp"
+#include "folvane/separate.hpp"
 
 #include <algorithm>
 
@@ -14,15 +18,63 @@ constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "boo
 
 std::vector<std::string> sources_of(ir::Book const& book, Theme const& design)
 {
-    auto sources = book_pictures::sources_of(book.sections);
-    for (auto const key : design_keys) {
-        auto const source = theme::string_or(design, key, "");
+    std::vector<std::string> sources;
+    auto const add = [&](std::string_view source) {
         if (!source.empty() && std::ranges::count(sources, source) == 0)
             sources.emplace_back(source);
+    };
+    for (auto const& section : book.sections) {
+        if (section.in_print)
+            std::ranges::for_each(book_pictures::sources_of({ &section, 1 }), add);
     }
+    for (auto const key : design_keys)
+        add(theme::string_or(design, key, ""));
     return sources;
 }
 
+Result<void> prepare(Edition& edition, Path const& book_folder, Path const& folder, book_pictures::MakeCopy const& make_copy)
+{
+    auto const copies = TRY(book_pictures::make_copies(sources_of(edition.book, edition.design), book_folder, folder, make_copy));
+    book_pictures::point_at_copies(edition.book, copies);
+    for (auto const key : design_keys) {
+        if (auto const copy = copies.find(std::string(theme::string_or(edition.design, key, ""))); copy != copies.end())
+            theme::set_at_path(edition.design, key, { copy->second });
+    }
+    return {};
+}
+
+// A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
+Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string_view profile)
+{
+    if (page[0] == page[1] && page[1] == page[2])
+        return {};
+    auto const inks = TRY(separate::cmyk_transform(page, profile));
+    std::vector<std::string> percentages;
+    for (auto const ink : inks)
+        percentages.push_back(fixed_decimals(ink / 2.55, 1) + "%");
+    theme::set_at_path(design, "colors.page", { "cmyk(" + join(percentages, ", ") + ")" });
+    return {};
+}
+
+}
+
+Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
+{
+    auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page", "#ffffff")).value_or(drawing::Rgb { 255, 255, 255 });
+    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, page); };
+    auto const in_inks = [&](Path const& picture, Path const& into) {
+        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, page });
+    };
+
+    if (theme::string_or(edition.design, "page.ink", "") == "black")
+        TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
+    if (options.standard != render::pdfx::PdfxStandard::None)
+        TRY(prepare(edition, book_folder, folder / ".flat", flat));
+    if (options.pdfx1a()) {
+        TRY(prepare(edition, book_folder, folder / ".inks", in_inks));
+        TRY(tint_page_as_pictures(edition.design, page, options.ink_profile()));
+    }
+    return edition;
 }
 
 Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder)

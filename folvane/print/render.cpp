@@ -1,7 +1,11 @@
+#include "base/files.hpp"
+#include "base/scratch_folder.hpp"
 #include "folvane/print.hpp"
+#include "folvane/print/finish.hpp"
 #include "folvane/print/layout.hpp"
 #include "folvane/print/pictures.hpp"
 
+#include <atomic>
 #include <unistd.h>
 
 namespace folvane::print {
@@ -53,15 +57,44 @@ PrintOutcome outcome_of(Layout const& layout, Theme const& design)
     };
 }
 
+// Beside the output, under a name that no other render has. Whatever lay there is of a run that crashed, or a link.
+ScratchFolder scratch_folder_beside(Path const& output)
+{
+    static std::atomic<std::uint32_t> renders = 0;
+    auto const name = ".folvane-" + std::to_string(getpid()) + "-" + std::to_string(renders++) + "-" + output.stem().string();
+    auto const folder = output.parent_path() / name;
+    std::error_code ignored; // writing into it will say what is wrong
+    std::filesystem::remove_all(folder, ignored);
+    (void)files::create_dir_all(output.parent_path());
+    return ScratchFolder(folder);
+}
+
+Result<void> write_file(pdf::Setting const& setting, Edition const& edition, Path const& output, Path const& book_folder, PrintOptions const& options)
+{
+    auto const& about = edition.book.meta;
+    auto exported = TRY(pdf::export_pages(setting.document, setting.source, { .date = date_of_file(about, book_folder), .device_colour = options.pdfx1a() }));
+    auto const finished = TRY(finish_pdfx(std::move(exported), edition.design, about.title, options));
+    return pdf::with_writing_context(files::write(output, finished), output);
+}
+
 }
 
 Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std::optional<Path> const& output, Path const& book_folder,
     std::uint64_t memory, PrintOptions const& options)
 {
-    if (output)
-        return fail("Folvane cannot write the print file yet.");
-    auto const layout = TRY(set_pages(book, design, book_folder, memory, options));
-    return outcome_of(layout, design);
+    if (!output) {
+        auto const layout = TRY(set_pages(book, design, book_folder, memory, options));
+        return outcome_of(layout, design);
+    }
+
+    auto const scratch = scratch_folder_beside(*output);
+    auto const edition = TRY(with_prepared_pictures({ book, design }, book_folder, scratch.path(), options));
+    auto const layout = TRY(set_pages(edition.book, edition.design, book_folder, memory, options));
+    TRY(write_file(layout.setting, edition, *output, book_folder, options));
+    auto outcome = outcome_of(layout, design);
+    outcome.output = *output;
+    outcome.font_warnings = pdf::missing_font_files(*output);
+    return outcome;
 }
 
 Result<PrintOutcome> render_print_default(ir::Book const& book, Theme const& design, Path const& book_folder)

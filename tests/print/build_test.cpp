@@ -1,0 +1,188 @@
+#include "base/carried.hpp"
+#include "base/text.hpp"
+#include "base/time.hpp"
+#include "folvane/render/pdf_reader.hpp"
+#include "folvane/separate.hpp"
+#include "tests/pdf_builder/written_file.hpp"
+#include "tests/print/small_print.hpp"
+
+namespace folvane::print {
+
+using pdf_builder::output_of;
+using testing::ContainsRegex;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+std::string const x1a = "PDF/X-1a:2003", x3 = "PDF/X-3:2003";
+
+struct Build : SmallPrint {
+    explicit Build(std::string_view manuscript, std::string const& settings = "")
+        : SmallPrint(manuscript, settings + "\n[cover]\nprinter = \"printer.toml\"\n")
+    {
+    }
+
+    Result<std::string> as(std::string const& standard, std::string const& more_of_profile = "") const
+    {
+        auto const text = "geometry.bleed = \"0.125in\"\nfile.write = \"" + standard + "\"\n" + more_of_profile;
+        if (files::read(folder / "printer.toml") != text)
+            write("printer.toml", text);
+        auto const options = TRY(options_from_profile(printer::load_printer_profile(project()), folder));
+        auto const outcome = TRY(render_print(book(), design(), output, folder, memory, options));
+        EXPECT_THAT(outcome.font_warnings, ElementsAre());
+        return files::read(outcome.output);
+    }
+
+    Path output = folder / "dist/book.pdf";
+    std::uint64_t memory = UINT64_MAX;
+};
+
+// "4x2 gray" for each picture, by the number of its components.
+std::vector<std::string> pictures_in(std::string const& file)
+{
+    std::vector<std::string> pictures;
+    auto const list = output_of("pdfimages -list FILE", file);
+    for (auto const line : lines_of(list)) {
+        if (auto const words = words_of(line); words.size() > 6 && words[0] != "page")
+            pictures.push_back(std::string(words[3]) + "x" + std::string(words[4]) + (words[6] == "1" ? " gray" : words[6] == "3" ? " rgb"
+                                                                                                                                  : " cmyk"));
+    }
+    return pictures;
+}
+
+// Four pixels wide and two high, with a note that the camera was held on its side.
+std::string photo_on_its_side()
+{
+    using namespace std::literals;
+    return write_jpeg(filled_with({ 0, 0, 255 }, { 4, 2 }), 90).value().insert(2, "\xFF\xE1\0\x22"
+                                                                                  "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0"sv);
+}
+
+std::string pdf_picture(std::string_view version)
+{
+    auto const red = drawing::read(std::make_shared<std::string const>(svg_of("<rect width=\"9\" height=\"9\" fill=\"red\"/>"))).value();
+    return drawing::to_pdf(*red, { 50, 50 }).value().replace(5, 3, version);
+}
+
+}
+
+TEST(PrintFile, IsMarkedForThePressAndTheSameEachTime)
+{
+    SKIP_WITHOUT("pdfinfo");
+    Build const book("# One\n\nA [link](https://example.org/) and a note.[^1]\n\n[^1]: Here.\n", "published = \"2024-13-40\"\n[build]\noutput = \"dist\"");
+    auto const file = book.as(x3).value();
+    EXPECT_EQ(book.as(x3).value(), file);
+    auto const facts = collapse_whitespace(output_of("TZ=UTC pdfinfo -box -isodates -l 2 FILE", file));
+    for (auto const* fact : { "Title: Up >> \"Down\" (é)", "CreationDate: 2024-12-31", "1 TrimBox: 0.00 9.00 396.00 621.00", "2 TrimBox: 9.00 9.00 405.00 621.00" })
+        EXPECT_THAT(facts, HasSubstr(fact));
+    EXPECT_TRUE(file.contains("/DestOutputProfile"));
+    EXPECT_THAT(output_of("pdfinfo -url FILE", file), Not(HasSubstr("example.org")));
+    EXPECT_THAT(output_of("pdfinfo -url FILE", book.as("none").value()), HasSubstr("example.org"));
+    EXPECT_FALSE(book.as(x1a).value().contains("/DestOutputProfile"));
+
+    SKIP_WITHOUT("qpdf");
+    EXPECT_THAT(output_of("qpdf --check FILE", file), HasSubstr("No syntax or stream encoding errors"));
+}
+
+TEST(PrintFile, TakesTheDateOfItsSourcesForADayThatIsNone)
+{
+    for (std::string const published : { "2024-02-31", "soon" }) {
+        Build const book("Words.\n", "published = \"" + published + "\"");
+        std::filesystem::last_write_time(book.write("notes.txt", ""), std::chrono::file_clock::from_sys(read_utc_time("2101-02-03T00:00:00Z").value()));
+        EXPECT_TRUE(book.as(x3).value().contains("/CreationDate(D:21010203")) << published;
+    }
+}
+
+TEST(PrintFile, HasEveryPicturePreparedWhereverItStands)
+{
+    SKIP_WITHOUT("pdfimages");
+    auto const with_pictures = [](std::string const& design, std::string const& standard) {
+        Build const book("# One\n\nIn ![](a/map.png) a line.\n\n| A |\n|---|\n| ![](b/map.png) |\n\n# Two {image=../outside.png}\n\n![](photo.jpg)\n",
+            "[theme]\nchapter.image = \"device.png\"\n" + design);
+        book.write("device.png", png_of({ 255, 0, 0, 0 }, { 5, 5 }));
+        book.write("a/map.png", png_of({ 255, 0, 0, 128 }, { 6, 6 }));
+        book.write("b/map.png", png_of({ 0, 255, 0, 128 }, { 7, 7 }));
+        book.around.write("outside.png", png_of({ 9, 9, 9 }, { 8, 8 }));
+        book.write("photo.jpg", photo_on_its_side());
+        auto const file = book.as(standard).value();
+        EXPECT_THAT(files::read_dir(book.output.parent_path()).value(), ElementsAre(book.output));
+        return join(pictures_in(file), ", ");
+    };
+    EXPECT_EQ(with_pictures("", x3), "5x5 rgb, 6x6 rgb, 7x7 rgb, 8x8 rgb, 4x2 rgb");
+    EXPECT_EQ(with_pictures("", x1a), "5x5 gray, 6x6 cmyk, 7x7 cmyk, 8x8 gray, 2x4 cmyk");
+    EXPECT_EQ(with_pictures("page.ink = \"black\"", x3), "5x5 gray, 6x6 gray, 7x7 gray, 8x8 gray, 2x4 gray");
+    EXPECT_THAT(with_pictures("", "none"), HasSubstr("6x6 rgb, 6x6 gray")) << "with its mask";
+}
+
+TEST(PrintFile, ThatIsRefusedLeavesTheEarlierOne)
+{
+    struct Case {
+        std::string name, file, standard, reason;
+    };
+    Case const cases[] = {
+        { "a.svg", svg_of(R"-(<mask id="m"><circle r="9" fill="gray"/></mask><rect width="9" height="9" mask="url(#m)"/>)-"), x3, "does not conform to PDF/X-3:2003" },
+        { "a.svg", svg_of("", 4000), x1a, "a.svg into pixels: the drawing is 16667x300 pixels" },
+        { "a.pdf", pdf_picture("1.4"), x1a, "a picture is in /DeviceRGB" },
+        { "a.pdf", pdf_picture("1.7"), x3, "^writing the PDF failed:\n  .* — line [0-9]+: .*\n    .*onvert" },
+        { "a.pdf", "%PDF-1.4 and no more", x3, "a.pdf" },
+    };
+    for (auto const& [name, file, standard, reason] : cases) {
+        Build const book("![](" + name + ")\n\n![](clear.png)\n");
+        book.write(name, file);
+        book.write("clear.png", png_of({ 255, 0, 0, 9 }));
+        book.write("dist/book.pdf", "the earlier one");
+        EXPECT_THAT(refusal(book.as(standard)), ContainsRegex(reason));
+        EXPECT_EQ(files::read(book.output).value(), "the earlier one");
+        EXPECT_THAT(files::read_dir(book.output.parent_path()).value(), ElementsAre(book.output));
+    }
+}
+
+TEST(PrintFile, KeepsDrawingsAsLinesAndInksAsTheyAre)
+{
+    Build const book("![](a.svg)\n\n![](b.pdf)\n");
+    book.write("a.svg", svg_of(R"(<g fill="red"><rect width="9" height="9" opacity="0.5"/></g>)"));
+    book.write("b.pdf", pdf_picture("1.4"));
+    EXPECT_FALSE(book.as(x3).value().contains("/Subtype/Image"));
+
+    auto const inks = files::read("tests/data/pictures/inks.jpg").value();
+    book.write("manuscript/01.md", "![](inks.jpg)\n");
+    book.write("inks.jpg", inks);
+    EXPECT_TRUE(book.as(x1a).value().contains(inks));
+}
+
+TEST(PrintFile, CarriesTheAuthorsPrintingCondition)
+{
+    Build const book("Words.\n");
+    std::string const names_a_file = "intent.profile = \"press.icc\"", reading = "reading the printing condition " + (book.folder / "press.icc").string();
+    EXPECT_THAT(refusal(book.as(x3, names_a_file)), testing::StartsWith(reading + ": "));
+    book.write("press.icc", *carried_file("colour/srgb-v2.icc"));
+    EXPECT_EQ(refusal(book.as(x3, names_a_file)), reading + ": the printing condition is not a CMYK profile");
+
+    auto const own = replace_all(separate::carried_profile(), "Folvane", "My shop");
+    book.write("press.icc", own);
+    auto const file = book.as(x1a, names_a_file).value();
+    auto const profile = render::pdf_reader::key_reference(file, "/DestOutputProfile").value();
+    EXPECT_TRUE(render::pdf_reader::stream_data(render::pdf_reader::read_pdf_tail(file).value(), profile) == own);
+    EXPECT_FALSE(book.as(x3, "intent.identifier = \"FOGRA39\"").value().contains("/DestOutputProfile")) << "ours is of another press";
+}
+
+TEST(PrintFile, InPiecesReadsAsTheWholeBook)
+{
+    SKIP_WITHOUT("pdftotext");
+    std::string manuscript;
+    for (auto const* title : { "Storm", "Calm", "Harbour" }) {
+        manuscript += "# " + std::string(title) + "\n\n";
+        for (int paragraph = 0; paragraph < 60; ++paragraph)
+            manuscript += "The ship went on through the night.\n\n";
+    }
+    Build book(manuscript, "[frontmatter]\ncontents = true\n[theme]\npage.margin_inner = \"0.25in\"");
+    auto const whole = output_of("pdftotext -layout FILE -", book.as(x3).value());
+    EXPECT_THAT(whole, ContainsRegex("Harbour +[1-9][0-9]*\n"));
+    book.memory = 1;
+    for (auto const& standard : { x3, x1a })
+        EXPECT_EQ(output_of("pdftotext -layout FILE -", book.as(standard).value()), whole) << standard;
+}
+
+}
