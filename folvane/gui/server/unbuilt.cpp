@@ -31,9 +31,7 @@ Result<Json> detach_borrowed(BookContext&, Json const&) { return not_yet(); }
 
 // Publishing
 Result<Json> get_design(BookContext&) { return not_yet(); }
-Result<Json> set_design(BookContext&, Json const&) { return not_yet(); }
 Result<Json> design_action(BookContext&, Json const&) { return not_yet(); }
-Result<Json> set_settings(BookContext&, Json const&) { return not_yet(); }
 Result<Json> get_gallery(BookContext&, std::vector<std::string> const&) { return not_yet(); }
 Result<Json> get_spreads(BookContext&) { return not_yet(); }
 Result<Json> carry_font(BookContext&, Json const&) { return not_yet(); }
