@@ -38,8 +38,7 @@ std::optional<std::filesystem::path> catalogue_file(std::filesystem::path const&
 {
     // A path that stays relative would count from wherever the program was started.
     auto const file = book_folder / provider;
-    std::error_code is_none;
-    if (holds(BUILT_IN_PRESSES, provider) || file.is_relative() || !std::filesystem::is_regular_file(file, is_none))
+    if (holds(BUILT_IN_PRESSES, provider) || file.is_relative() || !files::is_file(file))
         return std::nullopt;
     return file;
 }

@@ -23,7 +23,7 @@ public:
     ~SmallBook()
     {
         close_book_context(*context);
-        while (context->kept.use_count() > 1 || context->print_result.use_count() > 1)
+        while (context->kept.use_count() > 1 || context->cost_sweep.use_count() > 1 || context->print_result.use_count() > 1)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
     }
 

@@ -48,6 +48,7 @@ void close_book_context(BookContext& context)
 {
     context.watcher.request_stop();
     context.change_log->close();
+    context.cost_sweep->close();
 }
 
 std::filesystem::path const& folder_of(BookContext const& context) { return context.folder; }

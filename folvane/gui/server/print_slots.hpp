@@ -12,6 +12,9 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <stop_token>
+#include <string>
+#include <vector>
 
 namespace folvane::gui::server {
 
@@ -38,6 +41,36 @@ struct PrintJob {
 // of a failure is its full text. It stands for ten seconds, since a repaired picture or font changes no fingerprint.
 Result<std::optional<std::uint64_t>> print_page_count(std::shared_ptr<PrintResult> const& slots, PrintJob job);
 
-struct CostSweep { };
+struct CostOption {
+    std::string trim, type_size;
+    std::uint64_t pages = 0;
+    std::optional<double> cost = {}; // of one copy …
+    std::optional<std::string> refused = {}; // … or why there is none
+    bool current = false; // the book is set this way
+};
+
+struct CostProgress {
+    bool working = false;
+    std::size_t total = 0;
+    std::vector<CostOption> options = {}; // as they come, and sorted at the end
+    std::optional<std::string> doing = {}; // "6x9in, 10.5pt"
+    std::optional<double> saving = {};
+    std::optional<std::string> error = {};
+};
+
+struct CostSweep {
+    std::mutex mutex; // of all; taken inside the print lock, never around it
+    std::optional<std::uint64_t> key; // of what was asked
+    CostProgress progress;
+    std::stop_source stop; // of the one sweep that may write here
+    bool closed = false; // the window is gone
+
+    void close() // the sweep ends with its row, and no other begins
+    {
+        std::lock_guard const lock(mutex);
+        closed = true;
+        stop.request_stop();
+    }
+};
 
 }
