@@ -1,6 +1,7 @@
 // Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
+import { cost } from "./cost/cost.js"
 import { details } from "./details/details.js"
 import { history } from "./history/history.js"
 import { search } from "./search/search.js"
@@ -10,7 +11,7 @@ export const screens: Record<ScreenName, Screen> = {
   meta: details,
   search,
   words,
-  cost: { title: "Print cost" },
+  cost,
   design: { title: "Style" },
   gallery: { title: "Every style" },
   changes: { title: "What this book changed" },

@@ -12,6 +12,10 @@ export function sizeText(bytes: number): string {
   return kilobytes < 1024 ? `${Math.round(kilobytes)} KB` : `${(kilobytes / 1024).toFixed(1)} MB`
 }
 
+// "$3.40", "3.40 GBP"
+export const moneyText = (amount: number, currency: string): string =>
+  currency === "USD" ? `$${amount.toFixed(2)}` : `${amount.toFixed(2)} ${currency}`.trimEnd()
+
 // The time of day for today, else the day.
 export function whenText(seconds: number): string {
   const time = new Date(seconds * 1000)
