@@ -9,12 +9,14 @@
 #include "folvane/separate.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::print {
 
 namespace {
 
 constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" };
+constexpr drawing::Rgb aside_ground { 245, 245, 245 }; // of the box that an aside is set in
 
 std::vector<std::string> sources_of(ir::Book const& book, Theme const& design)
 {
@@ -43,6 +45,48 @@ Result<void> prepare(Edition& edition, Path const& book_folder, Path const& fold
     return {};
 }
 
+// The sources that stand on the ground of an aside. Its notes don't: they are set on the page.
+std::set<std::string*> pictures_in_asides(ir::Book& book)
+{
+    std::set<std::string*> found;
+    auto const add = [&](std::string& source) { found.insert(&source); };
+    auto const leave_out_note = [&](ir::Inline& piece) {
+        if (auto* note = std::get_if<ir::Note>(&piece.kind))
+            ir::visit_pictures(note->blocks, [&](std::string& source) { found.erase(&source); });
+    };
+    auto const search_aside = [&](ir::Block& block) {
+        auto* aside = std::get_if<ir::Aside>(&block.kind);
+        if (!aside)
+            return;
+        if (aside->title)
+            ir::visit_pictures_in_inlines(*aside->title, add);
+        ir::visit_pictures(aside->blocks, add);
+        ir::visit_inlines(aside->blocks, leave_out_note);
+    };
+    for (auto& section : book.sections) {
+        if (section.in_print)
+            ir::visit_blocks(section.blocks, search_aside);
+    }
+    return found;
+}
+
+using MakeCopyOn = std::function<Result<book_pictures::Copy>(Path const& picture, Path const& folder, drawing::Rgb ground)>;
+
+// For a step that lays pictures onto what is under them. Those in asides go first; their copies then need nothing more.
+Result<void> prepare_on_ground(Edition& edition, Path const& book_folder, Path const& folder, drawing::Rgb page, MakeCopyOn const& make_copy)
+{
+    auto const on = [&](drawing::Rgb ground) { return [&make_copy, ground](Path const& picture, Path const& into) { return make_copy(picture, into, ground); }; };
+    auto const in_asides = pictures_in_asides(edition.book);
+    auto sources = sources_of(edition.book, edition.design);
+    std::erase_if(sources, [&](std::string const& source) { return std::ranges::none_of(in_asides, [&](auto* place) { return *place == source; }); });
+    auto const copies = TRY(book_pictures::make_copies(sources, book_folder, folder / "asides", on(aside_ground)));
+    for (auto* source : in_asides) {
+        if (copies.contains(*source))
+            *source = copies.at(*source);
+    }
+    return prepare(edition, book_folder, folder, on(page));
+}
+
 // A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
 Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string_view profile)
 {
@@ -61,17 +105,16 @@ Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string
 Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
 {
     auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page", "#ffffff")).value_or(drawing::Rgb { 255, 255, 255 });
-    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, page); };
-    auto const in_inks = [&](Path const& picture, Path const& into) {
-        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, page });
+    auto const in_inks = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
+        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, ground });
     };
 
     if (theme::string_or(edition.design, "page.ink", "") == "black")
         TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
     if (options.standard != render::pdfx::PdfxStandard::None)
-        TRY(prepare(edition, book_folder, folder / ".flat", flat));
+        TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flatten::flatten_picture));
     if (options.pdfx1a()) {
-        TRY(prepare(edition, book_folder, folder / ".inks", in_inks));
+        TRY(prepare_on_ground(edition, book_folder, folder / ".inks", page, in_inks));
         TRY(tint_page_as_pictures(edition.design, page, options.ink_profile()));
     }
     return edition;

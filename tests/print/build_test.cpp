@@ -6,6 +6,8 @@
 #include "tests/pdf_builder/written_file.hpp"
 #include "tests/print/small_print.hpp"
 
+#include <algorithm>
+
 namespace folvane::print {
 
 using pdf_builder::output_of;
@@ -114,6 +116,17 @@ TEST(PrintFile, HasEveryPicturePreparedWhereverItStands)
     EXPECT_EQ(with_pictures("", x1a), "5x5 gray, 6x6 cmyk, 7x7 cmyk, 8x8 gray, 2x4 cmyk");
     EXPECT_EQ(with_pictures("page.ink = \"black\"", x3), "5x5 gray, 6x6 gray, 7x7 gray, 8x8 gray, 2x4 gray");
     EXPECT_THAT(with_pictures("", "none"), HasSubstr("6x6 rgb, 6x6 gray")) << "with its mask";
+}
+
+TEST(PrintFile, ShowsUnderAClearPictureWhatLiesThere)
+{
+    SKIP_WITHOUT("pdftoppm");
+    Build const book("# One\n\n![](clear.png)\n\n::: aside\n![](clear.png)\n\nA note.[^1]\n:::\n\n[^1]: ![](clear.png)\n", "[theme]\ncolors.page = \"#f0e0c0\"");
+    book.write("clear.png", png_of({ 255, 0, 0, 0 }, { 8, 1 }));
+    auto const only_named = "intent.identifier = \"FOGRA39\""; // with a profile in the file, the viewer would imitate its press
+    auto const drawn = [&](std::string const& standard) { return output_of("pdftoppm -r 40 FILE", book.as(standard, only_named).value()); };
+    auto const see_through = drawn("none");
+    EXPECT_TRUE(std::ranges::equal(drawn(x3), see_through, [](unsigned char left, unsigned char right) { return std::abs(left - right) <= 2; }));
 }
 
 TEST(PrintFile, ThatIsRefusedLeavesTheEarlierOne)
