@@ -1,42 +1,10 @@
 // What a book window asks for after every save, so about once a second while its author writes. The state of a novel
 // has 20 ms when nothing changed and 200 ms after one chapter did.
-#include "base/files.hpp"
-#include "folvane/gui/server.hpp"
-#include "folvane/gui/server/context.hpp"
-
-#include <benchmark/benchmark.h>
+#include "tests/benchmarks/novel.hpp"
 
 namespace {
 
 using namespace folvane;
-using gui::server::BookContext;
-
-// A copy of the novel, and a window's state without the window's threads.
-struct Novel {
-    Novel()
-    {
-        std::filesystem::remove_all(folder);
-        std::filesystem::copy(FOLVANE_SOURCE "/tests/data/books/sherlock", folder, std::filesystem::copy_options::recursive);
-        context->folder = files::canonicalize(folder).value();
-    }
-    ~Novel() { std::filesystem::remove_all(folder); }
-
-    void ask(benchmark::State& state, std::string_view path, std::string_view query = "") const
-    {
-        auto const reply = gui::server::answer_api_request({ .path = std::string(path), .query = gui::server::parse_query(query), .token = "", .context = context });
-        if (reply.status != 200)
-            state.SkipWithError(reply.body.c_str());
-    }
-
-    void save_a_chapter() const
-    {
-        auto const chapter = folder / "manuscript/006-the-man-with-the-twisted-lip.md";
-        files::write(chapter, files::read(chapter).value() + "One more line.\n\n").value();
-    }
-
-    std::filesystem::path folder = std::filesystem::temp_directory_path() / "folvane-benchmark-novel";
-    std::shared_ptr<BookContext> context = std::make_shared<BookContext>();
-};
 
 void state_of_an_unchanged_novel(benchmark::State& state)
 {
