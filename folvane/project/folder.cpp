@@ -14,7 +14,7 @@ Result<Project> open(Path const& path)
 Result<Project> open(Path const& folder, Path const& wanted_file)
 {
     auto root = TRY(in_context("no such path: " + folder.string(), files::canonicalize(folder)));
-    auto const is_there = !wanted_file.empty() && files::exists(root / wanted_file.filename());
+    auto const is_there = wanted_file.has_filename() && files::exists(root / wanted_file.filename());
     auto book_file = is_there ? root / wanted_file.filename() : find_book_file(root);
     if (!book_file)
         return fail(root.string() + " is not a Folvane book: it holds no .folvane file and no book.toml");

@@ -43,6 +43,17 @@ TEST_F(Moving, KeepsWordsOnTheirOwnLineAndTouchesNothingElse)
     EXPECT_EQ(run(untouched), times);
 }
 
+TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
+{
+    turn_on();
+    book.get("/api/preview", "device=print&alone=1");
+    while (book.context->kept.use_count() > 1) // the whole book is being set
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_GT(book.context->kept->size(), 0u);
+    EXPECT_EQ(start("other"), "");
+    EXPECT_EQ(book.context->kept->size(), 0u);
+}
+
 TEST_F(Moving, StartsOnlyWhereALineCanStart)
 {
     turn_on();

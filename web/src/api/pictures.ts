@@ -1,6 +1,9 @@
 import { addressOf, get, post, type Answer } from "./api.js"
 
-export const pictureAddress = (path: string): string => addressOf("/api/media", { path })
+// A page shows the picture that it once got from an address, whatever has become of the file. So the addresses change.
+let round = 0
+export const forgetPictures = (): void => void (round += 1)
+export const pictureAddress = (path: string): string => addressOf("/api/media", { path, ...(round ? { round } : {}) })
 
 export const listPictures = (): Promise<Answer<{ pictures: string[] }>> => get("/api/media/list")
 

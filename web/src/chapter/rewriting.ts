@@ -1,6 +1,7 @@
 // The page's side of a request that rewrites the author's files while a chapter is open. Nothing that was typed may be
 // lost or end up in the wrong text, and no "changed on disk" may follow from what we did ourselves.
 import type { Answer } from "../api/api.js"
+import { forgetPictures } from "../api/pictures.js"
 import { byId } from "../ui/elements.js"
 import { closeScreen, saveScreens } from "../ui/screens.js"
 import { oneAtATime } from "../ui/turns.js"
@@ -68,6 +69,9 @@ export const moveTheBook = <T>(move: Change<T>): Promise<Answer<T> | null> =>
       return null
     }
     const answer = await move()
-    if (answer && "value" in answer) closeFile() // with all that Ctrl+Z remembers
+    if (answer && "value" in answer) {
+      closeFile() // with all that Ctrl+Z remembers
+      forgetPictures()
+    }
     return answer
   })
