@@ -36,9 +36,31 @@ std::unexpected<Error> failure_of(GError* error)
     return fail(std::move(message));
 }
 
+// Each octave of noise is worked out for every pixel, and after a dozen nobody sees a difference. Only a short number
+// passes: one that is written with entities could be any.
+bool asks_for_endless_noise(std::string_view svg)
+{
+    constexpr std::string_view name = "numOctaves";
+    constexpr std::size_t most_digits = 2;
+    for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at + 1)) {
+        auto const rest = trim_start(svg.substr(at + name.size()));
+        auto const open = rest.find_first_of("\"'");
+        if (open == rest.npos)
+            continue;
+        auto const value = trim(rest.substr(open + 1, rest.find(rest[open], open + 1) - open - 1));
+        if (value.size() > most_digits)
+            return true;
+    }
+    return false;
+}
+
 // Without an address of its own a drawing loads nothing from outside.
 Result<Handle> open_svg(std::string_view file)
 {
+    if (!file.contains("<svg") && !file.contains(":svg"))
+        return fail("It is no PNG, JPEG, GIF, WebP, SVG or PDF.");
+    if (asks_for_endless_noise(file))
+        return fail("It asks for more octaves of noise (numOctaves) than could ever be drawn.");
     GError* error = nullptr;
     Stream stream(g_memory_input_stream_new_from_data(file.data(), static_cast<gssize>(file.size()), nullptr));
     Handle handle(rsvg_handle_new_from_stream_sync(stream.get(), nullptr, RSVG_HANDLE_FLAG_KEEP_IMAGE_DATA, nullptr, &error));
@@ -195,6 +217,7 @@ Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<R
         return fail("Folvane cannot show PDF pictures on the screen yet.");
     if (size.width == 0 || size.height == 0 || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
+    TRY(check_pixel_count(size));
 
     Canvas canvas(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.width), static_cast<int>(size.height)));
     if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)

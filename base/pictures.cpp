@@ -38,6 +38,15 @@ unsigned number_at(std::string_view bytes, std::size_t at, std::size_t length, b
 
 }
 
+Result<void> check_pixel_count(PixelSize size)
+{
+    constexpr std::uint64_t most_pixels = 140'000'000;
+    if (std::uint64_t { size.width } * size.height > most_pixels)
+        return fail(Error { .message = "The picture is too large: " + std::to_string(size.width) + " × " + std::to_string(size.height) + " pixels.",
+            .code = std::make_error_code(std::errc::file_too_large) });
+    return {};
+}
+
 std::optional<PictureFormat> picture_format(std::string_view file)
 {
     auto codec = codec_of(file);
@@ -51,6 +60,7 @@ Result<PictureInfo> picture_info(std::string_view file)
     info.format = codec.format;
     if (info.size.width == 0 || info.size.height == 0)
         return damaged_picture("it has no pixels");
+    TRY(check_pixel_count(info.size));
     return info;
 }
 
@@ -62,12 +72,10 @@ Result<Pixels> read_pixels(std::string_view file)
 
 Result<Pixels> blank_pixels(PixelSize size, int channels, int bits)
 {
-    constexpr std::uint64_t most_bytes = 2'000'000'000; // a page of A4 with 1200 dots to the inch has 0.8 at 16 bits
     auto samples = std::uint64_t { size.width } * size.height * static_cast<std::uint64_t>(channels);
     if (samples == 0)
         return damaged_picture("it has no pixels");
-    if (samples > most_bytes / static_cast<std::uint64_t>(bits / 8))
-        return fail("The picture is too large: " + std::to_string(size.width) + " × " + std::to_string(size.height) + " pixels.");
+    TRY(check_pixel_count(size));
     return Pixels { size, channels, bits, std::vector<std::uint8_t>(samples * static_cast<std::uint64_t>(bits / 8)) };
 }
 

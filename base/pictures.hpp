@@ -38,6 +38,9 @@ struct Pixels {
     std::vector<std::uint8_t> samples = {}; // row by row, nothing between the rows
 };
 
+// A file of a few bytes can claim to hold billions of pixels. Those of a page of A4 with 1200 dots to the inch still pass.
+Result<void> check_pixel_count(PixelSize size);
+
 std::optional<PictureFormat> picture_format(std::string_view file); // by its first bytes
 Result<PictureInfo> picture_info(std::string_view file);
 Result<Pixels> read_pixels(std::string_view file); // of a GIF or WebP animation the first picture

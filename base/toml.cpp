@@ -6,13 +6,45 @@
 
 #define TOML_HEADER_ONLY 1
 #define TOML_EXCEPTIONS 0
+#define TOML_MAX_NESTED_VALUES 32
 #include <toml++/toml.h>
 
+#include <algorithm>
 #include <sstream>
 
 namespace folvane {
 
 namespace {
+
+// Each part of a key is a table in a table, and both the parser and we go down them on the stack.
+constexpr std::size_t most_key_parts = 32;
+
+std::size_t end_of_string(std::string_view text, std::size_t at)
+{
+    auto const quote = text[at];
+    auto const is_long = text.substr(at).starts_with(std::string(3, quote));
+    std::string const closing(is_long ? 3 : 1, quote);
+    for (at += closing.size(); at < text.size() && !text.substr(at).starts_with(closing);)
+        at += quote == '"' && text[at] == '\\' ? 2 : 1;
+    return is_long ? text.find_first_not_of(quote, at) : at + 1;
+}
+
+Result<void> check_keys(std::string_view text)
+{
+    std::size_t parts = 1;
+    for (std::size_t at = 0; at < text.size();) {
+        auto const byte = text[at];
+        if (byte == '\n' || byte == '=' || byte == ',')
+            parts = 1;
+        if (byte == '.' && ++parts > most_key_parts)
+            return fail("line " + std::to_string(1 + std::ranges::count(text.substr(0, at), '\n')) + ": a key has more than " + std::to_string(most_key_parts) + " parts");
+        if (byte == '"' || byte == '\'')
+            at = end_of_string(text, at);
+        else
+            at = byte == '#' ? text.find('\n', at) : at + 1;
+    }
+    return {};
+}
 
 TomlValue value_of(toml::node const& node);
 
@@ -57,6 +89,7 @@ Result<TomlTable> parse_toml(std::string_view text)
 {
     if (text.starts_with("\uFEFF"))
         text.remove_prefix(3);
+    TRY(check_keys(text));
     auto parsed = toml::parse(text);
     if (parsed)
         return table_of(parsed.table());

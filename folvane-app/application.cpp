@@ -67,8 +67,7 @@ std::optional<Path> book_from_arguments(std::vector<std::string> const& argument
     for (auto const& argument : arguments) {
         if (argument.starts_with('-'))
             continue;
-        auto const folder = folder_of_book((working_folder / argument).lexically_normal());
-        return project::find_book_file(folder) ? std::optional(folder) : std::nullopt;
+        return book_at((working_folder / argument).lexically_normal());
     }
     return std::nullopt;
 }

@@ -36,10 +36,11 @@ Result<Path> pick_book_folder(Call const& call, std::string title)
 
 Result<Path> book_to_open(Call const& call, std::optional<std::string> const& path)
 {
-    auto const folder = folder_of_book(path ? Path(*path) : TRY(pick_book_file(call, "Open a book")));
-    if (!project::find_book_file(folder))
-        return fail(folder.string() + " is not a Folvane book — nothing in it says what the book is.");
-    return folder;
+    auto const chosen = path ? Path(*path) : TRY(pick_book_file(call, "Open a book"));
+    auto const book = book_at(chosen);
+    if (!book)
+        return fail(folder_of_book(chosen).string() + " is not a Folvane book — nothing in it says what the book is.");
+    return *book;
 }
 
 Result<Json> open_book(Call const& call)

@@ -18,7 +18,7 @@ std::vector<std::string> RecentBooks::read() const
     auto const text = files::read_to_string(file_).value_or("");
     std::vector<std::string> books;
     for (auto line : lines_of(text)) {
-        if (!trim(line).empty() && project::find_book_file(line))
+        if (!trim(line).empty() && (project::find_book_file(line) || files::is_file(line)))
             books.emplace_back(line);
     }
     return books;

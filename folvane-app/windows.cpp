@@ -30,6 +30,16 @@ Json to_json(OpenedBook const& book) { return { { "url", book.url }, { "path", b
 
 Path folder_of_book(Path const& path) { return files::is_file(path) && path.has_parent_path() ? path.parent_path() : path; }
 
+std::optional<Path> book_at(Path const& path)
+{
+    auto const folder = folder_of_book(path);
+    auto const usual = project::find_book_file(folder);
+    if (!usual)
+        return std::nullopt;
+    auto const is_book_file = folder != path && (path.extension() == ".folvane" || path.filename() == "book.toml");
+    return is_book_file && usual->filename() != path.filename() ? path : folder;
+}
+
 BookWindows::BookWindows(Platform& platform)
     : platform_(platform)
     , recent_(platform.data_folder())
@@ -67,12 +77,13 @@ Result<OpenedBook> BookWindows::open_or_focus(Path const& book)
 
 std::optional<OpenedBook> BookWindows::bring_forward(Path const& book)
 {
-    auto const folder = files::canonicalize(book);
+    auto const folder = files::canonicalize(folder_of_book(book));
+    auto const book_file = [](Path const& book) { return (files::is_file(book) ? book : project::find_book_file(book).value_or(book)).filename(); };
     std::optional<std::pair<std::string, OpenedBook>> open;
     {
         std::lock_guard const lock(mutex_);
         for (auto const& [window, entry] : windows_) {
-            if (folder && gui::server::folder_of(*entry.context) == *folder)
+            if (folder && gui::server::folder_of(*entry.context) == *folder && book_file(entry.book.path) == book_file(book))
                 open = { window, entry.book };
         }
     }

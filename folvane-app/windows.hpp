@@ -54,4 +54,7 @@ private:
 // The folder of a book from the path of the folder or of its book file.
 Path folder_of_book(Path const& path);
 
+// What opens the book at a path: its folder, or the book file itself where the folder alone would mean another.
+std::optional<Path> book_at(Path const& path);
+
 }

@@ -26,6 +26,9 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
 // it. The block begins the second text, so it is not the first of the chapter.
 std::pair<std::string, std::string> cut_before(std::string_view text, std::size_t block);
 
+// One text behind the other. A note that nothing calls gets another label where the other text has its own too.
+std::string joined(std::string_view first, std::string_view second);
+
 // Blocks as lines to look at, for developers and tests: paragraph “The em(old) mare”.
 std::string outline(std::vector<ir::Block> const& blocks);
 

@@ -49,6 +49,9 @@ Result<Theme> load_theme(Project const& project, std::optional<std::string_view>
 // Changes whenever something would look different. Typesets, previews and checks are found by it.
 std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Theme const& theme);
 
+// The files of all pictures that the book or its design names, there or not, with those prepared for print beside them.
+std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Theme const& theme);
+
 struct BoxSetEntry {
     Path path; // of the member's folder or book file
     std::optional<std::string> title = {};
@@ -68,6 +71,7 @@ bool has_build_order(Project const& project); // the author put the files in an 
 Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern);
 
 Result<std::vector<ir::Section>> read_manuscript(Project const& project);
+Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // its ids may be those of other files too
 
 using ImportSettings = import::docx::Guesses;
 Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder);

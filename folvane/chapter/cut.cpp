@@ -1,5 +1,7 @@
 #include "folvane/chapter.hpp"
 
+#include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/chapter/edits.hpp"
 #include "folvane/import/markdown.hpp"
 
@@ -55,6 +57,24 @@ std::string without(Lines other_side, TextLines const& text, std::vector<Sourced
     return text.with(std::move(edits)).text();
 }
 
+std::string with_uncalled_notes_apart(std::string_view own, std::string_view other)
+{
+    TextLines text(own);
+    auto const [blocks, notes] = import::markdown::read_with_sources(text.text());
+    auto const called = labels_in(blocks, notes);
+    auto const stands_in = [](std::string_view text, std::string const& label) { return fold_case(text).contains(fold_case("[^" + label + "]")); };
+    for (auto const& note : notes) {
+        if (called.contains(note.label) || !stands_in(other, note.label))
+            continue;
+        auto label = note.label;
+        for (int count = 2; stands_in(own, label) || stands_in(other, label); ++count)
+            label = note.label + "-" + std::to_string(count);
+        auto& line = text.lines[note.source.lines.first];
+        line.replace(note.source.margin, line.find(']', note.source.margin) - note.source.margin, "[^" + label);
+    }
+    return text.text();
+}
+
 }
 
 std::pair<std::string, std::string> cut_before(std::string_view text, std::size_t block)
@@ -73,6 +93,12 @@ std::pair<std::string, std::string> cut_before(std::string_view text, std::size_
         without({ cut, whole.lines.size() }, whole, notes, labels_before, labels_behind),
         without({ 0, cut }, whole, notes, labels_behind, labels_before),
     };
+}
+
+std::string joined(std::string_view first, std::string_view second)
+{
+    auto const head = with_uncalled_notes_apart(first, second);
+    return std::string(trim_end(head)) + "\n\n" + with_uncalled_notes_apart(second, head);
 }
 
 }

@@ -14,7 +14,7 @@ struct Edit {
     std::vector<std::string> lines; // what comes in their place
     bool is_apart = false; // empty lines part it from its neighbours
     std::string blank = {}; // such an empty line, within a quotation ">"
-    std::vector<std::string> lines_with_unseen_text = {}; // the same with what only the old lines say, if it can be had
+    std::vector<std::string> written_before = {}; // what the writer makes of the blocks of the lines that go
 };
 
 class TextLines {

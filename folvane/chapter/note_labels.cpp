@@ -2,7 +2,6 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/chapter/unseen_text.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -222,7 +221,7 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::
         old_notes.give_labels(inner);
         old_notes.add({ blocks });
         auto const written_before = render::markdown::write_definition(old_notes.written().back());
-        take_over_unseen_text(edit, lines, lines_for(written_before));
+        edit.written_before = lines_for(written_before);
         edits.push_back(std::move(edit));
     };
     for (auto const& [label, note] : notes_) {

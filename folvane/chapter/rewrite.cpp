@@ -58,14 +58,13 @@ Spaces spaces_in(std::vector<std::string> const& lines, Lines place)
 Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels)
 {
     Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
-    if (change.kind != Change::Kind::Written)
-        return edit;
     auto const spaces = spaces_in(old_lines, change.place);
-    edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
+    if (change.kind == Change::Kind::Written)
+        edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
     if (!change.before.empty()) {
         render::markdown::NoteList old_notes;
         old_notes.give_labels(change.labels);
-        take_over_unseen_text(edit, old_lines, lines_for(change, change.before, old_notes, spaces));
+        edit.written_before = lines_for(change, change.before, old_notes, spaces);
     }
     return edit;
 }
@@ -170,15 +169,12 @@ public:
 
     void keep_unseen_text(TextLines& best)
     {
-        for (auto& edit : edits) {
-            if (edit.lines_with_unseen_text.empty())
-                continue;
-            std::swap(edit.lines, edit.lines_with_unseen_text);
-            if (auto better = result())
+        chapter::keep_unseen_text(edits, text_.lines, [&] {
+            auto better = result();
+            if (better)
                 best = std::move(*better);
-            else
-                std::swap(edit.lines, edit.lines_with_unseen_text);
-        }
+            return better.has_value();
+        });
     }
 
     // Of the lines written anew, some only look different. They get back the form that their author gave them.

@@ -1,16 +1,18 @@
-// An author's lines can say more than their blocks: a comment, the title of a link, a cell without a column. No editor
-// shows it, so when lines are written anew, it has to be taken over from the old ones.
+// An author's lines can say more than their blocks: a comment, a tag, the title of a link, a cell without a column. No
+// editor shows it, so when lines are written anew, it has to be taken over from the old ones.
 #pragma once
 
 #include "folvane/chapter/edits.hpp"
 
+#include <functional>
 #include <string>
 #include <vector>
 
 namespace folvane::chapter {
 
-// Gives the edit a second form: the old lines with the change that leads from what was written of their blocks to what is
-// written now. None when they say no more than their blocks. Whether it reads as it should is for the caller to check.
-void take_over_unseen_text(Edit& edit, std::vector<std::string> const& old_lines, std::vector<std::string> const& written_before);
+// What is unseen stays beside the word that it stood beside, in whichever of the edits that is now; where the word is gone,
+// at the end of its paragraph. It goes only with the whole paragraph. Each step is tried on the edits themselves, and
+// taken back unless they still read as they should.
+void keep_unseen_text(std::vector<Edit>& edits, std::vector<std::string> const& old_lines, std::function<bool()> const& read_right);
 
 }

@@ -3,12 +3,16 @@
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/markdown/html_syntax.hpp"
 #include "folvane/import/markdown/own_constructs.hpp"
 #include "folvane/import/markdown/parser.hpp"
+#include "folvane/import/markdown/references.hpp"
 #include "folvane/import/markdown/walker.hpp"
 
 #include <algorithm>
 #include <map>
+#include <nlohmann/json.hpp>
+#include <set>
 
 namespace folvane::import::markdown {
 
@@ -58,6 +62,11 @@ private:
     Place before_; // the last paragraph
 };
 
+// Each call of a note copies it, so a small file could ask for gigabytes. Further calls stay the text that they are.
+constexpr std::size_t most_repeated_bytes = 200'000;
+
+std::size_t bytes_in(ir::Blocks const& blocks) { return json_text(ir::blocks_to_value(blocks)).size(); }
+
 // Puts the words of the notes where they are referred to. The references were counted in the order of the text, and the
 // empty notes are met in the same order.
 class NoteFiller {
@@ -72,10 +81,8 @@ public:
     // Gives the labels of the notes in the block.
     std::vector<std::string> fill_notes(ir::Block& block)
     {
-        auto first = next_;
         fill_block(block);
-        auto label = [&](std::size_t at) { return labels_.begin() + static_cast<std::ptrdiff_t>(at); };
-        return { label(first), label(next_) };
+        return std::exchange(filled_, {});
     }
 
 private:
@@ -127,18 +134,34 @@ private:
             [](ir::Str&) {},
             [](ir::Break&) {},
             [](ir::InlineImage&) {},
-            [&](ir::Note& note) {
-                if (next_ < labels_.size())
-                    note.blocks = *blocks_.at(labels_[next_++]);
-            },
+            [](ir::Note&) {},
             [&](auto& styled) { fill_inlines(styled.c); },
         };
-        for (auto& run : inlines)
-            std::visit(fill, run.kind);
+        for (auto& run : inlines) {
+            if (std::holds_alternative<ir::Note>(run.kind) && next_ < labels_.size())
+                run = note_called(labels_[next_++]);
+            else
+                std::visit(fill, run.kind);
+        }
+    }
+
+    ir::Inline note_called(std::string const& label)
+    {
+        auto const& blocks = *blocks_.at(label);
+        if (!called_.insert(label).second) {
+            if (repeated_ > most_repeated_bytes)
+                return { ir::Str { "[^" + label + "]" } };
+            repeated_ += bytes_in(blocks);
+        }
+        filled_.push_back(label);
+        return { ir::Note { blocks } };
     }
 
     std::vector<std::string> labels_;
     std::size_t next_ = 0;
+    std::vector<std::string> filled_; // of the block at hand
+    std::set<std::string> called_;
+    std::size_t repeated_ = 0;
     std::map<std::string, ir::Blocks const*> blocks_; // of two definitions with one label the later one counts
 };
 
@@ -169,6 +192,19 @@ ir::Blocks read(std::string_view text)
     for (auto& block : chapter.blocks)
         blocks.push_back(std::move(block.block));
     return blocks;
+}
+
+std::size_t length_of_html(std::string_view text) { return text.starts_with('<') ? HtmlScan(text).end_of(0).value_or(0) : 0; }
+
+std::string_view title_in_target(std::string_view text)
+{
+    std::size_t at = 1;
+    skip_blanks(text, at);
+    if (!read_address(text, at))
+        return {};
+    auto const start = at;
+    skip_blanks(text, at);
+    return at > start && read_title(text, at) ? text.substr(start, at - start) : std::string_view();
 }
 
 ir::Inlines read_inlines(std::string_view text)

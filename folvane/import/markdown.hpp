@@ -45,6 +45,11 @@ SourcedChapter read_with_sources(std::string_view text);
 // A text that stands within a line: words, styled runs, links, pictures. Each `[^label]` counts as a note without words.
 ir::Inlines read_inlines(std::string_view text);
 
+// What a text says and no block does. The first gives the length of the comment or tag that the text begins with, or 0.
+// The second takes what follows the words of a link, `(address "title") …`, and gives the title with the blanks before it.
+std::size_t length_of_html(std::string_view text);
+std::string_view title_in_target(std::string_view text);
+
 // "Anna: Good morning." A speaker has up to three words and 32 characters; without one, all of it is words.
 ir::Message split_message_line(ir::Inlines inlines);
 

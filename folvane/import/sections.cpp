@@ -134,11 +134,14 @@ public:
         if (heading && heading->level <= split_level_) {
             close();
             current_ = section_from_heading(*heading, source_);
+            take_notes(block);
             return;
         }
         if (!current_)
             current_ = opening_section(source_, file_title_);
-        if (!belongs_to_title(block))
+        if (belongs_to_title(block))
+            take_notes(block);
+        else
             current_->blocks.push_back(std::move(block));
     }
 
@@ -166,8 +169,28 @@ private:
         return current_->author.has_value();
     }
 
+    // Title, subtitle and author are plain words, so their notes hang on the first paragraph.
+    void take_notes(ir::Block const& block)
+    {
+        ir::visit_inlines(ir::Blocks { block }, [&](ir::Inline const& run) {
+            if (auto const* note = std::get_if<ir::Note>(&run.kind); note && !note->blocks.empty())
+                notes_of_title_.push_back(run);
+        });
+    }
+
+    void hang_notes()
+    {
+        auto& blocks = current_->blocks;
+        auto first = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
+        if (first == blocks.end())
+            first = blocks.insert(first, { ir::Para {} });
+        std::ranges::move(std::exchange(notes_of_title_, {}), std::back_inserter(std::get<ir::Para>(first->kind).c));
+    }
+
     void close()
     {
+        if (!notes_of_title_.empty())
+            hang_notes();
         if (current_ && (!current_->blocks.empty() || current_->title)) {
             mark_first_paragraph(*current_);
             finished_.push_back(*std::move(current_));
@@ -179,6 +202,7 @@ private:
     std::optional<std::string> const& source_;
     std::optional<std::string> const& file_title_;
     std::optional<ir::Section> current_;
+    ir::Inlines notes_of_title_;
     std::vector<ir::Section> finished_;
 };
 
@@ -230,6 +254,32 @@ std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, s
     split_contents(sections);
     ir::make_section_ids_unique(sections);
     return sections;
+}
+
+ir::Heading heading_of(ir::Section const& section)
+{
+    auto const title = section.title.value_or("");
+    ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
+    if (section.kind != canonical_kind(title)) {
+        if (holds(ir::section_kinds(), section.kind))
+            heading.classes.push_back(section.kind);
+        else
+            heading.attrs["kind"] = section.kind;
+    }
+    auto const plain = section_from_heading(heading, {});
+    // Of two with one title the second gets its number again when the book is read.
+    auto const is_counted = section.id.starts_with(plain.id + "-") && section.id.find_first_not_of("0123456789", plain.id.size() + 1) == std::string::npos;
+    if (section.id != plain.id && !is_counted)
+        heading.id = section.id;
+    if (section.numbered != plain.numbered)
+        heading.classes.emplace_back(section.numbered ? "numbered" : "unnumbered");
+    if (!section.in_toc)
+        heading.classes.emplace_back("unlisted");
+    if (!section.show_title)
+        heading.classes.emplace_back("untitled");
+    if (section.image)
+        heading.attrs["image"] = section.image->empty() ? "none" : *section.image;
+    return heading;
 }
 
 std::string canonical_kind(std::optional<std::string_view> heading)

@@ -17,6 +17,8 @@ namespace folvane::import::sections {
 // Headings down to `split_level` open a section. What stands before the first of them becomes a section named `file_title`.
 std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title);
 
+ir::Heading heading_of(ir::Section const& section); // that opens such a section: it says all that its title does not
+
 // The kind that a heading names by its words: "Contents" is "toc". Any other heading opens a "chapter"; none is "untitled".
 std::string canonical_kind(std::optional<std::string_view> heading);
 bool is_part_heading(std::string_view heading); // trimmed and in lower case

@@ -224,13 +224,17 @@ void apply_to_blocks(ir::Blocks& blocks, Typography typography)
         [&](ir::Table& table) {
             row(table.header);
             std::ranges::for_each(table.rows, row);
+            optional_run(table.caption);
+        },
+        [&](ir::Written& written) { apply_to_blocks(written.blocks, typography); },
+        [&](ir::Aligned& aligned) { apply_to_blocks(aligned.blocks, typography); },
+        [&](ir::Aside& aside) {
+            optional_run(aside.title);
+            apply_to_blocks(aside.blocks, typography);
         },
         [](ir::SceneBreak&) {},
         [](ir::Code&) {},
-        [](ir::Messages&) {},
-        [](ir::Written&) {},
-        [](ir::Aligned&) {},
-        [](ir::Aside&) {},
+        [](ir::Messages&) {}, // they show what was typed into a phone
         [](ir::PageBreak&) {},
     };
     for (auto& block : blocks)
@@ -255,6 +259,11 @@ void apply_to_inlines(ir::Inlines& inlines, Typography typography, Character& be
         [&](ir::Break&) { before.reset(); },
         [&](ir::Mono&) { before.reset(); },
         [&](ir::InlineImage&) { part_spaces(); },
+        [&](ir::Link& link) {
+            apply_to_inlines(link.c, typography, before);
+            if (link.c.empty()) // a cross-reference gets its words later
+                before = U'x';
+        },
         [&](ir::Note& note) {
             apply_to_blocks(note.blocks, typography);
             part_spaces();

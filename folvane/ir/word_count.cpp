@@ -15,6 +15,8 @@ std::uint64_t count_in_all(auto const& lists, auto const& count)
     return words;
 }
 
+std::uint64_t count_if_there(std::optional<Inlines> const& text) { return text ? count_words_in_text(*text) : 0; }
+
 std::uint64_t count_in_cells(Row const& row)
 {
     return count_in_all(row, [](Blocks const& cell) { return count_words(cell); });
@@ -41,15 +43,15 @@ std::uint64_t count_words(Block const& block)
         [](BlockQuote const& quote) { return count_words(quote.blocks); },
         [](Verse const& verse) { return count_in_all(verse.lines, count_words_in_text); },
         [](List const& list) { return count_in_cells(list.items); },
-        [](Table const& table) { return count_in_cells(table.header) + count_in_all(table.rows, count_in_cells); },
+        [](Table const& table) { return count_in_cells(table.header) + count_in_all(table.rows, count_in_cells) + count_if_there(table.caption); },
+        [](Messages const& messages) { return count_in_all(messages.items, [](Message const& message) { return count_words_in_text(message.c); }); },
+        [](Written const& written) { return count_words(written.blocks); },
+        [](Aligned const& aligned) { return count_words(aligned.blocks); },
+        [](Aside const& aside) { return count_if_there(aside.title) + count_words(aside.blocks); },
         [](SceneBreak const&) { return std::uint64_t { 0 }; },
         [](Image const&) { return std::uint64_t { 0 }; },
         [](Plate const&) { return std::uint64_t { 0 }; },
         [](Code const&) { return std::uint64_t { 0 }; },
-        [](Messages const&) { return std::uint64_t { 0 }; },
-        [](Written const&) { return std::uint64_t { 0 }; },
-        [](Aligned const&) { return std::uint64_t { 0 }; },
-        [](Aside const&) { return std::uint64_t { 0 }; },
         [](PageBreak const&) { return std::uint64_t { 0 }; },
     };
     return std::visit(count, block.kind);

@@ -5,6 +5,7 @@
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::project {
 
@@ -90,6 +91,24 @@ std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, The
     auto hash = fnv1a_64(theme_name);
     hash = fnv1a_64(ir::toml_to_json(theme), hash);
     return fnv1a_64(ir::book_to_json(book), hash);
+}
+
+std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Theme const& theme)
+{
+    std::vector<std::string> sources { book.meta.cover.value_or(""), book.meta.imprint_logo.value_or("") };
+    for (auto const* key : { "chapter.image", "part.image", "book.image" })
+        sources.emplace_back(theme::string_or(theme, key, ""));
+    for (auto const& section : book.sections) {
+        sources.push_back(section.image.value_or(""));
+        ir::collect_picture_sources(section.blocks, sources);
+    }
+    std::set<Path> pictures;
+    for (auto& source : sources) {
+        absolute_picture_source(book_folder, source);
+        if (Path const picture = source; picture.is_absolute())
+            pictures.insert({ picture, Path(picture).replace_extension("pdf" + picture.extension().string()) });
+    }
+    return { pictures.begin(), pictures.end() };
 }
 
 std::vector<BoxSetEntry> box_set_books(Project const& project)

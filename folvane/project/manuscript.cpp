@@ -68,6 +68,8 @@ Result<Sections> read_file(Path const& file, ReadingSettings const& settings, Pa
 
 }
 
+Result<Sections> read_manuscript_file(Project const& project, Path const& file) { return read_file(file, reading_settings(project), project.root); }
+
 Result<Sections> read_manuscript(Project const& project)
 {
     auto const settings = reading_settings(project);

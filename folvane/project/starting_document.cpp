@@ -122,7 +122,7 @@ std::map<std::string, std::string> imported_chapter_files(std::vector<ir::Sectio
         // What was taken out of the text as a section's title, subtitle and author is part of the manuscript again.
         ir::Blocks blocks;
         if (section.title)
-            blocks.push_back({ ir::Heading { .level = 1, .c = { { ir::Str { *section.title } } } } });
+            blocks.push_back({ import::sections::heading_of(section) });
         if (section.subtitle)
             blocks.push_back({ ir::Heading { .level = 2, .c = { { ir::Str { *section.subtitle } } } } });
         if (section.author)

@@ -24,6 +24,8 @@ std::string_view carried_theme(std::string_view name)
     return *text;
 }
 
+constexpr std::size_t most_generations = 50;
+
 struct ThemeSource {
     std::string identity; // a file's path or a built-in name, which a file of that name never equals
     std::string text;
@@ -47,6 +49,8 @@ Result<Theme> load_with_parents(std::string_view name, std::filesystem::path con
     auto source = TRY(find_theme(name, book_folder));
     if (std::ranges::find(children, source.identity) != children.end())
         return fail("theme " + std::string(name) + " extends itself");
+    if (children.size() >= most_generations)
+        return fail("theme " + std::string(name) + " is extended by more than " + std::to_string(most_generations) + " themes in a row");
     children.push_back(std::move(source.identity));
 
     auto own = TRY(in_context("theme " + std::string(name) + " is not valid TOML", parse_toml(source.text)));

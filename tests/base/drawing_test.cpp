@@ -42,7 +42,8 @@ TEST(Drawing, TellsItsSizeInPoints)
 
 TEST(Drawing, SaysWhyItCannotBeRead)
 {
-    EXPECT_EQ(read("Not a drawing").error().message, "XML parse error: on line 1 column 1 of data: Start tag expected, '<' not found");
+    EXPECT_EQ(read("Not a drawing").error().message, "It is no PNG, JPEG, GIF, WebP, SVG or PDF.");
+    EXPECT_EQ(read("Not a drawing <svg").error().message, "XML parse error: on line 1 column 1 of data: Start tag expected, '<' not found");
     EXPECT_FALSE(read(""));
     EXPECT_FALSE(read("%PDF-1.4 and nothing more"));
 }

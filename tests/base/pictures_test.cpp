@@ -93,7 +93,7 @@ TEST(Pictures, WhatClaimsToBeHugeIsRefused)
     auto gif = file("moving.gif");
     gif.replace(6, 4, "\xFF\xFF\xFF\xFF");
     EXPECT_EQ(read_pixels(gif).error().message, "The picture is too large: 65535 × 65535 pixels.");
-    EXPECT_EQ(picture_info(gif)->size, (PixelSize { 65535, 65535 }));
+    EXPECT_FALSE(picture_info(gif)) << "nor is it handed to a browser";
 }
 
 }

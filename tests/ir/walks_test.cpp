@@ -114,10 +114,12 @@ TEST(Walks, CountTheWordsOfTheRunningText)
         { "a note is no part of its line", para({ { Str { "one" } }, { Note { paras("two") } } }), 1 },
         { "verse", { Verse { { three, three } } }, 6 },
         { "a list", { List { .items = { paras("one"), paras("two three") } } }, 3 },
-        { "a table", { Table { .header = { paras("one") }, .rows = { { paras("two"), paras("three") } }, .caption = three } }, 3 },
+        { "a table", { Table { .header = { paras("one") }, .rows = { { paras("two"), paras("three") } }, .caption = three } }, 6 },
         { "a quotation without its source", { BlockQuote { paras("one two"), three } }, 2 },
-        { "a letter", { Written { paras("one") } }, 0 },
-        { "an aside", { Aside { .blocks = paras("one") } }, 0 },
+        { "a letter", { Written { paras("one") } }, 1 },
+        { "centred lines", { Aligned { "center", paras("one") } }, 1 },
+        { "messages", { Messages { { { "Ann", three } } } }, 3 },
+        { "an aside", { Aside { .title = three, .blocks = paras("one") } }, 4 },
         { "code", { Code { "one" } }, 0 },
     };
     for (auto const& [why, block, words] : cases)

@@ -117,7 +117,18 @@ TEST(Rewrite, KeepsWhatOnlyTheTextSays)
         { "a cell without a column", "a | b\n--|--\n1 | 2 | 3\n", write("1", "4"), "a | b\n--|--\n4 | 2 | 3\n" },
         { "a comment in a quotation", "> It was <!-- really? -->\n> night.\n", write("night", "late"), "> It was <!-- really? -->\n> late.\n" },
         { "a comment in a note", "a[^1]\n\n[^1]: b <!-- page? --> c\n", write("c", "d"), "a[^1]\n\n[^1]: b <!-- page? --> d\n" },
-        { "not where it would be misread", "a <!-- b -->\nc\n", [](auto& blocks) { blocks = { { ir::Heading { .c = words("a c") } } }; }, "# a c\n" },
+        { "a paragraph that becomes a heading", "a <!-- b -->\nc\n", [](auto& blocks) { blocks = { { ir::Heading { .c = words("a c") } } }; }, "# a<!-- b --> c\n" },
+        { "typed behind a comment at the end", "She left. <!-- date -->\n", [](auto& blocks) { blocks = { para("She left. Then") }; }, "She left. <!-- date -->Then\n" },
+        { "and undone after the save", "She left. <!-- date -->Then\n", [](auto& blocks) { blocks = { para("She left.") }; }, "She left.<!-- date -->\n" },
+        { "tags", "She <span lang=\"fr\">left</span>. <br>\n", [](auto& blocks) { blocks = { para("So she left. Then") }; }, "So she <span lang=\"fr\">left</span>. <br>Then\n" },
+        { "two changes around a title", "a [left](u \"the title\") a\n", write("a", "b a c"), "b a c [left](u \"the title\") b a c\n" },
+        { "its word is gone", "One two<!-- x --> three four.\n", [](auto& blocks) { blocks = { para("One three four.") }; }, "One three four.<!-- x -->\n" },
+        { "a title is emptied", "# One <!-- x -->\n\na\n", [](auto& blocks) { as<ir::Heading>(blocks[0]).c.clear(); }, "#  <!-- x -->\n\na\n" },
+        { "a paragraph is split", "One two three<!-- x --> four.\n", [](auto& blocks) { blocks = { para("One"), para("two three four.") }; }, "One\n\ntwo three<!-- x --> four.\n" },
+        { "two are joined", "One.\n\nTwo<!-- x --> three.\n", [](auto& blocks) { blocks = { para("One. Two three.") }; }, "One. Two<!-- x --> three.\n" },
+        { "it goes with its whole paragraph", "One.\n\nTwo<!-- x --> three.\n", [](auto& blocks) { blocks.pop_back(); }, "One.\n" },
+        { "a paragraph becomes code", "a<!-- x -->\n", [](auto& blocks) { blocks = { { ir::Code { "a\n" } } }; }, "```\na\n```\n\n<!-- x -->\n" },
+        { "what code shows is no comment", "a `<!-- x -->` b\n", [](auto& blocks) { blocks = { para("a b") }; }, "a b\n" },
     };
     expect_edits(cases);
 }
@@ -198,6 +209,48 @@ void expect_paragraphs_change_alone(std::string const& path, std::size_t step)
         EXPECT_TRUE(!before.contains("\n\n") && !after.contains('\n') && after.contains("New words.")) << path << ":\n"
                                                                                                        << before << "\nhas become\n"
                                                                                                        << after;
+    }
+}
+
+// A comment behind the first word of each paragraph, and at the end of every other one.
+std::string with_comments(std::string const& text)
+{
+    auto const views = lines_of(text);
+    std::vector<std::string> lines(views.begin(), views.end());
+    auto ends_in_one = false;
+    for (auto const& [block, source, notes] : import::markdown::read_with_sources(text).blocks) {
+        auto& line = lines[source.lines.first];
+        if (!std::holds_alternative<ir::Para>(block.kind) || !line.contains(' '))
+            continue;
+        line.insert(line.find(' '), "<!-- who? -->");
+        if ((ends_in_one = !ends_in_one))
+            lines[source.lines.end - 1] += " <!-- when? -->";
+    }
+    return join(lines, "\n") + "\n";
+}
+
+TEST(Rewrite, ATypedWordIsAllThatChangesBesideComments)
+{
+    auto paths = files::read_dir(FOLVANE_SOURCE "/tests/data/books/sherlock/manuscript").value();
+    paths.push_back(FOLVANE_SOURCE "/tests/data/chapters/everything.md");
+    for (auto const& path : paths) {
+        auto const text = with_comments(*files::read(path));
+        for (auto const where : { 0, 1, 2 }) { // at the start, in the middle, at the end: of all paragraphs at once
+            auto blocks = import::markdown::read(text);
+            for (auto& block : blocks) {
+                auto* paragraph = std::get_if<ir::Para>(&block.kind);
+                auto* run = paragraph ? std::get_if<ir::Str>(where == 2 ? &paragraph->c.back().kind : &paragraph->c.front().kind) : nullptr;
+                if (run && where == 2)
+                    run->v += run->v.ends_with(' ') ? "Qux" : " Qux";
+                else if (run)
+                    run->v.insert(where == 0 ? 0 : run->v.find(' ', run->v.size() / 2) + 1, "Qux ");
+            }
+            auto const result = rewrite(text, blocks);
+            EXPECT_TRUE(says_the_same(blocks, import::markdown::read(result))) << path;
+            auto const without_word = replace_all(replace_all(replace_all(result, "Qux ", ""), " Qux", ""), "Qux", "");
+            auto const [before, after] = difference(replace_all(text, "\\:", ":"), replace_all(without_word, "\\:", ":")); // a colon is guarded only at the start
+            EXPECT_EQ(before.substr(0, 600), after.substr(0, 600)) << path << where;
+        }
     }
 }
 

@@ -37,7 +37,7 @@ TEST(Typography, MakesTheMarksOfAPrintedBook)
         EXPECT_EQ(typography::apply_to_text(typed, typography), printed) << why;
 }
 
-TEST(Typography, PairsQuotesAcrossStylesAndLeavesSomeBlocksAlone)
+TEST(Typography, PairsQuotesAcrossStylesAndInEveryKindOfBlock)
 {
     auto paragraph = [](ir::Inlines c) { return ir::Block { ir::Para { .c = std::move(c) } }; };
     ir::Blocks blocks {
@@ -49,11 +49,11 @@ TEST(Typography, PairsQuotesAcrossStylesAndLeavesSomeBlocksAlone)
     typography::apply_to_blocks(blocks, {});
     EXPECT_EQ(chapter::outline(blocks), R"(paragraph ““em(Hi)” note(paragraph ““Ho””) and picture[a.png](bell) rang⏎“x”code("y")”
 written
-  paragraph “"As typed"”
+  paragraph ““As typed””
 verse
   line ““One””
   line “  “two times””
-table caption “"caption"”
+table caption ““caption””
   header
     cell
       paragraph ““cell””

@@ -27,6 +27,8 @@ test("changes on disk are shown, or asked about", async t => {
       replaceOnDisk(book, chapter("theirs"))
     })
     await page.waitForSelector(".fv-conflict")
+    for (const onItsWay of ["Space", "Enter"]) await page.keyboard.press(onItsWay)
+    assert.equal(await page.locator(".fv-conflict").count(), 1, "a key meant for the text answers nothing")
     assert.equal(onDisk(book), chapter("theirs"))
     await page.click(`text=${answer}`)
     await waitForState(page, "saved")

@@ -9,6 +9,7 @@
 #include "typst/model/fields.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 namespace folvane::typst {
@@ -26,6 +27,17 @@ Value const* Evaluator::known(syntax::Name const& name)
     return binding ? &binding->value : library_value(*name);
 }
 
+// Layout counts lines and letters into lengths; with these it would overflow, or never end.
+static bool is_absurd_length(Value const& value)
+{
+    constexpr double most_points = 1e6, most_times = 1e4; // 350 metres
+    auto const* length = value.as<Length>();
+    auto const* ratio = value.as<Ratio>();
+    auto const* both = value.as<Relative>();
+    auto const [share, rest] = both ? *both : Relative { ratio ? ratio->value : 0, length ? *length : Length {} };
+    return !(std::abs(rest.points) <= most_points && std::abs(rest.em) <= most_times && std::abs(share) <= most_times);
+}
+
 Outcome<Value> Evaluator::run(syntax::Expression const& expression)
 {
     if (++caller_.expressions > deepest_expressions)
@@ -35,6 +47,8 @@ Outcome<Value> Evaluator::run(syntax::Expression const& expression)
     auto const* content = result ? result->as<Content>() : nullptr;
     if (content && (*content)->depth > deepest_content)
         return fail_at(expression.span, "Too much text is nested one in another here.");
+    if (result && is_absurd_length(*result))
+        return fail_at(expression.span, "This length is far too large for any page.");
     return result;
 }
 

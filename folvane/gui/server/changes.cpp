@@ -99,10 +99,25 @@ std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& a
     return names;
 }
 
+// A picture that the book has only begun or ceased to name is no news: the chapter that names it was.
+static std::vector<std::string> replaced_pictures(Snapshot& known, std::vector<std::filesystem::path> const& pictures)
+{
+    std::vector<std::string> names;
+    Snapshot now;
+    for (auto const& picture : pictures) {
+        auto const stamp = now[picture] = files::stamp(picture);
+        if (auto const before = known.find(picture); before != known.end() && before->second != stamp)
+            names.push_back(picture.filename().string());
+    }
+    known = std::move(now);
+    return names;
+}
+
 // A look that fails keeps what was seen before it, so nothing is missed while a broken book file is being mended.
-void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log)
+void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log, PictureList const& pictures)
 {
     std::optional<Snapshot> before;
+    Snapshot known_pictures;
     std::mutex pause_mutex;
     std::condition_variable_any pause;
     while (!stop.stop_requested()) {
@@ -112,6 +127,7 @@ void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_f
                     log->record(changed_names(*before, *now));
                 before = *std::move(now);
             }
+            log->record(replaced_pictures(known_pictures, pictures()));
         } catch (...) {
             log_fault("watching a book folder");
         }

@@ -10,6 +10,7 @@
 #include <cstdint>
 #include <deque>
 #include <filesystem>
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -50,7 +51,9 @@ using Snapshot = std::map<std::filesystem::path, std::uint64_t>; // the stamp of
 Result<Snapshot> take_snapshot(std::filesystem::path const& book_file);
 std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& after); // sorted, each once
 
-void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log);
+// Which pictures the book shows is known only to whoever has read it.
+using PictureList = std::function<std::vector<std::filesystem::path>()>;
+void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log, PictureList const& pictures);
 
 constexpr std::chrono::seconds longest_wait { 20 };
 Result<Json> get_changes(BookContext& context, std::uint64_t since, std::uint64_t wait_seconds);

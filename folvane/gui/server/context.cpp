@@ -33,7 +33,12 @@ Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path con
     context->folder = project.root;
     context->book_file = project.book_file;
     context->window_token = random_nonce();
-    context->watcher = std::jthread([file = project.book_file, log = context->change_log](std::stop_token stop) { watch_book_folder(stop, file, log); });
+    context->watcher = std::jthread([file = project.book_file, log = context->change_log, &loaded = context->loaded](std::stop_token stop) {
+        watch_book_folder(stop, file, log, [&] {
+            std::lock_guard const lock(loaded.mutex);
+            return loaded.pictures;
+        });
+    });
     std::thread([project, kept = context->kept, pending = context->pending] {
         try {
             typeset_on_open(project, kept, pending);
@@ -64,6 +69,7 @@ Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, proje
     if (!context.loaded.book || inputs != context.loaded.inputs) {
         context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
         context.loaded.inputs = std::move(inputs);
+        context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_theme(project).value_or(Theme { TomlTable {} }));
     }
     return context.loaded.book;
 }

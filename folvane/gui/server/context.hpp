@@ -28,9 +28,10 @@ struct BookInput { // a file that the loaded book was read from
 };
 
 struct LoadedBook {
-    std::mutex mutex; // of both
+    std::mutex mutex; // of all
     std::shared_ptr<ir::Book const> book;
     std::vector<BookInput> inputs; // sorted
+    std::vector<std::filesystem::path> pictures; // of the book that was loaded last
 };
 
 struct BookContext {

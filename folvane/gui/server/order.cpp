@@ -99,11 +99,12 @@ BookPart part_of(std::string_view section_kind)
 Result<BookParts> parts_of_files(BookContext& context)
 {
     auto const project = TRY(open_project(context));
-    auto const book = TRY(current_book(context, project));
+    auto const files = TRY(project::manuscript_files(project));
     BookParts parts;
-    for (auto const& section : book->sections) {
-        if (section.source)
-            parts.emplace(*section.source, part_of(section.kind)); // the first section of a file stands for all
+    for (auto const& file : files) {
+        // The first section of a file stands for all. One that can't be read stops nothing that is done to the others.
+        auto const sections = project::read_manuscript_file(project, file);
+        parts.emplace(below(project.root, file), sections && !sections->empty() ? part_of(sections->front().kind) : BookPart::Writing);
     }
     return parts;
 }
@@ -114,7 +115,7 @@ Result<void> bring_to(BookContext& context, BookParts const& parts, std::string 
     auto files = now;
     std::erase(files, file);
     auto const part = [&](std::string const& other) {
-        auto const found = parts.find(std::filesystem::path(other).filename().string());
+        auto const found = parts.find(other);
         return found == parts.end() ? BookPart::Writing : found->second;
     };
     auto const place = to < from ? std::ranges::find_if(files, [&](auto const& other) { return part(other) > to; })

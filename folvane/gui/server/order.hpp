@@ -32,7 +32,7 @@ enum class BookPart {
 };
 BookPart part_of(std::string_view section_kind);
 
-using BookParts = std::map<std::string, BookPart, std::less<>>; // of the manuscript's files, by their names
+using BookParts = std::map<std::string, BookPart, std::less<>>; // of the manuscript's files, by their paths below the book folder
 Result<BookParts> parts_of_files(BookContext& context);
 
 // Brings a file to the edge of a part that is nearest to where it comes from. The book file gets an order only when the

@@ -1,5 +1,7 @@
 #include "folvane/gui/server/typesets.hpp"
 
+#include "base/files.hpp"
+#include "base/hash.hpp"
 #include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"
 #include "typst/svg.hpp"
@@ -128,6 +130,14 @@ void spawn_render_job(RenderJob job)
     }).detach();
 }
 
+std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Theme const& theme)
+{
+    auto fingerprint = project::fingerprint(book, theme_name, theme);
+    for (auto const& picture : project::picture_files(book_folder, book, theme))
+        fingerprint = fnv1a_64(std::to_string(files::stamp(picture)) + " ", fingerprint);
+    return fingerprint;
+}
+
 // A book that can't be loaded says so at the first request.
 void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
 {
@@ -137,7 +147,7 @@ void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypese
     if (!book || !theme)
         return;
     auto const theme_name = project::theme_name(project);
-    auto const fingerprint = project::fingerprint(*book, theme_name, *theme);
+    auto const fingerprint = typeset_fingerprint(project.root, *book, theme_name, *theme);
     spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project.root, theme_name, *std::move(theme), fingerprint, turn, std::move(pending), std::move(kept) });
 }
 

@@ -39,10 +39,14 @@ void References::define_note(std::string_view label) { notes_.try_emplace(fold_c
 
 LinkTarget const* References::link(std::string_view label) const
 {
-    if (links_.empty() || label.size() > longest_label)
+    constexpr std::size_t most_bytes_of_links = 2'000'000;
+    if (links_.empty() || label.size() > longest_label || bytes_handed_out_ > most_bytes_of_links)
         return nullptr;
     auto found = links_.find(link_key(label));
-    return found == links_.end() ? nullptr : &found->second;
+    if (found == links_.end())
+        return nullptr;
+    bytes_handed_out_ += found->second.address.size() + found->second.title.size();
+    return &found->second;
 }
 
 std::string const* References::note(std::string_view label) const

@@ -19,7 +19,9 @@ public:
     void define_link(std::string_view label, LinkTarget target);
     void define_note(std::string_view label);
 
-    LinkTarget const* link(std::string_view label) const; // null without a definition
+    // Null without a definition. Each use copies the address, so a small file could ask for gigabytes: when a chapter has had
+    // far more than any author's, null too.
+    LinkTarget const* link(std::string_view label) const;
     void know_every_note() { knows_every_note_ = true; } // for a text without the rest of its chapter
 
     bool has_notes() const { return knows_every_note_ || !notes_.empty(); }
@@ -29,6 +31,7 @@ private:
     std::unordered_map<std::string, LinkTarget> links_;
     std::unordered_map<std::string, std::string> notes_;
     bool knows_every_note_ = false;
+    std::size_t mutable bytes_handed_out_ = 0;
 };
 
 // These read at `at` and move it behind what they have read. Where nothing fits, it stays.

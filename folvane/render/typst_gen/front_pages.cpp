@@ -36,9 +36,11 @@ void title_page(TypstContext const& context, std::string& out)
     out += "])\n#pagebreak(weak: true)";
 }
 
-void copyright_page(TypstContext const&, ir::Section const& section, std::string& out)
+void copyright_page(TypstContext const& context, ir::Section const& section, std::string& out)
 {
     auto const lines = [&](std::string& out) {
+        if (section.source) // the author's own
+            return fill(out, "#set par(spacing: 1em)\n{}", markup_of(context, section.blocks));
         Pieces joined(out, "\n");
         for (auto const& block : section.blocks) {
             if (auto const* paragraph = std::get_if<ir::Para>(&block.kind))

@@ -27,7 +27,7 @@ bool is_part(ir::Section const& section) { return section.kind == "part" || sect
 bool prints_its_blocks(ir::Section const& section)
 {
     constexpr std::string_view generated[] = { "toc", "halftitle", "titlepage", "copyright" };
-    return std::ranges::find(generated, section.kind) == std::end(generated);
+    return (section.kind == "copyright" && section.source) || std::ranges::find(generated, section.kind) == std::end(generated);
 }
 
 }

@@ -1,5 +1,4 @@
 #include "folvane/gui/server/editing.hpp"
-#include "folvane/gui/server/editing/chapter_heading.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>
@@ -92,10 +91,6 @@ TEST(Chapters, KeepPartsWhatTheyAre)
     for (auto const& [why, old_text, title, text] : cases)
         EXPECT_EQ(chapter_text(old_text, heading(title)).value_or("refused"), text) << why;
     EXPECT_EQ(chapter_text("# Part One\n", heading("The Beginning"), Kind::FromTitle).value_or("refused"), "# The Beginning\n");
-
-    EXPECT_EQ(chapter_heading("Text\n\n  ## The Sea {#a .wide .epigraph}\n"), (ChapterHeading { "The Sea", 2, "epigraph" }));
-    EXPECT_EQ(chapter_heading("# An open { brace"), (ChapterHeading { "An open { brace", 0, {} }));
-    EXPECT_EQ(chapter_heading("Text"), std::nullopt);
 }
 
 TEST(ProjectFiles, AreThoseOfTheBookFolder)

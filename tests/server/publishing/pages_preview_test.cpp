@@ -42,7 +42,8 @@ TEST(PagesPreview, ShowsThePlaceWhereTheAuthorIs)
         { "a page that the program writes", { .source = "kind:toc" }, { 3, 4, 3 } },
         { "a passage as its leaf", { .source = "01.md", .at = "\"It's late,\" she said, and went to bed without" }, { 7, 8, 7 } },
         { "a passage of another chapter", { .source = "02.md", .at = "“It’s late,” she said, and went to bed" }, { 41, 42, 41 } },
-        { "a passage that goes over the page", { .source = "01.md", .at = "The old grey mare went down to the river" }, { 51, 52, 51 } },
+        { "a passage that goes over the page", { .source = "02.md", .at = "The old grey mare went down to the river" }, { 51, 52, 51 } },
+        { "so few words lead into no other chapter", { .source = "01.md", .at = "The old grey mare went down to the river" }, { 4, 15, 5 } },
         { "a few words say nothing", { .at = "page number" }, { 1, 12, 1 } },
         { "an unknown place", { .source = "x.md" }, { 1, 12, 1 } },
     };

@@ -18,13 +18,13 @@ async function decide({ head, why, first, second }: Decision): Promise<"first" |
       resolve(which)
     }
     const usual = h("button", { class: "fv-btn fv-primary", onclick: answer("second") }, second)
-    const box = h("div", { class: "fv-asked", role: "alertdialog", "aria-modal": true, "aria-labelledby": "fv-question" }, [
+    const box = h("div", { class: "fv-asked", role: "alertdialog", "aria-modal": true, "aria-labelledby": "fv-question", tabindex: -1 }, [
       h("h2", { id: "fv-question" }, head),
       ...why,
       h("div", { class: "fv-big-head fv-feet" }, [h("button", { class: "fv-btn", onclick: answer("first") }, first), usual]),
     ])
     const veil = openVeil("fv-big fv-conflict", box)
-    usual.focus()
+    box.focus() // and no button: a key that was on its way to the text answers nothing
   })
 }
 

@@ -1,6 +1,7 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
@@ -20,38 +21,46 @@ Result<Path> text_manuscript_path(BookContext const& context, std::string_view p
     return file;
 }
 
-Json conflict(Path const& file, std::string_view path)
+Result<std::string> bytes_of(Path const& file) { return in_context("reading " + file.string(), files::read(file)); }
+std::string revision_of(std::string_view bytes) { return hex_16(fnv1a_64(bytes)); }
+
+Result<Json> conflict(Path const& file, std::string_view path)
 {
-    return {
+    auto const theirs = TRY(bytes_of(file));
+    return Json {
         { "conflict", true },
         { "message", std::string(path) + " changed on disk while you were writing. Nothing has been saved." },
         { "path", path },
-        { "revision", file_revision(file) },
-        { "theirs", files::read_to_string(file).value_or("") },
+        { "revision", revision_of(theirs) },
+        { "theirs", valid_utf8(theirs) },
     };
 }
 
-Json saved(Path const& file, std::string_view path, std::string_view text)
+Json saved(std::string_view path, std::string_view text)
 {
-    return { { "bytes", text.size() }, { "revision", file_revision(file) }, { "saved", path } };
+    return { { "bytes", text.size() }, { "revision", revision_of(text) }, { "saved", path } };
 }
 
 // Expects `editing` to be held. What the author types lands in a text of theirs, or not at all.
-Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision)
+// Without a revision any text may be replaced, but not one that can't be read: that is never an empty one.
+Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision = {})
 {
+    auto const old_bytes = TRY(bytes_of(file));
+    if (!revision.empty() && revision != revision_of(old_bytes))
+        return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
-    auto const old_text = files::read_to_string(file).value_or("");
+    auto const old_text = valid_utf8(old_bytes);
     auto const text = TRY(chapter_text(old_text, blocks));
     if (trim(text).empty() && !trim(old_text).empty())
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
-    if (text == old_text && files::exists(file))
-        return saved(file, path, text);
-    if (file_revision(file) != revision) // another program was quicker
+    if (text == old_bytes)
+        return saved(path, text);
+    if (bytes_of(file) != old_bytes) // another program was quicker
         return conflict(file, path);
     TRY(in_context("writing " + file.string(), files::write(file, text)));
     forget_loaded(context);
-    return saved(file, path, text);
+    return saved(path, text);
 }
 
 // The chapter was taken away or renamed while its words were open. They come back at its old place, if the book
@@ -63,7 +72,7 @@ Result<Json> save_missing(BookContext& context, std::string_view path, Json cons
         return fail(std::move(refusal));
     TRY(in_context("writing " + file.string(), files::write(file, "")));
     auto const found = manuscript_path(context, path);
-    auto answer = found ? save_into(context, file, path, sent, file_revision(file)) : Result<Json>(fail(found.error()));
+    auto answer = found ? save_into(context, file, path, sent) : Result<Json>(fail(found.error()));
     if (!answer)
         (void)files::remove_file(file);
     return answer;
@@ -74,7 +83,7 @@ Result<Json> save_missing(BookContext& context, std::string_view path, Json cons
 std::string file_revision(Path const& file)
 {
     auto const bytes = files::read(file);
-    return bytes ? hex_16(fnv1a_64(*bytes)) : "gone";
+    return bytes ? revision_of(*bytes) : "gone";
 }
 
 Result<Json> get_blocks(BookContext& context, std::string_view path)
@@ -87,7 +96,7 @@ Result<Json> get_blocks(BookContext& context, std::string_view path)
         { "blocks", ir::blocks_to_value(import::markdown::read(text)) },
         { "editable", true },
         { "path", path },
-        { "revision", hex_16(fnv1a_64(text)) },
+        { "revision", revision_of(text) },
     };
 }
 
@@ -95,17 +104,14 @@ Result<Json> save_blocks(BookContext& context, std::string_view path, Json const
 {
     std::lock_guard const lock(context.editing);
     auto const file = TRY(text_manuscript_path(context, path));
-    auto const now = file_revision(file);
-    if (revision && !revision->empty() && *revision != now)
-        return conflict(file, path);
-    return save_into(context, file, path, blocks, now);
+    return save_into(context, file, path, blocks, revision.value_or(""));
 }
 
 Result<Json> keep_mine(BookContext& context, std::string_view path, Json const& blocks)
 {
     std::lock_guard const lock(context.editing);
     auto const file = text_manuscript_path(context, path);
-    return file ? save_into(context, *file, path, blocks, file_revision(*file)) : save_missing(context, path, blocks, file.error());
+    return file ? save_into(context, *file, path, blocks) : save_missing(context, path, blocks, file.error());
 }
 
 Result<Json> save_file(BookContext& context, std::string_view path, std::optional<std::string> const& content)

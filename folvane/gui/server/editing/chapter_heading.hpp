@@ -1,19 +1,18 @@
-// The heading of a chapter file as its author wrote it.
+// What the first heading of a chapter file says about the kind of its section.
 #pragma once
 
-#include <cstddef>
+#include "folvane/ir.hpp"
+
 #include <optional>
 #include <string>
-#include <string_view>
 
 namespace folvane::gui::server {
 
-struct ChapterHeading {
-    std::string title;
-    std::size_t line = 0; // counted from 0
-    std::optional<std::string> kind = {}; // when a class names one: {.part}
-    bool operator==(ChapterHeading const&) const = default;
-};
-std::optional<ChapterHeading> chapter_heading(std::string_view text);
+ir::Heading* first_heading(ir::Blocks& blocks); // null when there is none
+std::optional<std::string> named_kind(ir::Heading const& heading); // when a class names one: {.part}
+
+// Changes that class and nothing else. A title that tells the kind by itself needs none; a part carries one always, since
+// it gives its chapters their place.
+void set_kind(ir::Heading& heading, std::string const& kind);
 
 }

@@ -8,7 +8,6 @@
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/markdown.hpp"
-#include "folvane/import/sections.hpp"
 #include "folvane/render/markdown.hpp"
 
 #include <algorithm>
@@ -70,11 +69,11 @@ std::string_view without_empty_ends(std::string_view text)
 
 // ---- Headings ----
 
-// A title that tells the kind by itself needs no class. A part carries one always, since it gives its chapters their place.
-std::string heading_line(std::string_view marks, std::string const& title, std::string const& kind)
+std::string new_chapter_text(std::string const& title, std::string const& kind)
 {
-    auto const tells_kind = import::sections::canonical_kind(title) == kind && kind != "part" && kind != "book";
-    return std::string(marks) + " " + title + (tells_kind ? "" : " {." + kind + "}");
+    ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
+    set_kind(heading, kind);
+    return std::string(trim_end(render::markdown::blocks_to_markdown({ { heading } }))) + "\n\n";
 }
 
 ir::Heading* title_of(ir::Blocks& blocks)
@@ -157,7 +156,7 @@ Result<Json> new_chapter(BookContext& context, std::string_view kind, std::strin
         auto const used_title = asked_title.empty() ? project::default_title(kind) : asked_title;
         auto const folder = files.back().parent_path();
         auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind);
-        TRY(changes.create(file, heading_line("#", used_title, std::string(kind)) + "\n\n"));
+        TRY(changes.create(file, new_chapter_text(used_title, std::string(kind))));
 
         auto const created = below(context.folder, file);
         TRY(bring_to(context, parts, created, BookPart::End, is_front_matter ? BookPart::FrontMatter : BookPart::End));
@@ -180,23 +179,20 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         auto const file = TRY(find_chapter(context, path)).file();
         auto const text = TRY(read_chapter(file));
-        auto const heading = chapter_heading(text);
+        auto blocks = import::markdown::read(text);
+        auto* heading = first_heading(blocks);
         if (!heading)
             return fail("this file has no heading, so there is nothing to change");
         auto const parts = TRY(parts_of_files(context));
 
-        std::vector<std::string> lines;
-        for (auto line : lines_of(text))
-            lines.emplace_back(line);
-        auto& line = lines[heading->line];
-        auto const start = line.find('#'), end = line.find_first_not_of('#', start);
-        line.replace(start, line.npos, heading_line(line.substr(start, end - start), heading->title, kind));
-        TRY(changes.rewrite(file, join(lines, "\n") + (text.ends_with('\n') ? "\n" : "")));
+        set_kind(*heading, kind);
+        auto const new_text = TRY(chapter_text(text, blocks, Kind::FromTitle));
+        TRY(changes.rewrite(file, new_text));
 
-        auto const old_part = parts.find(file.filename().string());
+        auto const old_part = parts.find(below(context.folder, file));
         if (old_part != parts.end() && old_part->second != part_of(kind))
             TRY(bring_to(context, parts, below(context.folder, file), old_part->second, part_of(kind)));
-        return Json { { "kind", kind }, { "path", path }, { "title", heading->title } };
+        return Json { { "kind", kind }, { "path", path }, { "title", ir::plain_text(heading->c) } };
     });
 }
 
@@ -259,7 +255,7 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         }
         auto joined = import::markdown::read(text_before);
         joined.insert(joined.end(), blocks.begin(), blocks.end());
-        auto const both = std::string(trim_end(text_before)) + "\n\n" + std::string(without_empty_ends(text)) + "\n";
+        auto const both = chapter::joined(text_before, without_empty_ends(text));
         auto const joined_text = TRY(chapter_text(both, joined));
 
         TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n"));

@@ -1,3 +1,4 @@
+#include "base/pictures.hpp"
 #include "base/base64.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
@@ -78,6 +79,8 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
         return fail(std::string(path) + " is a ." + (extension.empty() ? "file" : extension.substr(1)) + " — Folvane shows pictures here, nothing else.");
     }
     auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
+    if (auto const info = picture_info(bytes); !info && info.error().code == std::errc::file_too_large)
+        return fail(in_context(std::string(path), info).error());
     return Picture { std::move(bytes), std::string(*type) };
 }
 

@@ -27,13 +27,13 @@ std::string opening_letters(std::string_view passage, std::size_t enough_words)
 }
 
 // A book repeats itself, so the search begins at the author's chapter. A page may end within the first words of a
-// paragraph; then fewer of them are still on it.
-std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset, std::string_view passage, std::size_t first_page)
+// paragraph; then fewer of them are still on it, and so few are looked for in that chapter alone.
+std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset, std::string_view passage, std::size_t first_page, std::size_t chapter_pages)
 {
     auto const count = typeset.texts.size();
-    for (std::size_t const enough_words : { 8, 4 }) {
+    for (auto const& [enough_words, pages] : { std::pair { 8uz, count }, { 4, std::min(chapter_pages, count) } }) {
         auto const wanted = opening_letters(passage, enough_words);
-        for (std::size_t i = 0; i < count && !wanted.empty(); ++i) {
+        for (std::size_t i = 0; i < pages && !wanted.empty(); ++i) {
             auto const page = (first_page - 1 + i) % count;
             if (letters_and_digits(typeset.texts[page]).find(wanted) != std::string::npos)
                 return page + 1;
@@ -124,7 +124,13 @@ PageRange pages_to_show(render::pdf::Typeset const& typeset, std::span<ir::Secti
     auto const is_chapter = id && !options.source->starts_with(kind_mark);
     auto const opener = is_chapter ? std::ranges::find(typeset.openers, *id, &render::pdf::PageMark::value) : typeset.openers.end();
     auto const has_opener = opener != typeset.openers.end();
-    if (auto const page = options.at ? page_with_passage(typeset, *options.at, has_opener ? opener->page : 1) : std::nullopt) {
+    auto const is_of_another_file = [&](render::pdf::PageMark const& mark) {
+        auto const section = std::ranges::find(sections, mark.value, &ir::Section::id);
+        return section == sections.end() || section->source != options.source;
+    };
+    auto const next_file = std::find_if(opener, typeset.openers.end(), is_of_another_file);
+    auto const first_page = has_opener ? opener->page : 1, end_page = next_file == typeset.openers.end() ? count + 1 : next_file->page;
+    if (auto const page = options.at ? page_with_passage(typeset, *options.at, first_page, end_page - first_page) : std::nullopt) {
         auto const leaf = *page % 2 == 1 ? *page : *page - 1;
         return range(leaf, leaf + 1, *page);
     }

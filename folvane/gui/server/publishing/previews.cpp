@@ -29,7 +29,7 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     auto const theme_name = question.theme.value_or(project::theme_name(project));
 
     PrintedPageOptions options { .source = question.source, .at = question.at, .fit = question.fit };
-    auto const fingerprint = project::fingerprint(*whole, theme_name, theme);
+    auto const fingerprint = typeset_fingerprint(project.root, *whole, theme_name, theme);
     auto const kept_whole = question.alone ? nullptr : context.kept->find(fingerprint);
     if (kept_whole)
         return write_pages(*kept_whole, *whole, options);
@@ -45,7 +45,7 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
         if (question.alone)
             keep_opening(book.sections.front());
     }
-    auto const own_fingerprint = project::fingerprint(book, theme_name, theme);
+    auto const own_fingerprint = typeset_fingerprint(project.root, book, theme_name, theme);
     auto const extent = own_fingerprint == fingerprint ? Extent::WholeBook : Extent::OneChapter; // a book may be a single chapter
     options.provisional = extent == Extent::OneChapter && !question.alone;
 
@@ -62,7 +62,7 @@ bool is_ready(BookContext& context, std::optional<std::string> const& theme_name
     auto const project = open_project(context);
     auto const book = project ? current_book(context, *project) : fail("");
     auto const theme = book ? project::load_theme(*project, theme_name) : fail("");
-    return theme && context.kept->find(project::fingerprint(**book, theme_name.value_or(project::theme_name(*project)), *theme));
+    return theme && context.kept->find(typeset_fingerprint(project->root, **book, theme_name.value_or(project::theme_name(*project)), *theme));
 }
 
 }
