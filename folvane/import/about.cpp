@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/docx.hpp"
 #include "folvane/import/markdown.hpp"
 
 #include <algorithm>
@@ -27,18 +28,12 @@ std::vector<std::string> first_lines(ir::Blocks const& blocks)
     return lines;
 }
 
-bool is_number(std::string_view text)
-{
-    auto const consists_of = [&](std::string_view characters) { return text.find_first_not_of(characters) == text.npos; };
-    return text.size() <= 12 && (consists_of("0123456789") || consists_of("ivxlcdm"));
-}
-
 bool looks_like_title(std::string_view text)
 {
     constexpr std::size_t most_characters = 90, most_words = 14;
     auto const lower = lower_case(text);
     return character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(text.back()) == std::string_view::npos
-        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ") && !lower.starts_with("prologue") && !is_number(lower);
+        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ") && !lower.starts_with("prologue") && !docx::read_number_alone(lower);
 }
 
 std::optional<std::string> find_title(std::vector<std::string> const& lines)
@@ -70,12 +65,40 @@ std::optional<std::string> find_author(std::vector<std::string> const& lines)
     return std::nullopt;
 }
 
+std::optional<std::string> element_text(std::string_view xml, std::string const& name)
+{
+    constexpr std::size_t most_characters = 200;
+    // The ampersand comes last, so that it never begins another entity.
+    constexpr std::pair<std::string_view, std::string_view> entities[] = { { "&lt;", "<" }, { "&gt;", ">" }, { "&quot;", "\"" }, { "&apos;", "'" }, { "&amp;", "&" } };
+    auto const start_tag = "<" + name + ">";
+    auto const start = xml.find(start_tag), end = xml.find("</" + name + ">", start);
+    if (end == xml.npos)
+        return std::nullopt;
+    std::string text(trim(xml.substr(start + start_tag.size(), end - start - start_tag.size())));
+    for (auto const& [entity, character] : entities)
+        text = replace_all(text, entity, character);
+    return text.empty() || character_count(text) > most_characters ? std::nullopt : std::optional(text);
 }
 
-// Word documents say nothing yet: their reader isn't there.
+// What its properties don't say is guessed from its text.
+DocumentAbout word_document_about(std::string_view bytes)
+{
+    auto const properties = docx::core_properties(bytes).value_or("");
+    DocumentAbout const said { element_text(properties, "dc:title"), element_text(properties, "dc:creator") };
+    if (said.title && said.author)
+        return said;
+    auto const document = docx::read_docx(bytes);
+    auto const guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
+    return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
+}
+
+}
+
 DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
 {
     auto const extension = ascii_lower_case(std::filesystem::path(file_name).extension().string());
+    if (extension == ".docx")
+        return word_document_about(bytes);
     if (extension != ".md" && extension != ".mdown" && extension != ".markdown" && extension != ".txt")
         return {};
     return title_and_author(markdown::read(valid_utf8(bytes)));

@@ -1,5 +1,5 @@
-// What a document is called and who wrote it, so that the form for a new book can be filled in. It guesses from the
-// first lines, and says nothing rather than something odd.
+// What a document is called and who wrote it, so that the form for a new book can be filled in. It asks a Word
+// document for its properties, guesses from the first lines, and says nothing rather than something odd.
 #pragma once
 
 #include "folvane/ir.hpp"

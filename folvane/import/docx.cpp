@@ -1,12 +1,48 @@
 #include "folvane/import/docx.hpp"
 
+#include "base/files.hpp"
+#include "folvane/import/docx/comments.hpp"
+#include "folvane/import/docx/guesses.hpp"
+#include "folvane/import/docx/notes.hpp"
+#include "folvane/import/docx/pictures.hpp"
+#include "folvane/import/docx/walk.hpp"
+
 #include <algorithm>
 
 namespace folvane::import::docx {
 
 namespace {
 
-constexpr auto not_yet = "Folvane cannot read Word documents yet. Save it as Markdown or plain text.";
+Result<WalkContext> read_context(Package& package, std::string const& main_part, DecidedChanges const& decided_changes)
+{
+    auto const styles = read_styles(package.part_text("word/styles.xml").value_or(""));
+    WalkContext context;
+    context.structure = Structure::Whole;
+    context.quote_styles = quote_styles(styles);
+    context.heading_levels = heading_levels(styles);
+    context.emphasis_styles = emphasis_styles(styles);
+    context.list_kinds = read_numbering(package.part_text("word/numbering.xml").value_or(""));
+    context.relationships = package.relationships_of(main_part);
+    context.footnotes = TRY(read_notes(package, "footnote", context));
+    context.endnotes = TRY(read_notes(package, "endnote", context));
+    context.decided_changes = decided_changes;
+    return context;
+}
+
+Result<Body> read_body(Package& package, DecidedChanges const& decided_changes)
+{
+    auto const main_part = package.main_part();
+    auto const xml = main_part ? package.part_text(*main_part) : std::nullopt;
+    TRY(package.allowance.check());
+    std::optional<Body> body;
+    if (xml) {
+        auto const context = TRY(read_context(package, *main_part, decided_changes));
+        TRY(walk_bodies(*xml, "w:document", context, package.allowance, [&](Body& read) { body = std::move(read); }));
+    }
+    if (!body)
+        return fail("this archive has no word/document.xml; is it really a .docx?");
+    return *std::move(body);
+}
 
 }
 
@@ -18,8 +54,34 @@ std::optional<bool> Guesses::get(std::string_view key) const
     return this->*found->guess;
 }
 
-Result<ImportedDocument> read_file(std::filesystem::path const&, DecidedChanges const&, Guesses const&) { return fail(not_yet); }
+Result<ImportedDocument> read_file(std::filesystem::path const& path, DecidedChanges const& decided_changes, Guesses const& guesses)
+{
+    auto const bytes = TRY(in_context("reading " + path.string(), files::read(path)));
+    return read_docx(bytes, decided_changes, guesses);
+}
 
-Result<ImportedDocument> read_docx(std::string_view, DecidedChanges const&, Guesses const&) { return fail(not_yet); }
+Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses)
+{
+    auto package = TRY(Package::open(bytes));
+    auto body = TRY(read_body(package, decided_changes));
+    auto& records = body.records;
+    guess_structure(body.blocks, guesses, records.heading_entries, records.report);
+    move_attachments_out_of_titles(body.blocks, 1);
+
+    ImportedDocument document;
+    document.blocks = std::move(body.blocks);
+    document.suggestions = std::move(records.suggestions);
+    document.comments = TRY(read_comments(package, records.comment_anchors));
+    document.paragraphs = std::move(records.paragraphs);
+    document.report = std::move(records.report);
+    TRY(collect_pictures(package, document));
+    return document;
+}
+
+std::optional<std::string> core_properties(std::string_view bytes)
+{
+    auto package = Package::open(bytes);
+    return package ? package->part_text("docProps/core.xml") : std::nullopt;
+}
 
 }

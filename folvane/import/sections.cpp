@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
 #include <array>
@@ -119,6 +120,13 @@ std::optional<std::string> author_line(ir::Para const& para)
     return std::string(name);
 }
 
+// An author's name is plain text: they would be lost.
+bool has_note_or_picture(ir::Para const& para)
+{
+    using Kind = styled_text::Piece::Kind;
+    return std::ranges::any_of(styled_text::flatten(para.c), [](auto const& piece) { return piece.kind == Kind::Note || piece.kind == Kind::Picture; });
+}
+
 class Cutter {
 public:
     Cutter(std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title)
@@ -165,7 +173,8 @@ private:
         auto const* para = std::get_if<ir::Para>(&block.kind);
         if (!para || current_->author)
             return false;
-        current_->author = author_line(*para);
+        if (auto name = author_line(*para); name && !has_note_or_picture(*para))
+            current_->author = std::move(name);
         return current_->author.has_value();
     }
 

@@ -1,0 +1,321 @@
+#include "folvane/import/docx/body_walk.hpp"
+
+#include "base/text.hpp"
+#include "folvane/import/docx/attachments.hpp"
+#include "folvane/import/docx/symbols.hpp"
+
+#include <unordered_map>
+
+namespace folvane::import::docx {
+
+BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
+{
+    static constexpr Rule rules[] = {
+        { "w:p", &BodyWalk::begin_paragraph, &BodyWalk::end_paragraph },
+        { "w:pStyle", &BodyWalk::take_paragraph_property },
+        { "w:numId", &BodyWalk::take_paragraph_property },
+        { "w:framePr", &BodyWalk::take_paragraph_property },
+
+        { "w:r", &BodyWalk::begin_run, &BodyWalk::end_run },
+        { "w:rPr" },
+        { "w:rStyle", &BodyWalk::take_run_property },
+        { "w:b", &BodyWalk::take_run_property },
+        { "w:i", &BodyWalk::take_run_property },
+        { "w:smallCaps", &BodyWalk::take_run_property },
+        { "w:u", &BodyWalk::take_run_property },
+        { "w:strike", &BodyWalk::take_run_property },
+        { "w:vertAlign", &BodyWalk::take_run_property },
+        { "w:sz", &BodyWalk::take_run_property },
+        { "w:hyperlink", &BodyWalk::begin_link, &BodyWalk::end_link },
+
+        { "w:t", nullptr, &BodyWalk::end_text },
+        { "w:delText", nullptr, &BodyWalk::end_text },
+        { "m:t", nullptr, &BodyWalk::end_text },
+        { "w:tab", &BodyWalk::take_tab },
+        { "w:ptab", &BodyWalk::take_tab },
+        { "w:br", &BodyWalk::take_break },
+        { "w:cr", &BodyWalk::take_break },
+        { "w:noBreakHyphen", &BodyWalk::take_hyphen },
+        { "w:sym", &BodyWalk::take_symbol },
+        { "v:rect", &BodyWalk::take_rule },
+        { "a:blip", &BodyWalk::take_picture },
+        { "v:imagedata", &BodyWalk::take_picture },
+        { "w:footnoteReference", &BodyWalk::take_note },
+        { "w:endnoteReference", &BodyWalk::take_note },
+
+        { "w:fldChar", &BodyWalk::take_field_mark },
+        { "w:instrText", nullptr, &BodyWalk::end_instruction },
+        { "w:delInstrText", nullptr, &BodyWalk::end_instruction },
+        { "w:fldSimple", &BodyWalk::begin_simple_field, &BodyWalk::end_simple_field },
+
+        { "w:ins", &BodyWalk::begin_change, &BodyWalk::end_change },
+        { "w:del", &BodyWalk::begin_change, &BodyWalk::end_change },
+        { "w:moveTo", &BodyWalk::begin_change, &BodyWalk::end_change },
+        { "w:moveFrom", &BodyWalk::begin_change, &BodyWalk::end_change },
+        { "w:pPrChange", &BodyWalk::skip }, // these four hold the properties of before a change
+        { "w:rPrChange", &BodyWalk::skip },
+        { "w:trPrChange", &BodyWalk::skip },
+        { "w:tcPrChange", &BodyWalk::skip },
+        { "w:commentRangeStart", &BodyWalk::anchor_comment },
+        { "w:commentRangeEnd", &BodyWalk::end_comment_range },
+        { "w:commentReference", &BodyWalk::anchor_comment },
+
+        { "mc:AlternateContent", &BodyWalk::begin_alternatives, &BodyWalk::end_alternatives },
+        { "mc:Choice", &BodyWalk::begin_alternative },
+        { "mc:Fallback", &BodyWalk::begin_alternative },
+
+        { "w:tbl", &BodyWalk::begin_table, &BodyWalk::end_table },
+        { "w:tr", &BodyWalk::take_table_part },
+        { "w:gridBefore", &BodyWalk::take_table_part },
+        { "w:tc", &BodyWalk::take_table_part, &BodyWalk::end_cell },
+        { "w:gridSpan", &BodyWalk::take_table_part },
+    };
+    static auto const by_element = [] {
+        std::unordered_map<std::string_view, Rule const*> all;
+        for (auto const& rule : rules)
+            all.emplace(rule.element, &rule);
+        return all;
+    }();
+    auto const found = by_element.find(element);
+    return found == by_element.end() ? nullptr : found->second;
+}
+
+void BodyWalk::start(Element const& element)
+{
+    if (skipped_depth_ > 0) {
+        ++skipped_depth_;
+        return;
+    }
+    auto const* rule = rule_for(element.name);
+    if (rule && rule->start)
+        (this->*rule->start)(element);
+    if (skipped_depth_ == 0)
+        rules_.push_back(rule);
+}
+
+void BodyWalk::end()
+{
+    if (skipped_depth_ > 0) {
+        --skipped_depth_;
+        return;
+    }
+    auto const* rule = rules_.back();
+    rules_.pop_back();
+    if (rule && rule->end)
+        (this->*rule->end)();
+}
+
+void BodyWalk::text(std::string_view characters)
+{
+    auto const* rule = rules_.empty() || skipped_depth_ > 0 ? nullptr : rules_.back();
+    if (rule && (rule->end == &BodyWalk::end_text || rule->end == &BodyWalk::end_instruction))
+        text_ += characters;
+}
+
+std::string_view BodyWalk::parent() const { return rules_.empty() || !rules_.back() ? "" : rules_.back()->element; }
+
+// What ends inside a paragraph stands in a text box.
+void BodyWalk::deliver(Item item)
+{
+    if (auto* host = paragraph())
+        host->boxed.push_back(std::move(item));
+    else if (auto* around = table())
+        around->add(std::move(item));
+    else
+        builder_.add(std::move(item));
+}
+
+void BodyWalk::begin_paragraph(Element const& element)
+{
+    allowance_.spend(sizeof(Item));
+    open_.emplace_back(OpenParagraph {});
+    paragraph()->read.comments = std::exchange(comments_between_paragraphs_, {});
+    if (auto const id = element.attribute("w14:paraId"))
+        records_.last_paragraph_id = *id;
+}
+
+void BodyWalk::take_paragraph_property(Element const& property)
+{
+    constexpr std::size_t longest_id = 1000; // it is copied for each piece that the paragraph is cut into
+    if (auto* open = paragraph(); open && property.value().value_or("").size() <= longest_id)
+        open->take_property(property);
+}
+
+void BodyWalk::end_paragraph()
+{
+    auto ended = std::move(*paragraph());
+    open_.pop_back();
+    records_.comment_anchors.add_to_open_ranges(" ", allowance_);
+    deliver({ std::move(ended.read) });
+    for (auto& item : ended.boxed)
+        deliver(std::move(item));
+}
+
+void BodyWalk::begin_run(Element const&)
+{
+    if (auto* open = paragraph())
+        open->begin_run();
+}
+
+// Outside a run they are those of the paragraph's mark.
+void BodyWalk::take_run_property(Element const& property)
+{
+    if (auto* open = paragraph(); open && open->is_in_run() && parent() == "w:rPr")
+        open->take_run_property(property, context_.emphasis_styles);
+}
+
+void BodyWalk::end_run()
+{
+    if (auto* open = paragraph())
+        open->end_run();
+}
+
+void BodyWalk::begin_link(Element const& link)
+{
+    auto const* relationship = find_by_id(context_.relationships.by_id, link.attribute("r:id"));
+    if (auto* open = paragraph(); open && allowance_.spend(relationship ? relationship->target.size() : 0))
+        open->begin_link(relationship ? relationship->target : "");
+}
+
+void BodyWalk::end_link()
+{
+    if (auto* open = paragraph())
+        open->end_link();
+}
+
+// The open paragraph, unless what comes now is hidden or cut.
+OpenParagraph* BodyWalk::taker() { return fields_.hides() || !lets_stand(changes_, context_.decided_changes) ? nullptr : paragraph(); }
+
+void BodyWalk::take_text(std::string_view text)
+{
+    auto* open = paragraph();
+    if (!open || text.empty() || fields_.hides())
+        return;
+    if (taker() && open->needs_space_before(text))
+        take_text(" ");
+    given_ += !trim_start(text).empty();
+    allowance_.spend(open->add_piece(text, changes_));
+    if (!taker())
+        return;
+    records_.comment_anchors.add_to_open_ranges(text, allowance_);
+    allowance_.spend(open->add_text(text));
+}
+
+void BodyWalk::take_inline(ir::Inline run)
+{
+    ++given_;
+    if (auto* open = taker())
+        allowance_.spend(open->add(std::move(run)));
+}
+
+void BodyWalk::end_text()
+{
+    take_text(text_);
+    text_.clear();
+}
+
+// Outside a run it is a tab stop.
+void BodyWalk::take_tab(Element const&)
+{
+    if (auto* open = paragraph(); open && open->is_in_run())
+        take_text(" ");
+}
+
+void BodyWalk::take_break(Element const& element)
+{
+    auto* open = paragraph();
+    if (!open || fields_.hides())
+        return;
+    if (element.attribute("w:type") == "page") {
+        if (taker())
+            open->break_page();
+        return;
+    }
+    allowance_.spend(open->add_piece(" ", changes_));
+    if (!taker())
+        return;
+    records_.comment_anchors.add_to_open_ranges(" ", allowance_);
+    allowance_.spend(open->add({ ir::Break {} }));
+}
+
+void BodyWalk::take_symbol(Element const& symbol) { take_text(symbol_text(symbol.text("w:font"), symbol.text("w:char"))); }
+
+void BodyWalk::take_rule(Element const& shape)
+{
+    if (auto* open = taker(); open && shape.attribute("o:hr") == "t")
+        open->read.standing.rule = true;
+}
+
+void BodyWalk::take_picture(Element const& element)
+{
+    auto const* relationship = find_by_id(context_.relationships.by_id, element.attribute(element.name == "a:blip" ? "r:embed" : "r:id"));
+    if (relationship && !relationship->is_external && allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
+        take_inline({ ir::InlineImage { context_.relationships.member_of(*relationship), "" } });
+}
+
+void BodyWalk::take_note(Element const& reference)
+{
+    auto const id = reference.attribute("w:id");
+    auto const* blocks = find_by_id(reference.name == "w:endnoteReference" ? context_.endnotes : context_.footnotes, id);
+    if (id && allowance_.spend(blocks ? memory_of(*blocks) : 0))
+        take_inline({ ir::Note { blocks ? *blocks : ir::Blocks {} } });
+}
+
+void BodyWalk::begin_change(Element const& element)
+{
+    changes_.push_back({ element.text("w:id"), element.text("w:author"), element.name == "w:ins" || element.name == "w:moveTo" });
+    if (auto* open = paragraph(); open && !open->is_in_run() && parent() == "w:rPr" && allowance_.spend(sizeof(ChangeMark)))
+        open->read.changes_of_mark.push_back(changes_.back());
+}
+
+void BodyWalk::anchor_comment(Element const& element)
+{
+    if (!element.attribute("w:id") || !allowance_.spend(sizeof(CommentAnchor)))
+        return;
+    auto const id = element.text("w:id");
+    records_.comment_anchors.make(id);
+    if (element.name == "w:commentRangeStart")
+        records_.comment_anchors.open_range(id);
+    (paragraph() ? paragraph()->read.comments : comments_between_paragraphs_).insert(id);
+}
+
+// The first choice counts. The fallback steps in when that gave nothing: so Word writes emoji.
+void BodyWalk::begin_alternative(Element const& element)
+{
+    if (alternatives_.empty())
+        return;
+    auto& alternatives = alternatives_.back();
+    if (element.name == "mc:Choice" ? std::exchange(alternatives.has_chosen, true) : given_ != alternatives.given_before)
+        skip(element);
+}
+
+void BodyWalk::take_table_part(Element const& element)
+{
+    auto* open = table();
+    auto const columns = std::min<std::size_t>(number_up_to(0xFFFFFFFF, element.value()).value_or(0), OpenTable::most_columns);
+    if (!open || !allowance_.spend((2 + columns) * 2 * sizeof(Items)))
+        return;
+    if (element.name == "w:tr")
+        open->begin_row();
+    else if (element.name == "w:tc")
+        open->begin_cell();
+    else if (element.name == "w:gridBefore")
+        open->skip_columns(columns);
+    else
+        open->span_columns(columns);
+}
+
+void BodyWalk::end_cell()
+{
+    if (auto* open = table())
+        open->end_cell();
+}
+
+void BodyWalk::end_table()
+{
+    auto ended = std::move(table()->read);
+    open_.pop_back();
+    deliver({ std::move(ended) });
+}
+
+}

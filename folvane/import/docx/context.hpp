@@ -1,0 +1,43 @@
+// What a walk over a body knows beforehand, and what it writes down beside the blocks. A body is the document's text, a note
+// or a comment.
+#pragma once
+
+#include "folvane/import/docx.hpp"
+#include "folvane/import/docx/anchors.hpp"
+#include "folvane/import/docx/numbering.hpp"
+#include "folvane/import/docx/paragraph.hpp"
+#include "folvane/import/docx/styles.hpp"
+
+namespace folvane::import::docx {
+
+enum class Structure {
+    Whole,
+    Flat, // in cells, notes and comments nothing is a heading, a scene break or a page break
+};
+
+struct WalkContext {
+    Structure structure = Structure::Flat;
+    std::set<std::string> quote_styles = {};
+    ById<std::uint8_t> heading_levels = {};
+    ById<Emphasis> emphasis_styles = {};
+    ById<ListKind> list_kinds = {};
+    Relationships relationships = {};
+    ById<ir::Blocks> footnotes = {}, endnotes = {};
+    DecidedChanges decided_changes = {};
+};
+
+struct HeadingEntry { // a paragraph that may turn out to be a heading
+    std::size_t position; // among the blocks
+    Prominence prominence;
+};
+
+struct WalkRecords {
+    std::vector<ChangeSuggestion> suggestions = {};
+    std::vector<ReviewParagraph> paragraphs = {};
+    ImportReport report = {};
+    CommentAnchors comment_anchors = {};
+    std::vector<HeadingEntry> heading_entries = {};
+    std::string last_paragraph_id = {}; // a comment is known to its replies by it
+};
+
+}

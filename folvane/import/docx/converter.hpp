@@ -1,0 +1,48 @@
+// Decides what each paragraph becomes in the book model. Lists and quotations are several paragraphs, so they are held back
+// until something else comes.
+#pragma once
+
+#include "folvane/import/docx/context.hpp"
+
+namespace folvane::import::docx {
+
+class Converter {
+public:
+    Converter(WalkContext const& context, Structure structure, WalkRecords& records)
+        : context_(context)
+        , structure_(structure)
+        , records_(records)
+    {
+    }
+
+    void convert_paragraph(WordParagraph paragraph);
+    void add(ir::Block block);
+    void flush(); // ends the list or quotation
+
+    ir::Blocks const& blocks() const { return blocks_; }
+    ir::Blocks finish() &&;
+
+private:
+    struct PendingList {
+        std::string numbering;
+        std::vector<ir::Blocks> items = {};
+    };
+
+    std::optional<std::uint8_t> heading_level(WordParagraph const& paragraph) const;
+    void add_item(std::string const& numbering, ir::Inlines inlines);
+    void add_wordless(ir::Inlines inlines);
+    bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
+    void add_body_text(WordParagraph const& paragraph, ir::Inlines inlines, std::string_view text);
+    template <typename Kind> Kind& continued();
+    void flush_pending_list();
+    void flush_pending_quotation();
+
+    WalkContext const& context_;
+    Structure structure_;
+    WalkRecords& records_;
+    ir::Blocks blocks_;
+    std::optional<PendingList> list_;
+    ir::Blocks quotation_;
+};
+
+}

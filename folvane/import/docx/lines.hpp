@@ -1,0 +1,20 @@
+// What the guesses ask of a paragraph, and how they make a heading of it.
+#pragma once
+
+#include "folvane/ir.hpp"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace folvane::import::docx {
+
+std::optional<std::string> paragraph_text(ir::Block const& block); // trimmed; none when it is no paragraph
+bool has_at_most_words(std::string_view text, std::size_t most);
+bool ends_with_any(std::string_view text, std::u32string_view characters);
+std::string_view without_number_ending(std::string_view text); // "3." and "3)" are "3"
+
+std::size_t count_headings(ir::Blocks const& blocks);
+void make_heading(ir::Block& paragraph, std::string id);
+
+}

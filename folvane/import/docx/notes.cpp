@@ -1,0 +1,25 @@
+#include "folvane/import/docx/notes.hpp"
+
+#include "folvane/import/docx/walk.hpp"
+
+namespace folvane::import::docx {
+
+Result<ById<ir::Blocks>> read_notes(Package& package, std::string const& kind, WalkContext const& of_document)
+{
+    auto const part = "word/" + kind + "s.xml";
+    auto const xml = TRY(package.text_with_words(part));
+    ById<ir::Blocks> notes;
+    if (xml.empty())
+        return notes;
+
+    WalkContext const context { .emphasis_styles = of_document.emphasis_styles, .list_kinds = of_document.list_kinds, .relationships = package.relationships_of(part) };
+    auto const take = [&](Body& note) {
+        auto const& type = note.attributes["w:type"];
+        if (note.attributes.contains("w:id") && type != "separator" && type != "continuationSeparator" && type != "continuationNotice")
+            notes[note.attributes["w:id"]] = std::move(note.blocks);
+    };
+    TRY(walk_bodies(xml, "w:" + kind, context, package.allowance, take));
+    return notes;
+}
+
+}

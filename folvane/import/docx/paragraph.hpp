@@ -1,0 +1,53 @@
+// A paragraph as Word has it: runs, each in one format, and a few properties.
+#pragma once
+
+#include "folvane/ir.hpp"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::import::docx {
+
+struct RunFormat {
+    struct Switches {
+        bool bold = false, italic = false, small_capitals = false, underline = false, strike = false, superscript = false, subscript = false;
+        bool operator==(Switches const&) const = default;
+    };
+
+    Switches on = {};
+    std::optional<std::uint32_t> size = {}; // in half points
+};
+
+struct FormatGroup {
+    RunFormat format;
+    ir::Inlines inlines = {};
+};
+
+struct Prominence { // of a paragraph's words: it may give a title away
+    std::optional<std::uint32_t> size = {}; // the largest
+    bool has_text = false;
+    bool all_bold = false;
+
+    void count(std::string_view text, RunFormat const& format);
+};
+
+struct WordParagraph {
+    std::vector<FormatGroup> groups = {};
+    std::optional<std::string> style = {}, numbering = {};
+    Prominence prominence = {};
+    bool rule = false; // a horizontal one
+    bool break_before = false, break_after = false; // of the page
+};
+
+void push_inline(std::vector<FormatGroup>& groups, RunFormat const& format, ir::Inline run);
+
+// Some authors end their paragraphs with two line breaks. Gives at least one.
+std::vector<WordParagraph> cut_at_blank_lines(WordParagraph paragraph);
+
+ir::Inlines styled_inlines(std::vector<FormatGroup> groups);
+bool trim_inlines(ir::Inlines& inlines); // outside of styles; tells whether there was anything to trim
+
+}

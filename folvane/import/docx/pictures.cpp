@@ -1,0 +1,51 @@
+#include "folvane/import/docx/pictures.hpp"
+
+#include "base/pictures.hpp"
+#include "base/text.hpp"
+
+#include <set>
+
+namespace folvane::import::docx {
+
+namespace {
+
+bool can_be_printed(std::string_view file)
+{
+    constexpr std::size_t head = 4096;
+    auto const is_drawing = (trim_start(file.substr(0, head)).starts_with('<') || file.starts_with("\xEF\xBB\xBF<")) && file.substr(0, head).contains("<svg");
+    return picture_format(file) || file.starts_with("%PDF-") || is_drawing;
+}
+
+ir::Str stand_in(std::string const& member) { return { "[picture: " + member.substr(member.rfind('/') + 1) + "]" }; }
+
+}
+
+Result<void> collect_pictures(Package& package, ImportedDocument& document)
+{
+    std::set<std::string> shown, printable;
+    ir::visit_pictures(document.blocks, [&](std::string const& member) { shown.insert(member); });
+    for (auto const& member : package.archive.names()) {
+        TRY(package.archive.can_open(member));
+        if (member.ends_with('/') || !(member.starts_with("word/media/") || shown.contains(member)))
+            continue;
+        auto bytes = TRY(package.bytes_of(member));
+        if (can_be_printed(bytes))
+            printable.insert(member);
+        document.media[member] = std::move(bytes);
+    }
+    if (shown.empty())
+        return {};
+
+    ir::visit_blocks(document.blocks, [&](ir::Block& block) {
+        if (auto const* picture = std::get_if<ir::Image>(&block.kind); picture && !printable.contains(picture->src))
+            block = { ir::Para { .c = { { stand_in(picture->src) } } } };
+    });
+    ir::visit_inlines(document.blocks, [&](ir::Inline& run) {
+        if (auto const* picture = std::get_if<ir::InlineImage>(&run.kind); picture && !printable.contains(picture->src))
+            run = { stand_in(picture->src) };
+    });
+    ir::visit_pictures(document.blocks, [&](std::string const&) { ++document.report.images; });
+    return {};
+}
+
+}

@@ -1,0 +1,85 @@
+#include "tests/docx/reading.hpp"
+
+#include <gmock/gmock.h>
+
+namespace folvane::import::docx {
+namespace {
+
+using namespace word;
+
+std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";
+
+// "…" stands for a paragraph of prose, "**" leads a bold line, "^" a larger one, "#" a heading, "|" one behind a page break.
+std::string body_of(std::string_view lines)
+{
+    std::string body;
+    for (auto const written : split(lines, " / ")) {
+        auto const page_break = written.starts_with('|') ? "<w:r><w:br w:type='page'/></w:r>" : "";
+        auto const text = std::string(written.substr(std::min(written.find_first_not_of("|*^# "), written.size())));
+        if (written.starts_with('#'))
+            body += heading(text, static_cast<int>(written.find(' ')));
+        else
+            body += paragraph(page_break + run(text == "…" ? prose : text, written.starts_with('^') ? "<w:sz w:val='28'/>" : written.contains("**") ? "<w:b/>"
+                                                                                                                                                    : "<w:sz w:val='24'/>"));
+    }
+    return body;
+}
+
+std::string guessed(std::string_view lines, Guesses const& guesses = {}) { return replace_all(outline_of(read_docx(document(body_of(lines)), {}, guesses)), prose, "…"); }
+
+TEST(WordGuesses, FindTheStructure)
+{
+    struct Case {
+        std::string_view why, lines, outline;
+    };
+    constexpr Case cases[] = {
+        { "bold, or larger", "**One / … / **Stop. / **Listen: / ^Two. / …", "# **One** / … / **Stop.** / **Listen:** / # Two. / …" },
+        { "bold behind a page break", "… / |**Two / …", "… / <!-- page break --> / # **Two** / …" },
+        { "not where a heading is styled", "# One / … / **Two / … / Epilogue / …", "# One / … / **Two** / … / # Epilogue / …" },
+        { "chapter numbers", "Chapter Twenty-One: The Storm / … / CHAPTER XII / … / Chapter 3 The Storm / …", "# Chapter Twenty-One: The Storm / … / # CHAPTER XII / … / Chapter 3 The Storm / …" },
+        { "a sentence", "Chapter 2. It was the one that nobody had read, although all of them had it.", "Chapter 2. It was the one that nobody had read, although all of them had it." },
+        { "a long title", "Chapter 2. In Which the Travellers Come Down From the Hills at Last / …", "# Chapter 2. In Which the Travellers Come Down From the Hills at Last / …" },
+        { "a list of chapters", "Chapter 1 / Chapter 2 / So. / Chapter One / … / Chapter II / …", "Chapter 1 / Chapter 2 / So. / # Chapter One / … / # Chapter II / …" },
+        { "numerals", "I. / … / II / … / iii) / …", "# I. / … / # II / … / # iii) / …" },
+        { "numerals of two kinds", "I / … / II / … / 3 / …", "I / … / II / … / 3 / …" },
+        { "numerals with a gap", "1 / … / 3 / … / 4 / …", "1 / … / 3 / … / 4 / …" },
+        { "the contents", "Contents / Ash / 3 / Oak / Lost / Elm / ASH. / … / Oak / … / Elm / …", "# Contents / Ash / 3 / Oak / Lost / Elm / # ASH. / … / # Oak / … / # Elm / …" },
+        { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
+            "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },
+        { "only two lines alone", "Ash / … / Oak / … / — Elm / …", "Ash / … / Oak / … / — Elm / …" },
+        { "a lone title", "# Novel / ## Ash / ### Twig / ## Oak", "Novel / # Ash / ## Twig / # Oak" },
+        { "a title over one chapter", "# Novel / ## Ash", "# Novel / ## Ash" },
+        { "lines above chapters", "Novel / # A / … / Novel / # B / … / Novel / # C / … / # D", "# A / … / # B / … / # C / … / # D" },
+        { "typed lists", "2. Eggs / 3) Milk / • a / • b / 1. One / 3. Three / So. / 1.5 litres / 2.5 litres", "2. Eggs\n3. Milk / - a\n- b / 1\\. One / 3\\. Three / So. / 1.5 litres / 2.5 litres" },
+    };
+    for (auto const& [why, lines, outline] : cases)
+        EXPECT_EQ(guessed(lines), outline) << why;
+    EXPECT_EQ(guessed("**Ash / … / Prologue / Chapter 1 / … / • a / • b", no_guesses), "**Ash** / … / Prologue / Chapter 1 / … / • a / • b");
+}
+
+TEST(WordGuesses, DropNoNote)
+{
+    Members const notes { { "word/footnotes.xml", element("w:footnotes", element("w:footnote w:id='1'", line("N."))) } };
+    auto const count_notes = [&](std::string const& chapter) {
+        auto const read = read_docx(document(chapter + chapter + chapter, notes)).value();
+        int found = 0;
+        ir::visit_inlines(read.blocks, [&](ir::Inline const& run) { found += std::holds_alternative<ir::Note>(run.kind); });
+        return std::pair(found, read.report.lines_alone + read.report.lines_above_chapters.size());
+    };
+    auto const noted = paragraph(run("Ash") + note("1"));
+    EXPECT_EQ(count_notes(noted + line(prose)), std::pair(3, 3ul)) << "in a line alone";
+    EXPECT_EQ(count_notes(noted + heading("Oak") + line(prose)), std::pair(3, 1ul)) << "in a line above chapters";
+}
+
+TEST(WordGuesses, ReadNumbersAlone)
+{
+    std::string told;
+    for (auto const* text : { "007", "xiv", "MCMXCIX", "IIV", "+7", "", "1234567890123", "Twelve" }) {
+        auto const number = read_number_alone(text);
+        told += number ? std::to_string(number->value) + " " : "- ";
+    }
+    EXPECT_EQ(told, "7 14 1999 3 - - - - ");
+}
+
+}
+}
