@@ -19,6 +19,10 @@
 #include <utility>
 #include <vector>
 
+namespace folvane {
+class FileChanges;
+}
+
 namespace folvane::project {
 
 using Path = std::filesystem::path;
@@ -75,6 +79,11 @@ Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Pa
 
 using ImportSettings = import::docx::Guesses;
 Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder);
+
+bool is_word_document(Path const& file); // by its name
+Result<import::docx::ImportedDocument> read_word_document(Path const& file, ImportSettings const& settings); // a refusal names the file
+// Writes what isn't there yet below .folvane/media, and points the blocks at it.
+Result<void> store_chapter_pictures(Path const& book_folder, Path const& file, import::docx::ImportedDocument& document);
 std::string picture_file_name(std::string_view name); // for a picture of a Word document
 
 ImportSettings import_settings(Project const& project);
@@ -159,7 +168,6 @@ struct ImportedSource {
     std::map<std::string, std::string> pictures = {}; // bytes by name
 };
 Result<ImportedSource> import_source(std::string_view name, std::string_view bytes, ImportSettings const& settings = {});
-Result<std::vector<ir::Section>> import_source_document(std::string_view name, std::string_view bytes, ImportSettings const& settings = {});
 
 struct StartingDocument {
     std::string name, bytes;
@@ -177,7 +185,8 @@ Result<std::size_t> start_book(Path const& folder, std::string_view title, std::
 Result<void> create_book(Path const& folder, std::string_view title, std::string_view author);
 std::string book_file_name(std::string_view title);
 Result<void> store_imported_pictures(Path const& book_folder, std::vector<ir::Section>& sections, std::map<std::string, std::string> const& pictures);
-Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections); // replaces the manuscript
+void point_at_stored_pictures(Path const& book_folder, std::vector<ir::Section>& sections, std::map<std::string, std::string> const& pictures); // writes nothing
+Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections, FileChanges& changes); // replaces the manuscript
 std::map<std::string, std::string> imported_chapter_files(std::vector<ir::Section> const& sections); // texts by file name
 Result<void> keep_imported_source(Path const& book_folder, std::string_view name, std::string_view bytes);
 

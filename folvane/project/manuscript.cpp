@@ -47,14 +47,11 @@ ReadingSettings reading_settings(Project const& project)
 
 Result<Sections> read_file(Path const& file, ReadingSettings const& settings, Path const& book_folder)
 {
-    auto blocks = import_manuscript_file(file, settings.import, book_folder);
-    // Until Word documents can be read, such a chapter keeps its place and says so itself.
-    if (!blocks && extension_of(file) == "docx")
-        blocks = ir::Blocks { { ir::Para { .c = { { ir::Str { blocks.error().message } } } } } };
-    if (!blocks)
-        return fail(blocks.error());
+    auto blocks = TRY(import_manuscript_file(file, settings.import, book_folder));
+    if (is_word_document(file))
+        import::docx::move_attachments_out_of_titles(blocks, settings.split_level);
 
-    auto sections = import::sections::classify(std::move(*blocks), settings.split_level, valid_utf8(file.filename().string()), import::sections::title_from_file_name(file));
+    auto sections = import::sections::classify(std::move(blocks), settings.split_level, valid_utf8(file.filename().string()), import::sections::title_from_file_name(file));
     if (settings.picture_sources == PictureSources::Found)
         import::sections::resolve_picture_sources(sections, file.parent_path());
     for (auto& section : sections) {
@@ -93,27 +90,27 @@ Result<Sections> read_manuscript(Project const& project)
     return all;
 }
 
-// The book folder is where the pictures of Word documents will go.
-Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, [[maybe_unused]] Path const& book_folder)
+Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder)
 {
     auto extension = extension_of(file);
     if (is_markdown(extension)) {
         auto text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
         return import::markdown::read(text);
     }
-    if (extension == "docx") {
-        auto document = TRY(import::docx::read_file(file, {}, settings));
+    if (is_word_document(file)) {
+        auto document = TRY(read_word_document(file, settings));
+        TRY(store_chapter_pictures(book_folder, file, document));
         return std::move(document.blocks);
     }
     return fail("unsupported manuscript format " + extension + " (" + file.string() + ")");
 }
 
-std::string picture_file_name(std::string_view name)
+bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
+
+Result<import::docx::ImportedDocument> read_word_document(Path const& file, ImportSettings const& settings)
 {
-    std::string file_name(name.substr(name.rfind('/') + 1));
-    std::ranges::replace_if(
-        file_name, [](char c) { return c == ':' || c == '\\'; }, '_');
-    return file_name.empty() || file_name == "." || file_name == ".." ? "image" : file_name;
+    auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
+    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings));
 }
 
 }

@@ -4,6 +4,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/tomledit.hpp"
 #include "folvane/vcs.hpp"
 
@@ -88,7 +89,9 @@ Result<std::size_t> start_book(Path const& folder, std::string_view title, std::
 
     auto& [sections, pictures] = document->content;
     TRY(store_imported_pictures(folder, sections, pictures));
-    auto chapters = TRY(write_imported_chapters(folder, sections));
+    FileChanges changes(folder);
+    auto chapters = TRY(write_imported_chapters(folder, sections, changes));
+    changes.keep();
     if (keep == KeepDocument::Yes)
         TRY(keep_imported_source(folder, document->name, document->bytes));
     vcs::record_after_import(folder, "First draft");

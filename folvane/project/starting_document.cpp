@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/unicode.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/render/markdown.hpp"
@@ -36,27 +37,6 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
     return fail("Folvane cannot read " + extension + ". It reads .docx, .md, .markdown, .txt. Most writing programs will save as one of those.");
 }
 
-Path picture_folder(Path const& book_folder)
-{
-    for (auto const* name : { "figures", "images", "art", "media" })
-        if (files::is_dir(book_folder / name))
-            return name;
-    return "figures";
-}
-
-// A name under which nothing lies yet, or the very same picture.
-Path free_picture_name(Path const& folder, std::string const& name, std::string_view bytes)
-{
-    Path const first = picture_file_name(name);
-    if (!files::exists(folder / first) || files::read(folder / first) == bytes)
-        return first;
-    for (int count = 2;; ++count) {
-        auto numbered = first.stem().string() + "-" + std::to_string(count) + first.extension().string();
-        if (!files::exists(folder / numbered))
-            return numbered;
-    }
-}
-
 // As many digits for each as the last one needs: a manuscript is read in the order of its file names.
 std::string padded(std::size_t number, std::size_t last_number)
 {
@@ -76,42 +56,16 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
     return ImportedSource { .sections = std::move(sections), .pictures = std::move(content.pictures) };
 }
 
-Result<std::vector<ir::Section>> import_source_document(std::string_view name, std::string_view bytes, ImportSettings const& settings)
+Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections, FileChanges& changes)
 {
-    auto source = TRY(import_source(name, bytes, settings));
-    return std::move(source.sections);
-}
-
-Result<void> store_imported_pictures(Path const& book_folder, std::vector<ir::Section>& sections, std::map<std::string, std::string> const& pictures)
-{
-    if (pictures.empty())
-        return {};
-    auto const folder = picture_folder(book_folder);
-    TRY(in_context("making " + folder.string() + "/", files::create_dir_all(book_folder / folder)));
-
-    std::map<std::string, std::string> places;
-    for (auto const& [name, bytes] : pictures) {
-        auto file = folder / free_picture_name(book_folder / folder, name, bytes);
-        TRY(in_context("writing " + (book_folder / file).string(), files::write(book_folder / file, bytes)));
-        places.emplace(name, file.generic_string());
-    }
-    for (auto& section : sections)
-        ir::rewrite_picture_sources(section.blocks, places);
-    return {};
-}
-
-Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections)
-{
-    auto const manuscript = book_folder / "manuscript";
-    TRY(in_context("creating " + manuscript.string(), files::create_dir_all(manuscript)));
-
-    // The old chapters go last, so that a failure on the way leaves the author with all that was there.
+    // The old chapters go last, so that even a failure that can't be undone leaves the author with all that was there.
+    Path const manuscript = "manuscript";
     auto const chapters = imported_chapter_files(sections);
     for (auto const& [name, text] : chapters)
-        TRY(in_context("writing " + name, files::write(manuscript / name, text)));
-    for (auto const& file : files::read_dir(manuscript).value_or(std::vector<Path> {}))
+        TRY(changes.write(manuscript / name, text));
+    for (auto const& file : files::read_dir(book_folder / manuscript).value_or(std::vector<Path> {}))
         if (!files::is_dir(file) && !chapters.contains(file.filename().string()))
-            static_cast<void>(files::remove_file(file));
+            TRY(changes.remove(manuscript / file.filename()));
     return chapters.size();
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "tests/temporary_folder.hpp"
+#include "tests/word_document.hpp"
 
 #include <algorithm>
 
@@ -107,15 +108,17 @@ TEST_F(LoadedBook, FindsPictures)
 
 TEST_F(LoadedBook, ReadsEachFileInItsWay)
 {
-    write_book("a", no_pages + "build.manuscript = '*.*[!l]'\nbuild.split_level = 300", { { "1.MD", "\uFEFF# One\n\n## \"Two\"\n" }, { "2.txt", "Text" }, { "3.docx", "PK" } });
+    write_book("a", no_pages + "build.manuscript = '*.*[!l]'\nbuild.split_level = 300", { { "1.MD", "\uFEFF# One\n\n## \"Two\"\n" }, { "2.txt", "Text" }, { "3.docx", word::document(word::line("From Word")) } });
     auto const book = load("a").value();
     ASSERT_EQ(book.sections.size(), 4u) << outline("a");
     EXPECT_EQ(book.sections[0].title, "One");
     EXPECT_EQ(book.sections[1].title, "“Two”");
-    EXPECT_EQ(ir::plain_text(std::get<ir::Para>(book.sections[3].blocks.at(0).kind).c), "Folvane cannot read Word documents yet. Save it as Markdown or plain text.");
+    EXPECT_EQ(ir::plain_text(std::get<ir::Para>(book.sections[3].blocks.at(0).kind).c), "From Word");
 
     folder.write("a/4.doc", "");
     EXPECT_EQ(outline("a"), "unsupported manuscript format doc (ROOT/a/4.doc)");
+    folder.write("a/3.docx", "PK");
+    EXPECT_EQ(outline("a"), "reading ROOT/a/3.docx: not a .docx archive: Not a zip archive");
     folder.write("a/2.txt", "\xFF");
     EXPECT_EQ(outline("a"), "reading ROOT/a/2.txt: stream did not contain valid UTF-8") << "the first file at fault";
 }

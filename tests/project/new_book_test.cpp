@@ -1,6 +1,7 @@
 #include "folvane/project.hpp"
 
 #include "base/text.hpp"
+#include "folvane/file_changes.hpp"
 #include "tests/temporary_folder.hpp"
 
 namespace folvane::project {
@@ -79,7 +80,7 @@ TEST_F(NewBook, ReadsDocumentsOfAuthors)
         { "novel.", "x", "novel. has no extension, so Folvane cannot tell what it is." },
         { "a.RTF", "x", "Folvane cannot read .rtf" + formats },
         { "a.docx", "P", "a.docx is not a Word document — it is not even a zip archive." },
-        { "a.docx", "PK", "reading a.docx: Folvane cannot read Word documents yet. Save it as Markdown or plain text." },
+        { "a.docx", "PK", "reading a.docx: not a .docx archive: Not a zip archive" },
         { "a.md", " \n", "there is nothing Folvane can read in a.md." },
     };
     for (auto const& [name, bytes, message] : cases) {
@@ -109,9 +110,10 @@ TEST_F(NewBook, LosesNoChapterWhenWritingFails)
     folder.write("salt/manuscript/a.md", "a");
     folder.write("salt/manuscript/b.md", "b");
     folder.write("salt/manuscript/03-the-third.md/x", "");
-    auto refused = write_imported_chapters(book, sections);
+    FileChanges changes(book);
+    auto refused = write_imported_chapters(book, sections, changes);
     ASSERT_FALSE(refused);
-    EXPECT_TRUE(full_text(refused.error()).starts_with("writing 03-the-third.md: ")) << full_text(refused.error());
+    EXPECT_TRUE(refused.error().message.ends_with("/03-the-third.md")) << full_text(refused.error());
     EXPECT_EQ(names("manuscript"), "01-chapter.md 02-chapter.md 03-the-third.md a.md b.md ");
 }
 

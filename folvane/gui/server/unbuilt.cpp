@@ -1,6 +1,5 @@
 // Requests that the page already makes and nobody answers yet. Whoever builds one takes its line out of here.
 #include "folvane/gui/server/borrowed_pages.hpp"
-#include "folvane/gui/server/editing.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/review.hpp"
 
@@ -13,12 +12,6 @@ namespace {
 std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 
 }
-
-// Editing
-Result<Json> get_import(BookContext&) { return not_yet(); }
-Result<Json> import_guess(BookContext&, Json const&) { return not_yet(); }
-Result<Json> import_about(Json const&) { return not_yet(); }
-Result<Json> new_book(BookContext&, Json const&) { return not_yet(); }
 
 // Borrowed pages
 Result<Json> get_reuse(BookContext&) { return not_yet(); }

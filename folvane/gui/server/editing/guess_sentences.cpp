@@ -1,0 +1,72 @@
+#include "folvane/gui/server/editing/guess_sentences.hpp"
+
+#include <algorithm>
+
+namespace folvane::gui::server {
+
+namespace {
+
+using import::docx::ImportReport;
+
+template <typename List> void append(List& list, List& more) { std::ranges::move(more, std::back_inserter(list)); }
+
+std::string counted(std::uint64_t count, std::string const& unit) { return std::to_string(count) + " " + unit + (count == 1 ? "" : "s"); }
+std::string cited(std::string const& text) { return "“" + text + "”"; }
+
+std::string all_cited(std::vector<std::string> const& texts)
+{
+    auto all = cited(texts.front());
+    for (std::size_t i = 1; i < texts.size(); ++i)
+        all += (i + 1 == texts.size() ? " and " : ", ") + cited(texts[i]);
+    return all;
+}
+
+}
+
+void merge_import_report(ImportReport& of_book, ImportReport of_document)
+{
+    using Report = ImportReport;
+    for (auto const count : { &Report::headings, &Report::lines_alone, &Report::typed_lists, &Report::indents_typed, &Report::images })
+        of_book.*count += of_document.*count;
+    for (auto const texts : { &Report::chapter_numbers, &Report::numbers_alone, &Report::titles_in_contents, &Report::named_sections })
+        append(of_book.*texts, of_document.*texts);
+    append(of_book.lines_above_chapters, of_document.lines_above_chapters);
+    if (!of_book.lone_title)
+        of_book.lone_title = std::move(of_document.lone_title);
+}
+
+std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
+{
+    std::vector<GuessSentence> sentences;
+    auto const say = [&](std::string_view guess, std::string said) { sentences.push_back({ guess, std::move(said) }); };
+    auto const size = [](auto const& texts) { return std::to_string(texts.size()); };
+
+    if (report.headings > 0)
+        say("headings", counted(report.headings, "chapter heading") + " made from bold or larger lines, because nothing was styled as a heading");
+    if (report.lines_alone > 0)
+        say("lines_alone",
+            counted(report.lines_alone, "chapter heading")
+                + " made from short lines standing alone, because the document carries no styles, no bold and nothing set larger");
+    if (!report.named_sections.empty())
+        say("named_sections", all_cited(report.named_sections) + " found by name among ordinary paragraphs");
+    if (auto const& lines = report.chapter_numbers; lines.size() == 1)
+        say("chapter_numbers", cited(lines.front()) + " made a chapter heading");
+    else if (!lines.empty())
+        say("chapter_numbers", size(lines) + " lines like " + cited(lines.front()) + " made chapter headings");
+    if (auto const& lines = report.numbers_alone; !lines.empty())
+        say("numbers_alone", size(lines) + " lines that are a numeral and nothing else, from " + cited(lines.front()) + ", made chapter headings");
+    if (auto const& titles = report.titles_in_contents; !titles.empty())
+        say("titles_in_contents",
+            size(titles) + " chapter titles taken from the book’s own contents list, from " + cited(titles.front())
+                + ", where the same words stand alone in the book");
+    if (report.lone_title)
+        say("lone_title",
+            cited(*report.lone_title) + ", the one heading over all the others, read as the book’s title rather than a chapter holding the book");
+    for (auto const& [text, count] : report.lines_above_chapters)
+        say("lines_above_chapters", cited(text) + ", typed above " + counted(count, "chapter") + ", taken out");
+    if (report.typed_lists > 0)
+        say("typed_lists", counted(report.typed_lists, "list") + " rebuilt from bullets or numbers typed by hand");
+    return sentences;
+}
+
+}

@@ -1,0 +1,20 @@
+// What the reader of Word documents has guessed, in the words that the author reads.
+#pragma once
+
+#include "folvane/import/docx.hpp"
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::gui::server {
+
+void merge_import_report(import::docx::ImportReport& of_book, import::docx::ImportReport of_document);
+
+struct GuessSentence {
+    std::string_view guess; // the name of its switch
+    std::string said;
+};
+std::vector<GuessSentence> import_guesses_report(import::docx::ImportReport const& report);
+
+}

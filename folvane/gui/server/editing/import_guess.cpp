@@ -1,0 +1,90 @@
+// Switches one guess of the Word reader. A book that was started from a document gets its chapters anew from it, as long as
+// nobody has written in them.
+#include "folvane/gui/server/editing.hpp"
+
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/check.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/requests.hpp"
+#include "folvane/vcs.hpp"
+
+namespace folvane::gui::server {
+
+namespace {
+
+using project::ImportSettings;
+
+Result<ImportSettings> with_guess(ImportSettings settings, std::string const& guess, bool on)
+{
+    if (project::set_import_setting(settings, guess, on))
+        return settings;
+    std::vector<std::string> names;
+    for (auto const& known : import::docx::guess_keys)
+        names.emplace_back(known.key);
+    return fail("Folvane makes no guess called " + quoted(guess) + ". The ones that can be turned off are " + join(names, ", ") + ".");
+}
+
+Result<std::vector<ir::Section>> sections_of(Path const& book_folder, std::string const& name, std::string_view bytes, ImportSettings const& settings)
+{
+    auto source = TRY(project::import_source(name, bytes, settings));
+    project::point_at_stored_pictures(book_folder, source.sections, source.pictures);
+    return std::move(source.sections);
+}
+
+bool holds_exactly(Path const& folder, std::map<std::string, std::string> const& texts)
+{
+    auto const files = files::read_dir(folder).value_or(std::vector<Path> {});
+    auto const is_as_written = [&](Path const& file) {
+        auto const text = texts.find(file.filename().string());
+        return text != texts.end() && files::read(file) == text->second;
+    };
+    return files.size() == texts.size() && std::ranges::all_of(files, is_as_written);
+}
+
+// Gives the number of chapters. `how` is "with" or "without" and the guess, for the names of the versions.
+Result<std::size_t> read_in_again(project::Project const& project, ImportSettings const& settings, std::string const& how, FileChanges& changes)
+{
+    auto const document = *check::import_from(project);
+    auto const name = document.filename().string();
+    auto const bytes = TRY(in_context("reading " + document.string(), files::read(document)));
+    auto const as_read_in = TRY(sections_of(project.root, name, bytes, project::import_settings(project)));
+    if (project::has_build_order(project) || !holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in)))
+        return fail("The chapters have changed since " + name + " was read in, so reading it again would lose what was changed. Nothing was touched. "
+            + "To have it read without this guess anyway, start a new book from " + name + ".");
+
+    auto const sections = TRY(sections_of(project.root, name, bytes, settings));
+    vcs::record_after_import(project.root, "Before reading " + name + " in again " + how);
+    auto const chapters = TRY(project::write_imported_chapters(project.root, sections, changes));
+    TRY(project::write_import_settings(project.root, settings));
+    vcs::record_after_import(project.root, "Read " + name + " in again " + how);
+    return chapters;
+}
+
+}
+
+Result<Json> import_guess(BookContext& context, Json const& body)
+{
+    auto const guess = text_field(body, "guess");
+    auto const on = flag_field(body, "on", false);
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const project = TRY(open_project(context));
+        auto const old_settings = project::import_settings(project);
+        auto const settings = TRY(with_guess(old_settings, guess, on));
+        if (!check::reads_word_document(project))
+            return fail("This book never makes that guess: it is made reading a Word document, and this book neither is one nor kept the one it was started from.");
+
+        Json done = "next_build";
+        if (check::has_word_chapter(project) || settings == old_settings)
+            TRY(project::write_import_settings(project.root, settings));
+        else {
+            auto const chapters = TRY(read_in_again(project, settings, (on ? "with " : "without ") + guess, changes));
+            done = { { "read_again", { { "chapters", chapters } } } };
+        }
+        auto const from = check::import_from(project);
+        return Json { { "guess", guess }, { "on", on }, { "done", done }, { "from", from ? Json(from->filename().string()) : Json() } };
+    });
+}
+
+}

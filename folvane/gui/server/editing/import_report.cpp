@@ -1,0 +1,99 @@
+// How the manuscript was read: what was guessed in its Word documents, and what typography has tidied.
+#include "folvane/gui/server/editing.hpp"
+
+#include "base/unicode.hpp"
+#include "folvane/check.hpp"
+#include "folvane/diff.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/editing/guess_sentences.hpp"
+#include "folvane/import/typography.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+struct Reading {
+    import::docx::ImportReport report = {};
+    std::size_t suggestions = 0;
+    Json typography = Json::array();
+    Json from = nullptr;
+};
+
+// Typography adds and removes no paragraph, so each is compared with the one at its place.
+std::size_t paragraphs_tidied(ir::Blocks blocks, import::typography::Typography typography)
+{
+    std::vector<std::string> typed, tidied;
+    diff::paragraph_texts(blocks, typed);
+    import::typography::apply_to_blocks(blocks, typography);
+    diff::paragraph_texts(blocks, tidied);
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < std::min(typed.size(), tidied.size()); ++i)
+        count += typed[i] != tidied[i];
+    return count;
+}
+
+Result<ir::Blocks> read_chapter(project::Project const& project, Path const& file, Reading& reading)
+{
+    auto const settings = project::import_settings(project);
+    if (!project::is_word_document(file))
+        return project::import_manuscript_file(file, settings, project.root);
+    auto document = TRY(project::read_word_document(file, settings));
+    reading.suggestions += document.suggestions.size();
+    merge_import_report(reading.report, std::move(document.report));
+    return std::move(document.blocks);
+}
+
+Result<Reading> read_again(project::Project const& project)
+{
+    Reading reading;
+    auto const typography = import::typography::settings(project.config);
+    auto const files = TRY(project::manuscript_files(project));
+    for (auto const& file : files) {
+        auto blocks = TRY(read_chapter(project, file, reading));
+        if (auto const paragraphs = paragraphs_tidied(std::move(blocks), typography))
+            reading.typography.push_back({ { "file", valid_utf8(file.filename().string()) }, { "paragraphs", paragraphs } });
+    }
+    if (!check::has_word_chapter(project) && check::reads_word_document(project)) {
+        auto const kept = *check::import_from(project);
+        auto document = TRY(project::read_word_document(kept, project::import_settings(project)));
+        reading.report = std::move(document.report);
+        reading.from = kept.filename().string();
+    }
+    return reading;
+}
+
+}
+
+Result<Json> get_import(BookContext& context)
+{
+    auto const project = TRY(open_project(context));
+    auto const reading = TRY(read_again(project));
+    auto const& report = reading.report;
+
+    auto guesses = Json::array(), refused = Json::array();
+    for (auto const& [guess, said] : import_guesses_report(report))
+        guesses.push_back({ { "switch", guess }, { "said", said } });
+    for (auto const& [key, guess] : import::docx::guess_keys)
+        if (!(project::import_settings(project).*guess))
+            refused.push_back(key);
+
+    auto const has_counts = report.indents_typed > 0 || report.images > 0 || reading.suggestions > 0;
+    return Json {
+        { "empty", guesses.empty() && refused.empty() && reading.typography.empty() && !has_counts },
+        { "headings_recovered", report.headings },
+        { "lines_alone", report.lines_alone },
+        { "sections_named", report.named_sections },
+        { "lists_rebuilt", report.typed_lists },
+        { "indents_typed", report.indents_typed },
+        { "images", report.images },
+        { "guesses", guesses },
+        { "refused", refused },
+        { "from", reading.from },
+        { "suggestions", reading.suggestions },
+        { "typography", reading.typography },
+    };
+}
+
+}

@@ -1,0 +1,60 @@
+#include "folvane/project.hpp"
+#include "folvane/render/markdown.hpp"
+#include "tests/temporary_folder.hpp"
+#include "tests/word_document.hpp"
+
+#include <gmock/gmock.h>
+
+namespace folvane::project {
+namespace {
+
+using namespace word;
+
+std::string with_picture(std::string const& mark)
+{
+    return document(paragraph(picture("a")), { { "word/_rels/document.xml.rels", relationships({ { "a", "media/image1.png" } }) }, { "word/media/image1.png", "\x89PNG\r\n\x1A\n" + mark } });
+}
+
+Result<std::vector<ir::Section>> read(Path const& book) { return read_manuscript(open(book).value()); }
+
+TEST(WordChapters, EachHasItsOwnPicturesInsideTheBook)
+{
+    TemporaryFolder const folder;
+    auto const book = folder.path / "book";
+    folder.write("book/book.toml", "build.manuscript = ['one.docx', 'a/b/one.docx', 'manuscript/one.docx']");
+    std::vector<std::string> const places = { "one.docx", "a/b/one.docx", "manuscript/one.docx" };
+    for (auto const& place : places)
+        folder.write("book/" + place, with_picture(place));
+
+    std::vector<std::string> sources, marks;
+    auto const sections = read(book).value();
+    for (auto const& section : sections)
+        ir::collect_picture_sources(section.blocks, sources);
+    for (auto const& source : sources)
+        marks.push_back(files::read(book / source).value().substr(8));
+    EXPECT_THAT(marks, testing::UnorderedElementsAreArray(places));
+    EXPECT_THAT(sources, testing::Contains(".folvane/media/one/image1.png"));
+    EXPECT_THAT(files::read_dir(folder.path).value(), testing::ElementsAre(book));
+
+    auto const stored = book / ".folvane/media/one/image1.png";
+    std::filesystem::last_write_time(stored, {});
+    EXPECT_TRUE(read(book));
+    EXPECT_EQ(std::filesystem::last_write_time(stored), std::filesystem::file_time_type {}) << "a second load writes nothing";
+
+    std::filesystem::remove_all(book / ".folvane");
+    std::filesystem::create_directory_symlink(folder.path, book / ".folvane");
+    EXPECT_FALSE(read(book));
+    EXPECT_THAT(files::read_dir(folder.path).value(), testing::ElementsAre(book));
+}
+
+TEST(WordChapters, NoTitleOrAuthorLineTakesANoteWithIt)
+{
+    TemporaryFolder const folder;
+    folder.write("book.toml", "build.split_level = 2");
+    folder.write("manuscript/a.docx",
+        document(paragraph(run("Ash") + note("1"), style("Heading2")) + line("By Ann Lee"), { { "word/footnotes.xml", element("w:footnotes", element("w:footnote w:id='1'", line("Note."))) } }));
+    EXPECT_EQ(render::markdown::blocks_to_markdown(read(folder.path).value().at(0).blocks), "By Ann Lee[^1]\n\n[^1]: Note.\n");
+}
+
+}
+}
