@@ -33,7 +33,8 @@ bool looks_like_title(std::string_view text)
     constexpr std::size_t most_characters = 90, most_words = 14;
     auto const lower = lower_case(text);
     return character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(text.back()) == std::string_view::npos
-        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ") && !lower.starts_with("prologue") && !docx::read_number_alone(lower);
+        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ")
+        && !lower.starts_with("prologue") && !docx::read_number_alone(lower);
 }
 
 std::optional<std::string> find_title(std::vector<std::string> const& lines)
@@ -69,7 +70,9 @@ std::optional<std::string> element_text(std::string_view xml, std::string const&
 {
     constexpr std::size_t most_characters = 200;
     // The ampersand comes last, so that it never begins another entity.
-    constexpr std::pair<std::string_view, std::string_view> entities[] = { { "&lt;", "<" }, { "&gt;", ">" }, { "&quot;", "\"" }, { "&apos;", "'" }, { "&amp;", "&" } };
+    constexpr std::pair<std::string_view, std::string_view> entities[] = {
+        { "&lt;", "<" }, { "&gt;", ">" }, { "&quot;", "\"" }, { "&apos;", "'" }, { "&amp;", "&" }
+    };
     auto const start_tag = "<" + name + ">";
     auto const start = xml.find(start_tag), end = xml.find("</" + name + ">", start);
     if (end == xml.npos)

@@ -56,7 +56,9 @@ Path picture_folder(Path const& book_folder)
 // No file of the author's is replaced, and a picture that was stored before is found again.
 Places places_among_the_authors(Path const& book_folder, Pictures const& pictures)
 {
-    auto const is_free = [&](Path const& file, std::string const& bytes) { return !files::exists(book_folder / file) || files::read(book_folder / file) == bytes; };
+    auto const is_free = [&](Path const& file, std::string const& bytes) {
+        return !files::exists(book_folder / file) || files::read(book_folder / file) == bytes;
+    };
     return places_in(picture_folder(book_folder), pictures, is_free);
 }
 

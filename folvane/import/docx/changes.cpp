@@ -91,7 +91,8 @@ bool paragraph_mark_stands(ChangeMark const& mark, std::span<TextPiece const> pi
     return lets_stand(mark, decided);
 }
 
-std::vector<ChangeSuggestion> suggestions_of(std::span<TextPiece const> pieces, std::string const& chapter, DecidedChanges const& decided, Allowance& allowance)
+std::vector<ChangeSuggestion> suggestions_of(
+    std::span<TextPiece const> pieces, std::string const& chapter, DecidedChanges const& decided, Allowance& allowance)
 {
     auto const groups = change_groups(pieces, decided);
     auto const price = sizeof(ChangeSuggestion) + chapter.size() + 2 * size_of(pieces);

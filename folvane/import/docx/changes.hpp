@@ -27,7 +27,8 @@ bool lets_stand(std::span<ChangeMark const> changes, DecidedChanges const& decid
 // No suggestion names the mark at a paragraph's end. Undecided, it fares like the words before it, if they were changed alike.
 bool paragraph_mark_stands(ChangeMark const& mark, std::span<TextPiece const> pieces, DecidedChanges const& decided);
 
-std::vector<ChangeSuggestion> suggestions_of(std::span<TextPiece const> pieces, std::string const& chapter, DecidedChanges const& decided, Allowance& allowance);
+std::vector<ChangeSuggestion> suggestions_of(
+    std::span<TextPiece const> pieces, std::string const& chapter, DecidedChanges const& decided, Allowance& allowance);
 std::vector<ReviewParagraph::Run> review_runs(std::vector<TextPiece> pieces);
 
 }

@@ -19,7 +19,8 @@ template <typename Number> struct Candidate {
     bool is_followed = false; // by something else, before the next candidate
 };
 
-template <typename Number> std::vector<Candidate<Number>> find_candidates(ir::Blocks const& blocks, auto const& words_that_count, auto const& read_number)
+template <typename Number>
+std::vector<Candidate<Number>> find_candidates(ir::Blocks const& blocks, auto const& words_that_count, auto const& read_number)
 {
     std::vector<Candidate<Number>> candidates;
     for (std::size_t position = 0; position < blocks.size(); ++position) {

@@ -12,7 +12,11 @@ Result<ById<ir::Blocks>> read_notes(Package& package, std::string const& kind, W
     if (xml.empty())
         return notes;
 
-    WalkContext const context { .emphasis_styles = of_document.emphasis_styles, .list_kinds = of_document.list_kinds, .relationships = package.relationships_of(part) };
+    WalkContext const context {
+        .emphasis_styles = of_document.emphasis_styles,
+        .list_kinds = of_document.list_kinds,
+        .relationships = package.relationships_of(part),
+    };
     auto const take = [&](Body& note) {
         auto const& type = note.attributes["w:type"];
         if (note.attributes.contains("w:id") && type != "separator" && type != "continuationSeparator" && type != "continuationNotice")

@@ -37,7 +37,8 @@ public:
                 continue;
             auto const* found = find_by_id(abstracts_, own.abstract_id);
             auto const shared = found ? *found : Definition {};
-            kinds[id] = { own.ordered.value_or(shared.ordered.value_or(false)), std::max<std::int64_t>(1, own.start.value_or(shared.start.value_or(1))) };
+            kinds[id].ordered = own.ordered.value_or(shared.ordered.value_or(false));
+            kinds[id].start = std::max<std::int64_t>(1, own.start.value_or(shared.start.value_or(1)));
         }
         return kinds;
     }

@@ -15,8 +15,9 @@ namespace {
 
 constexpr std::string_view digits = "0123456789", roman_letters = "ivxlcdm";
 constexpr std::array<std::int64_t, 7> roman_values { 1, 5, 10, 50, 100, 500, 1000 };
-constexpr std::string_view number_words[] = { "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten", "eleven", "twelve", "thirteen",
-    "fourteen", "fifteen", "sixteen", "seventeen", "eighteen", "nineteen", "twenty", "thirty", "forty", "fifty", "sixty", "seventy", "eighty", "ninety" };
+constexpr std::string_view number_words[] = { "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten",
+    "eleven", "twelve", "thirteen", "fourteen", "fifteen", "sixteen", "seventeen", "eighteen", "nineteen", "twenty",
+    "thirty", "forty", "fifty", "sixty", "seventy", "eighty", "ninety" };
 
 bool consists_of(std::string_view text, std::string_view characters) { return !text.empty() && text.find_first_not_of(characters) == text.npos; }
 

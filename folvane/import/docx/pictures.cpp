@@ -11,8 +11,7 @@ namespace {
 
 bool can_be_printed(std::string_view file)
 {
-    constexpr std::size_t head = 4096;
-    auto const is_drawing = (trim_start(file.substr(0, head)).starts_with('<') || file.starts_with("\xEF\xBB\xBF<")) && file.substr(0, head).contains("<svg");
+    auto const is_drawing = (trim_start(file).starts_with('<') || file.starts_with("\xEF\xBB\xBF<")) && file.contains("<svg");
     return picture_format(file) || file.starts_with("%PDF-") || is_drawing;
 }
 

@@ -4,7 +4,8 @@
 
 namespace folvane::import::docx {
 
-Result<void> walk_bodies(std::string_view xml, std::string_view body_element, WalkContext const& context, Allowance& allowance, std::function<void(Body&)> const& take)
+Result<void> walk_bodies(std::string_view xml, std::string_view body_element, WalkContext const& context, Allowance& allowance,
+    std::function<void(Body&)> const& take)
 {
     FieldEnds field_ends(xml, body_element);
     Body body;

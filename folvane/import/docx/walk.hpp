@@ -16,6 +16,7 @@ struct Body {
 };
 
 // Hands over each element called `body_element` as soon as it has ended.
-Result<void> walk_bodies(std::string_view xml, std::string_view body_element, WalkContext const& context, Allowance& allowance, std::function<void(Body&)> const& take);
+Result<void> walk_bodies(std::string_view xml, std::string_view body_element, WalkContext const& context, Allowance& allowance,
+    std::function<void(Body&)> const& take);
 
 }

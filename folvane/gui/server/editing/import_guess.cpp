@@ -73,7 +73,8 @@ Result<Json> import_guess(BookContext& context, Json const& body)
         auto const old_settings = project::import_settings(project);
         auto const settings = TRY(with_guess(old_settings, guess, on));
         if (!check::reads_word_document(project))
-            return fail("This book never makes that guess: it is made reading a Word document, and this book neither is one nor kept the one it was started from.");
+            return fail("This book never makes that guess: it is made reading a Word document, "
+                        "and this book neither is one nor kept the one it was started from.");
 
         Json done = "next_build";
         if (check::has_word_chapter(project) || settings == old_settings)

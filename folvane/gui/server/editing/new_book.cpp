@@ -28,7 +28,8 @@ Result<std::string> free_folder_name(Path const& place, std::string const& slug)
     for (int number = 1; number <= most_books; ++number)
         if (auto name = number == 1 ? slug : slug + "-" + std::to_string(number); !files::exists(place / name))
             return name;
-    return fail("there are already 99 books called " + slug + " beside this one, which is enough of them. Move some, or make this one somewhere else.");
+    return fail("there are already 99 books called " + slug
+        + " beside this one, which is enough of them. Move some, or make this one somewhere else.");
 }
 
 Result<std::optional<project::StartingDocument>> starting_document(Json const& body)
@@ -48,7 +49,8 @@ Result<Json> import_about(Json const& body)
     auto const bytes = TRY(document_bytes(text_field(body, "data")));
     auto const name = document_name(body);
     auto const about = import::about::document_about(name, bytes);
-    return Json { { "title", about.title.value_or(import::about::title_from_file_name(name)) }, { "author", about.author ? Json(*about.author) : Json() } };
+    auto const title = about.title.value_or(import::about::title_from_file_name(name));
+    return Json { { "title", title }, { "author", about.author ? Json(*about.author) : Json() } };
 }
 
 // The document is read first: one that can't be read leaves no folder behind.
@@ -57,11 +59,12 @@ Result<Json> new_book(BookContext& context, Json const& body)
     auto const title = trimmed_text_field(body, "title");
     if (title.empty())
         return fail("give the book a title");
+    auto const author = trimmed_text_field(body, "author");
     auto const slug = project::slug_for_disk(title, "book");
     auto const place = context.folder.parent_path();
     auto const name = TRY(free_folder_name(place, slug));
     auto document = TRY(starting_document(body));
-    auto const chapters = TRY(project::start_book(place / name, title, trimmed_text_field(body, "author"), std::move(document), project::KeepDocument::Yes));
+    auto const chapters = TRY(project::start_book(place / name, title, author, std::move(document), project::KeepDocument::Yes));
     return Json {
         { "chapters", chapters },
         { "folder", name },
