@@ -52,6 +52,9 @@ Result<Pixels> read_upright_pixels(std::string_view file);
 Pixels to_8_bits(Pixels pixels);
 Pixels to_rgb(Pixels pixels); // of 8 bits; alpha is dropped, and what lay hidden under it shows
 
+Pixels cropped(Pixels const& pixels, std::uint32_t left, std::uint32_t top, PixelSize size); // the part must lie inside the picture
+Pixels resampled(Pixels const& pixels, PixelSize size); // of 8 bits, with a Lanczos filter; alpha is a channel like the others
+
 enum class Packing { Tight,
     Quick }; // for a file that is read once and thrown away
 Result<std::string> write_png(Pixels const& pixels, Packing packing = Packing::Tight);

@@ -69,8 +69,7 @@ void made_record(files::Path const& folder, std::string_view file_name, std::str
     std::scoped_lock const lock(records_lock);
     auto record = stored_record(folder);
     record[valid_utf8(file_name)] = text;
-    if (files::create_dir_all(folder))
-        static_cast<void>(files::write(folder / record_name, record_text(record)));
+    static_cast<void>(files::write_inside(folder, record_name, record_text(record)));
 }
 
 }

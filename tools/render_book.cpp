@@ -1,11 +1,15 @@
-// Takes a book folder to its source, its balanced pages and its PDF, and says how good the pages are.
+// Takes a book folder to its source, its balanced pages and its PDF, and says how good the pages are. Or to its
+// ebook and its page of HTML, for which no page is set.
 //   render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]
+//               [--epub FILE] [--html FILE] [--store NAME]
 // With --print it builds the print edition instead, for the book's printer; --memory says how much the machine has.
 //   render_book BOOK_FOLDER [--style NAME] --print FILE [--memory BYTES] [--timing]
 #include "base/files.hpp"
 #include "base/number.hpp"
+#include "base/time.hpp"
 #include "folvane/print.hpp"
 #include "folvane/project.hpp"
+#include "folvane/render/epub.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "typst/svg.hpp"
@@ -39,7 +43,7 @@ struct Orders {
 
 std::optional<Orders> read_orders(std::vector<std::string> const& words)
 {
-    constexpr std::string_view with_value[] = { "--style", "--pdf", "--svg", "--source", "--print", "--memory" };
+    constexpr std::string_view with_value[] = { "--style", "--pdf", "--svg", "--source", "--epub", "--html", "--store", "--print", "--memory" };
     Orders orders;
     for (std::size_t i = 0; i < words.size(); ++i) {
         auto const takes_value = std::ranges::count(with_value, words[i]) > 0;
@@ -102,8 +106,14 @@ Result<void> build_for_print(project::Project const& project, ir::Book const& bo
 Result<void> carry_out(Orders const& orders)
 {
     auto const project = TRY(project::open(orders.book));
-    auto const book = TRY(project::load_book(project));
+    auto book = TRY(project::load_book(project));
     auto theme = TRY(project::load_theme(project, orders.option("--style")));
+    epub::resolve_store_links(book, project::also_by(project), orders.option("--store"));
+    if (auto const file = orders.option("--epub"))
+        TRY(epub::write_epub(book, theme, project.root, *file, now()));
+    if (auto const file = orders.option("--html"))
+        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(book, theme, project.root))));
+
     if (orders.option("--print"))
         return build_for_print(project, book, theme, orders);
     theme::set_at_path(theme, "page.bleed", { "0in" });
@@ -127,7 +137,8 @@ Result<void> carry_out(Orders const& orders)
     };
     if (auto const file = orders.option("--source"))
         TRY(in_context("writing " + *file, files::write(*file, pdf::generate_with_fixes(inputs, {}))));
-    if (orders.option("--source") && !orders.option("--svg") && !orders.option("--pdf") && !orders.timing)
+    auto const has_written = orders.option("--source") || orders.option("--epub") || orders.option("--html");
+    if (has_written && !orders.option("--svg") && !orders.option("--pdf") && !orders.timing)
         return {};
 
     typst::SharedWork const shared_work;
@@ -158,6 +169,7 @@ int main(int count, char** arguments)
     auto const orders = read_orders({ arguments + 1, arguments + count });
     if (!orders) {
         std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n"
+                     "                               [--epub FILE] [--html FILE] [--store NAME]\n"
                      "       render_book BOOK_FOLDER [--style NAME] --print FILE [--memory BYTES] [--timing]\n";
         return 2;
     }

@@ -34,7 +34,7 @@ writeFileSync(`${out}/page.html`, readFileSync("page.html", "utf8").replace("{sc
 await bundle({ "pages-preview": "src/previews/pages.ts", reading: "src/previews/reading.ts" })
 copyFileSync("src/previews/pages.css", `${out}/pages-preview.css`)
 const fill = (text, name, value) => text.replace(`{${name}}`, () => value)
-const readingScript = readFileSync(`${out}/reading.js`, "utf8").replace("__open_at__;", "{open_at}")
+const readingScript = readFileSync(`${out}/reading.js`, "utf8")
 check("reading.js", readingScript)
 const readingPage = fill(readFileSync("src/previews/reading.html", "utf8"), "script", readingScript)
 writeFileSync(`${out}/reading-preview.html`, fill(readingPage, "chrome_css", readFileSync("src/previews/reading.css", "utf8")))

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <hb-ot.h>
 #include <memory>
+#include <unicode/unistr.h>
 
 namespace folvane::render {
 
@@ -60,6 +61,43 @@ bool may_be_embedded(std::string_view os2)
     return usage == 0 || usage & (preview_and_print | editable);
 }
 
+// The first entry of the naming table with this number that is written in Unicode.
+std::optional<std::string> unicode_name(std::string_view names, unsigned wanted)
+{
+    constexpr std::size_t head_size = 6, entry_size = 12;
+    constexpr unsigned unicode = 0, windows = 3;
+    for (std::size_t entry = 0; entry < number_at(names, 2); ++entry) {
+        auto const field = [&](std::size_t number) { return number_at(names, head_size + entry * entry_size + number * 2); };
+        auto const platform = field(0), encoding = field(1), name = field(3), length = field(4), start = number_at(names, 4) + field(5);
+        if (name != wanted || (platform != unicode && (platform != windows || encoding > 1)) || length == 0 || start + length > names.size())
+            continue;
+        std::string text;
+        return icu::UnicodeString(names.data() + start, static_cast<std::int32_t>(length), "UTF-16BE").toUTF8String(text);
+    }
+    return {};
+}
+
+}
+
+std::optional<std::string> font_family_name(std::string_view font)
+{
+    constexpr unsigned typographic_family = 16, family = 1;
+    auto const face = first_face(font);
+    auto const names = face ? table_of(face->get(), "name") : "";
+    auto const name = unicode_name(names, typographic_family);
+    return name ? name : unicode_name(names, family);
+}
+
+WeightAndStyle font_weight_and_style(std::string_view font)
+{
+    constexpr unsigned italic = 1, bold = 32, semibold_weight = 600;
+    auto const face = first_face(font);
+    if (!face)
+        return {};
+    auto const os2 = table_of(face->get(), "OS/2"), post = table_of(face->get(), "post");
+    auto const selection = number_at(os2, 62);
+    auto const is_slanted = number_at(post, 4) != 0 || number_at(post, 6) != 0;
+    return { (selection & bold) != 0 || number_at(os2, 4) >= semibold_weight, (selection & italic) != 0 || is_slanted };
 }
 
 namespace typst_gen {

@@ -1,5 +1,5 @@
-// The font families that the program carries, so that every design can name them whatever the system has installed, and
-// the test whether a font's maker allows it inside a book.
+// The font families that the program carries, so that every design can name them whatever the system has installed;
+// what a font file says of itself; and the test whether a font's maker allows it inside a book.
 #pragma once
 
 #include "base/result.hpp"
@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -25,6 +26,13 @@ CarriedFamily const* carried_font(std::string_view family); // whatever the case
 std::optional<bool> carried_font_has_feature(std::string_view family, std::string_view tag); // "smcp"; nothing when not carried
 
 }
+
+// What the first face of a font file says of itself. Bytes that are no font have no name, and are neither bold nor italic.
+std::optional<std::string> font_family_name(std::string_view font);
+struct WeightAndStyle {
+    bool is_bold = false, is_italic = false;
+};
+WeightAndStyle font_weight_and_style(std::string_view font);
 
 namespace pdf {
 

@@ -56,11 +56,14 @@ enum class Bar { Shown,
 struct PageOptions {
     Bar bar = Bar::Shown; // with the devices and the list of sections
     std::optional<std::string> device = {}; // else the one that the reader chose last; an unknown one is "kindle"
-    std::optional<std::string> source = {}; // the page opens on the section of this file, or of "kind:titlepage" …
+    std::optional<std::string> source = {}; // the page opens on the section that is meant by this …
     std::optional<std::string> at = {}; // … and there on this passage
     std::optional<std::string> picture_base = {}; // stands before a picture's path in the book; else pictures are named by "file://"
 };
 std::string write_book_html(ir::Book const& book, Theme const& theme, Path const& book_folder, PageOptions const& options = {});
+
+// Whether this is the section that the window calls so: by its file, or a page that the program writes by "kind:titlepage".
+bool is_meant_by(std::string_view source, ir::Section const& section);
 
 // A text as a literal inside a script of a page. It can't end the script.
 std::string js_string(std::string_view text);

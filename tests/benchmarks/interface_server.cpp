@@ -15,6 +15,16 @@ void state_of_an_unchanged_novel(benchmark::State& state)
 }
 BENCHMARK(state_of_an_unchanged_novel)->Unit(benchmark::kMillisecond);
 
+// It has 20 ms.
+void ebook_preview(benchmark::State& state)
+{
+    Novel const novel;
+    novel.ask(state, "/api/state");
+    for (auto _ : state)
+        novel.ask(state, "/api/preview", "device=kindle&source=006-the-man-with-the-twisted-lip.md");
+}
+BENCHMARK(ebook_preview)->Unit(benchmark::kMillisecond);
+
 void state_after_a_save(benchmark::State& state)
 {
     Novel const novel;

@@ -52,6 +52,7 @@ async function pressEachPage(page: Page): Promise<number> {
 
 test("the printed page follows the cursor once, and a pressed page shows its text", async t => {
   const { page } = await openBook(t, { copyOf: "tests/data/books/sherlock" })
+  await page.click("[data-device=print]")
   await showsPrintedPages(page)
   const loads: number[] = [] // when each began
   page.on("request", request => void (request.isNavigationRequest() && loads.push(Date.now())))
@@ -82,6 +83,7 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
 test("speech that was typed with straight quotes is found too", async t => {
   const said = Array.from({ length: 60 }, (_, i) => `"It's ${"very ".repeat(i % 5)}late," she said -- "and number ${i} isn't home yet... Don't wait for him, he'll come by the hills."`)
   const { page } = await openBook(t, { files: { "manuscript/01-late.md": `# Late\n\n${said.join("\n\n")}\n` } })
+  await page.click("[data-device=print]")
   await showsPrintedPages(page)
   assert.ok((await pressEachPage(page)) >= 4)
   await page.locator("#editor .ProseMirror > p").nth(50).click()

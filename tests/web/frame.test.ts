@@ -109,30 +109,6 @@ test("panes keep the width that they were given", async t => {
   assert.equal(await width("preview"), "380px")
 })
 
-// The ebook's page with a body of its own, as the server will send it.
-function readingPage(body: string): string {
-  const values: Record<string, string> = { body, devices: '<button data-device="kindle" data-w="500" data-h="667">Kindle</button>', forced_device: "kindle" }
-  const page = readFileSync(join(process.env["FOLVANE_BUILD"]!, "web/reading-preview.html"), "utf8")
-  return page.replace(/\{([a-z_]+)\}/g, (_, name: string) => values[name] ?? "")
-}
-
-test("the ebook preview comes in place of the last one, and an error is a sentence", async t => {
-  let answer = { status: 200, contentType: "text/html", body: readingPage('<div class="vp-section"><p>“It’s late,” she said.</p></div>') }
-  const { page } = await openBook(t, { files: chapters, prepare: page => page.route("**/api/preview?*", route => route.fulfill(answer)) })
-  await page.click("[data-device=kindle]")
-  const preview = page.frameLocator("#preview")
-  await preview.locator("text=It’s late").waitFor()
-  await page.waitForFunction(() => document.querySelectorAll("iframe").length === 1)
-  assert.match((await page.textContent("#preview-where")) ?? "", /ebook, typical width$/)
-
-  await page.evaluate(() => document.querySelector<HTMLIFrameElement>("#preview")!.contentWindow!.postMessage({ folvane: "preview", goTo: `"It's late," she said.` }, "/"))
-  await preview.locator(".vp-at").waitFor()
-
-  answer = { status: 400, contentType: "application/json", body: '{"error":"There is no ebook."}' }
-  await page.click("[data-device=tablet]")
-  await page.waitForFunction(() => document.getElementById("preview-setting")?.textContent === "There is no ebook.")
-})
-
 test("a file that can't be edited says why, and the next chapter can be written in", async t => {
   const refuse = (page: Page): Promise<unknown> =>
     page.route("**/api/blocks?*02-storm*", route => route.fulfill({ json: { editable: false, blocks: [], reason: "it is imported, not edited here" } }))

@@ -51,9 +51,10 @@ TextsById reference_texts(ir::Book const& book, SectionList const& shown, IsShow
         });
     }
     CaptionCounts counts;
+    Ids numbered; // of two with one name, links lead to the first
     for (auto const* section : shown) {
         visit_captioned(*section, [&](Captioned const& captioned) {
-            if (count(captioned, is_shown, counts) && captioned.id)
+            if (count(captioned, is_shown, counts) && captioned.id && numbered.insert(*captioned.id).second)
                 texts[*captioned.id] = captioned.picture ? filled("Figure {}", counts.figures) : filled("Table {}", counts.tables);
         });
     }

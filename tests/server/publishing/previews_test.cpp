@@ -59,6 +59,21 @@ TEST(Previews, ShowWordsAndPicturesOfTheBookAsNothingElse)
     EXPECT_EQ(count(reply.body, "<script nonce="), 2u);
 }
 
+TEST(Previews, ShowTheEbookOnEveryOtherDevice)
+{
+    SmallBook const book;
+    book.write("my map.svg", "<svg xmlns='http://www.w3.org/2000/svg'/>");
+    book.write("manuscript/03-map.md", "# The Map\n\n![](<my map.svg>)\n");
+
+    auto const whole = book.get("/api/preview", "device=%22nonsense&source=03-map.md").body;
+    for (auto const* wanted : { "was late", R"(forced = "kindle")", R"(src="/api/media?t=token&amp;path=my%20map.svg")", "<script nonce=" })
+        EXPECT_EQ(count(whole, wanted), 1u) << wanted;
+
+    auto const alone = book.get("/api/preview", "source=03-map.md&alone=1").body;
+    EXPECT_EQ(count(alone, "class=\"vp-section"), 1u);
+    EXPECT_EQ(count(alone, "<img"), 1u);
+}
+
 TEST(Previews, KeepFiveStyles)
 {
     SmallBook const book;

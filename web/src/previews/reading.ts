@@ -1,16 +1,19 @@
 // Runs in the preview of the ebook, and in the book as one page of HTML. It gives the text the width of a device, opens
 // where the author is working, and ties the paragraphs to the editor of the page that holds it. The names in braces are
-// replaced by whoever writes the page.
+// replaced, with their quotes, by whoever writes the page.
 import { findWords } from "../text/words.js"
+import { layOutAround, placeIn, returnTo, sectionsIn, type Place } from "./reading-place.js"
 import { bringHere } from "./scrolling.js"
 
 const TRIM = { w: "{trim_w}", h: "{trim_h}" }
 const MARGIN = { top: "{margin_top}", bottom: "{margin_bottom}", inner: "{margin_inner}", outer: "{margin_outer}" }
 const forced = "{forced_device}"
+const opening = { section: document.getElementById("{open_section}"), passage: "{open_at}" }
 
 const deviceKey = "folvane.preview-device"
 const device = document.getElementById("vp-device")!
-const buttons = [...document.querySelectorAll<HTMLElement>(".vp-bar button")]
+const bar = document.querySelector<HTMLElement>(".vp-bar")!
+const buttons = [...bar.querySelectorAll("button")]
 
 function remembered(): string | null {
   try {
@@ -35,9 +38,25 @@ function select(name: string): void {
   }
 }
 
-const paragraphs = (): Element[] => [...document.querySelectorAll(".vp-section :is(p, h1, h2, h3, li, blockquote)")]
+const paragraphs = (within: Element): Element[] => [...within.querySelectorAll("p, h1, h2, h3, li, blockquote")]
 
-const said = (element: Element): string => (element.textContent ?? "").replace(/\s+/g, " ").trim()
+// Without the numbers of notes, which the editor's text doesn't have.
+function said(element: Element): string {
+  const words = element.querySelector(".noteref") ? (element.cloneNode(true) as Element) : element
+  for (const mark of words.querySelectorAll(".noteref")) mark.remove()
+  return (words.textContent ?? "").replace(/\s+/g, " ").trim()
+}
+
+// The chapter that is being written comes first: another may have the same words.
+const findParagraph = (passage: string): Element | null =>
+  (opening.section && findWords(paragraphs(opening.section), said, passage)) ?? findWords(paragraphs(device), said, passage)
+
+function show(element: Element | null, centre: boolean): void {
+  if (!element) return
+  layOutAround(element)
+  bringHere(element, centre)
+  if (!centre && device.classList.contains("vp-paper")) window.scrollBy(0, -bar.offsetHeight) // it lies above the paper
+}
 
 let lit: Element | null = null
 let litFor: ReturnType<typeof setTimeout> | undefined
@@ -51,9 +70,9 @@ function unlight(): void {
 // The mark says where the passage is, and then goes away: one that stayed would become part of the book.
 function goTo(passage: string): boolean {
   unlight()
-  const found = findWords(paragraphs(), said, passage)
+  const found = findParagraph(passage)
   if (!found) return false
-  bringHere(found, true)
+  show(found, true)
   found.classList.add("vp-at")
   lit = found
   litFor = setTimeout(unlight, 2600)
@@ -62,14 +81,22 @@ function goTo(passage: string): boolean {
 
 for (const button of buttons) button.addEventListener("click", () => select(button.dataset["device"] ?? ""))
 document.getElementById("vp-jump")?.addEventListener("change", event => {
-  const section = document.getElementById((event.target as HTMLSelectElement).value)
-  if (section) bringHere(section, false)
+  show(document.getElementById((event.target as HTMLSelectElement).value), false)
 })
 const last = remembered()
 select(forced || (buttons.some(button => button.dataset["device"] === last) && last) || "kindle")
 
-declare const __open_at__: never // the build puts {open_at} in its place
-__open_at__
+function open(): void {
+  if (!opening.passage || !goTo(opening.passage)) show(opening.section, false)
+}
+open()
+if (document.images.length) window.addEventListener("load", open) // they have pushed the text down
+
+// When a section gets its real height, the lines before the reader's eyes stay where they are.
+let place: Place | null = null
+device.addEventListener("scroll", () => (place = placeIn(document)))
+const resizes = new ResizeObserver(() => returnTo(document, place))
+for (const section of sectionsIn(document)) resizes.observe(section)
 
 const isFramed = window.parent !== window
 
@@ -80,7 +107,16 @@ window.addEventListener("message", event => {
   window.parent.postMessage({ folvane: "preview", found: goTo(message.goTo), at: message.goTo }, "/")
 })
 
+// The browser would move the page that holds the frame too, or put a site from the web in the book's place.
+function followInFrame(event: MouseEvent): void {
+  const address = (event.target as Element).closest("a")?.getAttribute("href")
+  if (!address) return
+  event.preventDefault()
+  if (address.startsWith("#")) show(document.getElementById(decodeURIComponent(address.slice(1))), false)
+}
+
 document.addEventListener("click", event => {
+  if (isFramed) followInFrame(event)
   const paragraph = (event.target as Element).closest("p, h1, h2, h3, li, blockquote")
   if (!paragraph) return
   unlight()

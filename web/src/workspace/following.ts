@@ -14,15 +14,22 @@ let followEditor = remembered("folvane.follow", true)
 let isMoving = false // one pane is being moved, and the other must not answer
 let settle: ReturnType<typeof setTimeout> | undefined
 let light: ReturnType<typeof setTimeout> | undefined
+let followed: number | null = null // where the paragraph begins that the preview was last led to
+
+interface Passage {
+  words: string
+  start: number | null // of its paragraph, which stays the same while its words change
+}
 
 // The paragraph at the cursor, or the last one before it that says enough to be told from others.
-function passageHere(): string {
+function passageHere(): Passage {
   const { editor } = current
-  let passage = editor?.here() ?? ""
-  if (!editor || !passage || bareWords(passage).length >= 12) return passage
+  if (!editor) return { words: "", start: null }
   const { doc, selection } = editor.view.state
-  doc.nodesBetween(0, selection.from, node => {
-    if (node.isTextblock && bareWords(node.textContent).length >= 12) passage = node.textContent
+  let passage = { words: editor.here(), start: selection.$from.start() }
+  if (!passage.words || bareWords(passage.words).length >= 12) return passage
+  doc.nodesBetween(0, selection.from, (node, before) => {
+    if (node.isTextblock && bareWords(node.textContent).length >= 12) passage = { words: node.textContent, start: before + 1 }
     return !node.isTextblock
   })
   return passage
@@ -40,10 +47,11 @@ export function followTheCursor(): void {
   if (!followEditor || isMoving || !current.editor) return
   clearTimeout(settle)
   settle = setTimeout(() => {
-    const passage = passageHere()
-    if (!passage || sameWords(passage, passageShown())) return
-    notePassage(passage)
-    tellThePreview(passage)
+    const { words, start } = passageHere()
+    if (!words || sameWords(words, passageShown())) return
+    notePassage(words)
+    if (start !== followed || currentDevice() === "print") tellThePreview(words) // the ebook may have been scrolled away by hand
+    followed = start
   }, 700)
 }
 
@@ -60,7 +68,9 @@ function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
   if (isMoving || !passage || !editor) return
   move(() => {
     const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.point(passage, true)
-    notePassage((isFound && passageHere()) || passage)
+    const here = isFound ? passageHere() : null
+    notePassage(here?.words || passage)
+    followed = here?.start ?? null
     if (isFound) editor.focus()
     else toast("Those words are not in the chapter that is open.")
   })
@@ -84,7 +94,9 @@ function hear(event: MessageEvent<PreviewMessage | null>): void {
   if (typeof message.showing === "string") {
     load.sheets = message.showing
     load.provisional = message.provisional === true
-  } else if (typeof message.at === "string" && !("found" in message)) {
+  } else if ("found" in message) {
+    load.missed = !message.found
+  } else if (typeof message.at === "string") {
     goToPassageFromPreview(message.at, typeof message.kind === "string")
   }
 }
@@ -100,5 +112,8 @@ export function startFollowing(): void {
   })
   window.addEventListener("message", hear)
   noteTheKeys(byId("editor"))
-  when("chapter opened", () => clearTimeout(settle))
+  when("chapter opened", () => {
+    clearTimeout(settle)
+    followed = null
+  })
 }

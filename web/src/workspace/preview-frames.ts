@@ -2,6 +2,7 @@
 // place when it is there. So nothing flashes, and the eyes stay where they were.
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
+import { placeIn, returnTo } from "../previews/reading-place.js"
 import { byId, h } from "../ui/elements.js"
 import { pause, untilNobodyTypes } from "../ui/typing.js"
 import { book } from "./book.js"
@@ -12,6 +13,8 @@ export interface Load {
   sheets: string // which printed pages they are, as the book numbers them
   provisional: boolean // the chapter alone, until the whole book is set
   start: number // how far it was scrolled when it came
+  missed: boolean // an ebook that lacked the passage it was last asked for: that wasn't saved yet
+  stays: boolean // an ebook that takes over the place of the one before it, wherever the passage is
 }
 let shown: Load | null = null
 let coming: Load | null = null
@@ -37,11 +40,12 @@ export async function loadPages(question: PreviewQuestion, whenShown: (load: Loa
   }
   coming?.frame.remove()
   const frame = h("iframe", { class: "fv-coming", title: "Book preview", tabindex: -1, "aria-hidden": true })
-  const load: Load = { frame, question, sheets: "", provisional: false, start: 0 }
+  const stays = !isNews && question.device !== "print" && !shown?.missed
+  const load: Load = { frame, question, sheets: "", provisional: false, start: 0, missed: false, stays }
   coming = load
   frame.addEventListener("load", () => void (coming === load && arrive(load, whenShown)))
   fit(frame, question.device)
-  frame.src = previewAddress(question, String(Date.now()))
+  frame.src = previewAddress(stays ? { ...question, at: "" } : question, String(Date.now()))
   byId("preview-stage").append(frame)
 
   await pause(500)
@@ -81,7 +85,8 @@ function sentenceOf(answer: string): string {
 
 function takePlace(load: Load): void {
   load.start = load.frame.contentWindow?.scrollY ?? 0
-  if (shown) keepScroll(shown, load)
+  if (shown && load.stays) keepPlace(shown, load)
+  else if (shown) keepScroll(shown, load)
   document.getElementById("preview")?.remove()
   load.frame.className = ""
   load.frame.id = "preview"
@@ -96,6 +101,12 @@ function takePlace(load: Load): void {
 function keepScroll(before: Load, next: Load): void {
   const pages = ({ frame }: Load): string => [...(frame.contentDocument?.querySelectorAll(".page") ?? [])].map(page => page.id).join()
   if (before.start === next.start && pages(before) === pages(next)) next.frame.contentWindow?.scrollTo(0, before.frame.contentWindow?.scrollY ?? 0)
+}
+
+function keepPlace(before: Load, next: Load): void {
+  const [from, to] = [before.frame.contentDocument, next.frame.contentDocument]
+  if (from && to) returnTo(to, placeIn(from))
+  next.missed = before.missed
 }
 
 export function fitPreview(): void {

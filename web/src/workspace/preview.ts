@@ -11,7 +11,7 @@ import { book, fileName } from "./book.js"
 import { inspecting } from "./inspector/inspector.js"
 import { isSameChapter, loadPages, shownPages } from "./preview-frames.js"
 
-let device: DeviceId = "print" // until there is an ebook to show
+let device: DeviceId = "kindle"
 let onPassage = ""
 let isOwed = false // a refresh was asked for while nobody could see it
 

@@ -101,9 +101,7 @@ std::string page_element(KeptTypeset const& kept, std::size_t page)
 
 std::optional<std::string> section_id_for_source(std::span<ir::Section const> sections, std::string_view source)
 {
-    auto const is_meant = [&](ir::Section const& section) {
-        return source.starts_with(kind_mark) ? !section.source && section.kind == source.substr(kind_mark.size()) : section.source == source;
-    };
+    auto const is_meant = [&](ir::Section const& section) { return render::epub::is_meant_by(source, section); };
     auto const found = std::ranges::find_if(sections, is_meant);
     return found == sections.end() ? std::nullopt : std::optional(found->id);
 }

@@ -1,6 +1,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/pages_preview.hpp"
+#include "folvane/render/epub.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -57,6 +58,26 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     return write_pages(*kept, book, options);
 }
 
+Result<std::string> reading_page(BookContext& context, PreviewQuestion const& question)
+{
+    auto const project = TRY(open_project(context));
+    auto const whole = TRY(current_book(context, project));
+    auto const theme = TRY(project::load_theme(project, question.theme));
+    render::epub::PageOptions const options {
+        .bar = render::epub::Bar::Hidden,
+        .device = question.device.value_or("kindle"),
+        .source = question.alone ? std::nullopt : question.source,
+        .at = question.alone ? std::nullopt : question.at,
+        .picture_base = "/api/media?t=" + context.window_token + "&path=",
+    };
+    auto const id = question.alone && question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
+    if (!id)
+        return render::epub::write_book_html(*whole, theme, project.root, options);
+    auto book = *whole;
+    keep_only_section(book.sections, *id);
+    return render::epub::write_book_html(book, theme, project.root, options);
+}
+
 bool is_ready(BookContext& context, std::optional<std::string> const& theme_name)
 {
     auto const project = open_project(context);
@@ -69,9 +90,7 @@ bool is_ready(BookContext& context, std::optional<std::string> const& theme_name
 
 Result<std::string> get_preview(BookContext& context, PreviewQuestion const& question)
 {
-    if (question.device != "print")
-        return fail("The ebook preview is not there yet. Choose Print.");
-    return printed_pages(context, question);
+    return question.device == "print" ? printed_pages(context, question) : reading_page(context, question);
 }
 
 Result<Json> preview_ready(BookContext& context, std::optional<std::string> const& theme) { return Json { { "ready", is_ready(context, theme) } }; }

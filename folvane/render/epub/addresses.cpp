@@ -1,0 +1,89 @@
+#include "folvane/render/epub/addresses.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::render::epub {
+
+namespace {
+
+bool is_ascii_letter(char byte) { return (byte >= 'a' && byte <= 'z') || (byte >= 'A' && byte <= 'Z'); }
+bool is_hex_digit(char byte) { return std::string_view("0123456789abcdefABCDEF").contains(byte); }
+
+void append_encoded(std::string& out, char byte, std::string_view also_kept)
+{
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    auto const value = static_cast<unsigned char>(byte);
+    if (is_ascii_letter(byte) || std::string_view("0123456789-./_~").contains(byte) || also_kept.contains(byte))
+        out += byte;
+    else
+        out += { '%', digits[value / 16], digits[value % 16] };
+}
+
+// Its delimiters stay, and what its author has encoded already.
+std::string encoded_address(std::string_view address)
+{
+    auto const fragment = address.find('#');
+    auto const host_in_brackets = address.contains("://[") ? address.find(']') : address.npos;
+    std::string out;
+    for (std::size_t at = 0; at < address.size(); ++at) {
+        auto const is_encoded = address[at] == '%' && at + 2 < address.size() && is_hex_digit(address[at + 1]) && is_hex_digit(address[at + 2]);
+        if (is_encoded || at == fragment)
+            out += address[at];
+        else
+            append_encoded(out, address[at], host_in_brackets != address.npos && at <= host_in_brackets ? ":[]" : ":?@!$&'()*+,;=");
+    }
+    return out;
+}
+
+}
+
+std::string three_digits(std::size_t number)
+{
+    auto const digits = std::to_string(number);
+    return std::string(digits.size() < 3 ? 3 - digits.size() : 0, '0') + digits;
+}
+
+std::string member_name(std::string_view text)
+{
+    constexpr std::size_t longest = 200; // bytes, with room for a number and an extension
+    std::string name;
+    for (std::size_t at = 0; at < text.size() && name.size() < longest;) {
+        auto const character = next_character(text, at);
+        append_character(name, is_letter_or_digit(character) || character == '_' || character == '.' ? character : '-');
+    }
+    return name;
+}
+
+std::string element_id(std::string_view id)
+{
+    std::string fit;
+    for (auto const character : characters_of(id))
+        append_character(fit, is_white_space(character) || is_control(character) ? '-' : character);
+    return fit;
+}
+
+std::string percent_encoded(std::string_view path)
+{
+    std::string out;
+    for (char byte : path)
+        append_encoded(out, byte, "");
+    return out;
+}
+
+std::optional<std::string> outside_address(std::string_view target)
+{
+    auto const address = trim(target);
+    auto const colon = address.find(':');
+    auto const scheme = address.substr(0, colon);
+    if (colon == address.npos || scheme.empty() || !std::ranges::all_of(scheme, is_ascii_letter) || !typst_gen::link_allowed(address))
+        return {};
+    auto const rest = address.substr(colon + 1);
+    auto const names_a_host = rest.starts_with("//") && rest.find_first_not_of("/?#") == 2;
+    if (ascii_lower_case(scheme).starts_with("http") ? !names_a_host : rest.empty())
+        return {};
+    return encoded_address(address);
+}
+
+}

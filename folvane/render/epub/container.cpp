@@ -1,0 +1,128 @@
+#include "folvane/render/epub.hpp"
+
+#include "base/files.hpp"
+#include "base/fill.hpp"
+#include "base/xml.hpp"
+#include "base/zip.hpp"
+#include "folvane/render/epub/addresses.hpp"
+#include "folvane/render/epub/markup.hpp"
+#include "folvane/render/epub/package.hpp"
+#include "folvane/render/epub/style_sheet.hpp"
+#include "folvane/screen.hpp"
+
+namespace folvane::render::epub {
+
+namespace {
+
+constexpr std::string_view container = R"(<container version="1.0" xmlns="urn:oasis:names:tc:opendocument:xmlns:container">
+<rootfiles><rootfile full-path="OEBPS/content.opf" media-type="application/oebps-package+xml"/></rootfiles>
+</container>
+)";
+
+// Some reading systems use a book's fonts only when this file tells them to.
+constexpr std::string_view display_options = R"(<?xml version="1.0" encoding="UTF-8"?>
+<display_options>
+  <platform name="*">
+    <option name="specified-fonts">true</option>
+  </platform>
+</display_options>
+)";
+
+constexpr std::string_view cover_style = R"(<style>
+html, body, section { margin: 0; padding: 0; height: 100%; }
+body { text-align: center; }
+img { max-width: 100%; max-height: 100%; object-fit: contain; vertical-align: top; }
+</style>)";
+
+// In the order of their numbers: the cover, those above chapters, those in the text.
+std::vector<std::string> picture_sources(ir::Book const& book, Theme const& theme)
+{
+    auto const sections = sections_of(book, Output::Ebook);
+    std::vector<std::string> sources { book.meta.cover.value_or("") };
+    for (auto const* section : sections)
+        sources.emplace_back(opening_picture(theme, *section));
+    std::ranges::move(pictures_in_the_text(sections), std::back_inserter(sources));
+    return sources;
+}
+
+// A file is packed once, however often and by whatever path the book names it.
+ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Picture> const& pictures, std::vector<PackedPicture>& packed)
+{
+    ShownPictures shown;
+    for (auto const& picture : pictures) {
+        auto const name = filled("images/{}-{}.{}", three_digits(packed.size() + 1), member_name(picture.original.stem().string()), picture.type.extension);
+        packed.push_back({ name, picture.file, picture.type.media_type, std::ranges::count(picture.sources, meta.cover) > 0 });
+        for (auto const& source : picture.sources)
+            shown[source] = { "../" + percent_encoded(name), picture.size };
+    }
+    return shown;
+}
+
+EpubDocument cover_page(ir::Metadata const& meta, std::string_view address)
+{
+    static ir::Section const section { .id = "cover", .kind = "cover", .title = "Cover", .numbered = false, .in_toc = false };
+    auto const body = filled("<body class=\"cover\">\n<section epub:type=\"cover\">\n<img src=\"{}\" alt=\"Cover of {}\"/>\n</section>\n</body>",
+        address, xml_escape(title_of(meta)));
+    return { "text/000-cover.xhtml", xhtml_document(meta, "Cover", cover_style, body), &section };
+}
+
+std::vector<EpubDocument> write_documents(ir::Book const& book, Theme const& theme, ShownPictures pictures)
+{
+    std::vector<EpubDocument> documents;
+    if (auto const cover = pictures.find(book.meta.cover.value_or("")); cover != pictures.end())
+        documents.push_back(cover_page(book.meta, cover->second.address));
+
+    XhtmlWriter writer(book, theme, Output::Ebook, std::move(pictures), documents.size());
+    for (std::size_t position = 0; auto const* section : writer.sections) {
+        writer.begin_document();
+        auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(section->kind), write_section(writer, *section));
+        auto const title = is_blank(section->title.value_or("")) ? title_of(book.meta) : *section->title;
+        auto content = xhtml_document(book.meta, title, R"(<link rel="stylesheet" type="text/css" href="../style.css"/>)", body);
+        documents.push_back({ "text/" + writer.document_name(position++), std::move(content), section });
+    }
+    return documents;
+}
+
+Result<std::string> archive_of(ir::Book const& book, Theme const& theme, Package const& package, std::chrono::sys_seconds modified)
+{
+    std::vector<zip::Member> members {
+        { "mimetype", "application/epub+zip", zip::Method::Stored }, // at a fixed place, where programs look for it
+        { "META-INF/container.xml", filled("{}{}", xml_declaration, container) },
+        { "OEBPS/style.css", theme_css(theme, package.fonts, language_of(book.meta)) },
+    };
+    for (auto const& font : package.fonts)
+        for (auto const& face : font.faces)
+            members.push_back({ "OEBPS/fonts/" + face.file, face.bytes });
+    if (!package.fonts.empty())
+        members.push_back({ "META-INF/com.apple.ibooks.display-options.xml", std::string(display_options) });
+    for (auto const& document : package.documents)
+        members.push_back({ "OEBPS/" + document.name, document.content });
+    for (auto const& picture : package.pictures) {
+        auto bytes = TRY(in_context("reading image " + picture.file.string(), files::read(picture.file)));
+        members.push_back({ "OEBPS/" + picture.name, std::move(bytes) });
+    }
+    members.push_back({ "OEBPS/content.opf", write_package_document(book.meta, package, modified) });
+    members.push_back({ "OEBPS/nav.xhtml", write_nav_document(book, theme, package.documents) });
+    members.push_back({ "OEBPS/toc.ncx", write_ncx(book, theme, package.documents) });
+    return zip::write(members);
+}
+
+}
+
+Result<void> write_epub(ir::Book const& book, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified)
+{
+    auto const folder = file.has_parent_path() ? file.parent_path() : ".";
+    TRY(in_context("writing " + file.string(), files::create_dir_all(folder)));
+
+    Package package;
+    package.fonts = TRY(embedded_fonts(theme, book_folder));
+    auto const pictures = screen::screen_pictures(picture_sources(book, theme), book_folder, theme, folder);
+    package.documents = write_documents(book, theme, pack_pictures(book.meta, pictures, package.pictures));
+    if (package.documents.empty())
+        return fail("This book has no page that belongs in the ebook.");
+
+    auto const archive = TRY(archive_of(book, theme, package, modified));
+    return files::write_inside(folder, file.filename(), archive);
+}
+
+}

@@ -1,0 +1,120 @@
+#include "folvane/render/epub.hpp"
+
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/fill.hpp"
+#include "base/text.hpp"
+#include "base/xml.hpp"
+#include "folvane/render/epub/addresses.hpp"
+#include "folvane/render/epub/markup.hpp"
+#include "folvane/render/epub/style_sheet.hpp"
+#include "folvane/screen.hpp"
+
+namespace folvane::render::epub {
+
+namespace {
+
+struct Sections {
+    std::string markup = {}, jump_list = {};
+    std::string opening_id = {}; // of the one that the page opens on
+};
+
+ShownPictures shown_pictures(ir::Book const& book, Path const& book_folder, std::optional<std::string> const& picture_base)
+{
+    auto const root = files::canonicalize(book_folder).value_or(book_folder);
+    ShownPictures shown;
+    for (auto const& picture : screen::find_pictures(pictures_in_the_text(sections_of(book, Output::OnePage)), book_folder)) {
+        auto const path = picture_base ? picture.file.lexically_relative(root) : picture.file;
+        for (auto const& source : picture.sources)
+            shown[source] = { xml_escape(picture_base.value_or("file://")) + percent_encoded(path.generic_string()) };
+    }
+    return shown;
+}
+
+Sections write_sections(XhtmlWriter& writer, std::optional<std::string> const& source)
+{
+    Sections sections;
+    Pieces lines(sections.markup, "\n");
+    for (std::size_t position = 0; auto const* section : writer.sections) {
+        auto const id = writer.own_id("s" + three_digits(position++));
+        if (sections.opening_id.empty() && source && is_meant_by(*source, *section))
+            sections.opening_id = id;
+        auto const label = typst_gen::contents_label(writer.book.meta.language, writer.theme, *section);
+        fill(sections.jump_list, R"(<option value="{}">{}</option>)", id, xml_escape(label));
+        lines.add(filled(R"(<div class="vp-section {}" id="{}">{}</div>)", xml_escape(section->kind), id, write_section(writer, *section)));
+    }
+    return sections;
+}
+
+std::string stats(ir::Book const& book)
+{
+    std::uint64_t count = 0;
+    for (auto const& section : book.sections)
+        count += ir::count_words(section.blocks);
+    auto words = std::to_string(count);
+    for (auto end = words.size(); end > 3; end -= 3)
+        words.insert(end - 3, ",");
+    return filled("{} chapters · {} words", std::ranges::count(book.sections, "chapter", &ir::Section::kind), words);
+}
+
+std::string device_buttons()
+{
+    std::string out;
+    for (auto const& [name, label, width, height] : preview_devices)
+        fill(out, R"(<button data-device="{}" data-w="{}" data-h="{}">{}</button>)", name, width, height, label);
+    return out;
+}
+
+std::string_view forced_device(std::optional<std::string> const& device)
+{
+    if (!device)
+        return "";
+    auto const known = std::ranges::find(preview_devices, *device, &PreviewDevice::name);
+    return known == preview_devices.end() ? "kindle" : known->name;
+}
+
+// In the script a mark stands between quotes, which go with it.
+Mark script_text(std::string_view name, std::string_view text) { return { "\"{" + std::string(name) + "}\"", js_string(text) }; }
+
+}
+
+bool is_meant_by(std::string_view source, ir::Section const& section)
+{
+    constexpr std::string_view kind_mark = "kind:";
+    return source.starts_with(kind_mark) ? !section.source && section.kind == source.substr(kind_mark.size()) : section.source == source;
+}
+
+std::string write_book_html(ir::Book const& book, Theme const& theme, Path const& book_folder, PageOptions const& options)
+{
+    XhtmlWriter writer(book, theme, Output::OnePage, shown_pictures(book, book_folder, options.picture_base));
+    writer.reserve_id("vp-jump");
+    writer.reserve_id("vp-device");
+    auto sections = write_sections(writer, options.source);
+
+    auto const language = language_of(book.meta);
+    auto const paper = typst_gen::trim_dimensions(theme::string_or(theme, "page.trim", "5.5x8.5in"));
+    Mark const marks[] = {
+        { "{title}", xml_escape(title_of(book.meta)) },
+        { "{author}", xml_escape(typst_gen::author_line(book.meta)) },
+        { "{theme}", xml_escape(design_name(theme)) },
+        { "{stats}", stats(book) },
+        { "{hide_chrome}", options.bar == Bar::Hidden ? ".vp-bar { display: none; } .vp-stage { padding-top: 0; }" : "" },
+        { "{book_css}", theme_css(theme, {}, language) },
+        { "{devices}", device_buttons() },
+        { "{nav}", std::move(sections.jump_list) },
+        { "{language}", filled(R"(lang="{}"{})", xml_escape(language), direction_attribute(book.meta)) },
+        { "{body}", std::move(sections.markup) },
+        script_text("trim_w", paper.width),
+        script_text("trim_h", paper.height),
+        script_text("margin_top", theme::string_or(theme, "page.margin_top", "0.75in")),
+        script_text("margin_bottom", theme::string_or(theme, "page.margin_bottom", "0.75in")),
+        script_text("margin_inner", theme::string_or(theme, "page.margin_inner", "0.75in")),
+        script_text("margin_outer", theme::string_or(theme, "page.margin_outer", "0.6in")),
+        script_text("forced_device", forced_device(options.device)),
+        script_text("open_section", sections.opening_id),
+        script_text("open_at", trim(options.at.value_or(""))),
+    };
+    return replace_marks(carried_file("web/reading-preview.html").value(), marks);
+}
+
+}

@@ -1,0 +1,42 @@
+// What tells a reading system about the rest of an ebook: its details, its files, their order and its contents.
+#pragma once
+
+#include "folvane/render/epub/fonts.hpp"
+#include "folvane/render/epub/writer.hpp"
+
+#include <chrono>
+
+namespace folvane::render::epub {
+
+inline constexpr std::string_view xml_declaration = "<?xml version=\"1.0\" encoding=\"utf-8\"?>\n";
+
+// Names count from the package document.
+struct EpubDocument {
+    std::string name, content;
+    ir::Section const* section;
+};
+
+struct PackedPicture {
+    std::string name;
+    std::filesystem::path file;
+    std::string_view media_type;
+    bool is_cover = false;
+};
+
+struct Package {
+    std::vector<EpubDocument> documents = {}; // in reading order; at least one
+    std::vector<EbookFont> fonts = {};
+    std::vector<PackedPicture> pictures = {};
+};
+
+std::string book_identifier(ir::Metadata const& meta);
+std::string write_package_document(ir::Metadata const& meta, Package const& package, std::chrono::sys_seconds modified);
+
+// The contents, twice: the NCX is for reading systems that know only EPUB 2.
+std::string write_nav_document(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents);
+std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents);
+
+// The frame around every document. `head` is what follows the title there.
+std::string xhtml_document(ir::Metadata const& meta, std::string_view title, std::string_view head, std::string_view body);
+
+}

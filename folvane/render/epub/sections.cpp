@@ -1,0 +1,171 @@
+#include "folvane/render/epub/markup.hpp"
+
+#include "base/fill.hpp"
+#include "base/xml.hpp"
+#include "folvane/opener.hpp"
+
+#include <utility>
+
+namespace folvane::render::epub {
+
+namespace {
+
+// The first word of a header's classes and of its settings.
+std::string heading_kind(ir::Section const& section) { return section.kind == "part" || section.kind == "book" ? section.kind : "chapter"; }
+
+bool has_header(ir::Section const& section) { return shows_its_blocks(section) && (section.number || section.show_title); }
+
+std::string_view structural_type(std::string_view kind)
+{
+    if (auto const type = epub_type(kind))
+        return *type;
+    if (kind == "chapter")
+        return "chapter";
+    if (ir::is_front_matter_kind(kind))
+        return "frontmatter";
+    return ir::is_back_matter(kind) ? "backmatter" : "bodymatter";
+}
+
+std::string rule_below_title(Theme const& theme)
+{
+    auto const rule = theme::string_or(theme, "chapter.rule", "none");
+    if (auto const drawn = typst_gen::drawn_ornament(rule))
+        return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament_svg(*drawn, theme));
+    if (rule == "thin")
+        return R"(<hr class="chapter-rule"/>)";
+    auto ornament = theme::string_or(theme, "chapter.ornament", "");
+    if (ornament.empty())
+        ornament = theme::string_or(theme, "scene_break.ornament", "");
+    return rule == "ornament" && !ornament.empty() ? filled(R"(<p class="chapter-ornament">{}</p>)", xml_escape(ornament)) : "";
+}
+
+std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
+{
+    auto const kind = heading_kind(section);
+    auto const number = typst_gen::section_number_label(writer.book.meta.language, writer.theme, section);
+    auto const shows_title = section.show_title && section.title && *section.title != number.with_title;
+
+    std::string out;
+    Pieces lines(out, "\n");
+    auto const add_line = [&](std::string_view tag, std::string_view what, std::string const& text) {
+        if (!is_blank(text))
+            lines.add(filled(R"(<{} class="{}-{}">{}</{}>)", tag, kind, what, xml_escape(text), tag));
+    };
+    lines.add(filled(R"(<header class="{}-header">)", kind));
+    if (auto const* picture = writer.picture(opening_picture(writer.theme, section)); picture && writer.output == Output::Ebook)
+        lines.add(filled(R"(<p class="{}-image"><img src="{}" alt="" role="presentation"/></p>)", kind, picture->address));
+    add_line("p", "number", shows_title ? number.with_title : number.alone);
+    add_line("h1", "title", shows_title ? *section.title : "");
+    add_line("p", "subtitle", section.subtitle.value_or(""));
+    add_line("p", "author", section.author.value_or(""));
+    if (kind == "chapter")
+        lines.add(rule_below_title(writer.theme));
+    lines.add("</header>");
+    return out;
+}
+
+std::string_view capital_class(std::string_view opener_style)
+{
+    if (opener_style == "smallcaps")
+        return "leadcap";
+    return opener_style == "raised" ? "raisedcap" : "dropcap";
+}
+
+std::string_view lead_class(std::string_view lead_case)
+{
+    if (lead_case == "smallcaps")
+        return "lead-smallcaps";
+    return lead_case == "uppercase" ? "lead-upper" : "lead-plain";
+}
+
+std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, std::string_view style)
+{
+    auto out = filled(R"(<p class="first {}-para">)", capital_class(style));
+    if (!opening.capital.empty())
+        fill(out, R"(<span class="{}">{}</span>)", capital_class(style), xml_escape(opening.capital));
+    if (!opening.lead.empty()) {
+        auto const lead_case = theme::string_or(writer.theme, "chapter.lead_case", "smallcaps");
+        fill(out, R"(<span class="{}">{}</span>)", lead_class(lead_case), write_inlines(writer, opening.lead));
+    }
+    return out + write_inlines(writer, opening.rest) + "</p>";
+}
+
+std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    if (!paragraph || theme::string_or(writer.theme, "scene_break.after", "") != "smallcaps")
+        return write_block(writer, block);
+    auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count_or(writer.theme, "scene_break.after_words", 3), 1));
+    if (words.lead.empty())
+        return write_block(writer, block);
+    auto const lead = write_inlines(writer, words.lead);
+    return filled(R"(<p class="noindent"><span class="after-break-lead">{}</span>{}</p>)", lead, write_inlines(writer, words.rest));
+}
+
+void write_text(XhtmlWriter& writer, ir::Blocks const& blocks, Pieces& lines)
+{
+    auto const style = theme::string_or(writer.theme, "chapter.opener", "plain");
+    auto const opening = opener::opening(blocks, style, theme::count_or(writer.theme, "chapter.lead_words", 0));
+    auto const first_paragraph = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
+    for (auto block = blocks.begin(); block != blocks.end(); ++block) {
+        if (opening && block == first_paragraph)
+            lines.add(write_opening(writer, *opening, style));
+        else if (block != blocks.begin() && std::holds_alternative<ir::SceneBreak>(block[-1].kind))
+            lines.add(write_after_scene_break(writer, *block));
+        else
+            lines.add(write_block(writer, *block));
+    }
+}
+
+std::string write_notes(std::vector<WrittenNote> const& notes)
+{
+    if (notes.empty())
+        return {};
+    std::string out = "<section class=\"notes\" epub:type=\"endnotes\">\n";
+    for (auto const& note : notes) {
+        auto const way_back = filled(R"(<p class="note-number"><a href="#{}">{}</a></p>)", note.mark_id, note.number);
+        fill(out, "<aside epub:type=\"footnote\" id=\"{}\" class=\"footnote\">{}{}</aside>\n", note.id, way_back, note.markup);
+    }
+    return out + "</section>";
+}
+
+}
+
+std::string write_section(XhtmlWriter& writer, ir::Section const& section)
+{
+    if (section.kind == "halftitle")
+        return half_title_page(writer, section);
+    if (section.kind == "titlepage")
+        return title_page(writer, section);
+    if (section.kind == "toc")
+        return contents_page(writer, section);
+
+    std::string out;
+    Pieces lines(out, "\n");
+    lines.add(filled(R"(<section epub:type="{}" class="{}"{}>)", structural_type(section.kind), xml_escape(section.kind), writer.id_attribute(section.id)));
+    if (has_header(section))
+        lines.add(write_header(writer, section));
+    write_text(writer, section.blocks, lines);
+    lines.add(write_notes(std::exchange(writer.notes, {})));
+    lines.add("</section>");
+    return out;
+}
+
+std::optional<std::string_view> epub_type(std::string_view section_kind)
+{
+    constexpr std::string_view named_alike[] = { "toc", "dedication", "cover", "bibliography", "acknowledgments", "preface", "epigraph",
+        "titlepage", "foreword", "prologue", "epilogue", "appendix", "glossary", "colophon" };
+    if (section_kind == "copyright")
+        return "copyright-page";
+    auto const* type = std::ranges::find(named_alike, section_kind);
+    return type == std::end(named_alike) ? std::nullopt : std::optional(*type);
+}
+
+std::string_view opening_picture(Theme const& theme, ir::Section const& section)
+{
+    if (!has_header(section))
+        return {};
+    return section.image ? std::string_view(*section.image) : theme::string_or(theme, heading_kind(section) + ".image", "");
+}
+
+}

@@ -1,0 +1,123 @@
+#include "folvane/render/epub/writer.hpp"
+
+#include "base/language.hpp"
+#include "base/text.hpp"
+#include "base/xml.hpp"
+#include "folvane/render/epub/addresses.hpp"
+
+namespace folvane::render::epub {
+
+namespace {
+
+typst_gen::TextsById texts_of_references(ir::Book const& book, typst_gen::SectionList sections, ShownPictures const& pictures)
+{
+    std::erase_if(sections, [](auto const* section) { return !shows_its_blocks(*section); });
+    return typst_gen::reference_texts(book, sections, [&](std::string_view source) { return pictures.contains(source); });
+}
+
+}
+
+typst_gen::SectionList sections_of(ir::Book const& book, Output output)
+{
+    typst_gen::SectionList sections;
+    for (auto const& section : book.sections)
+        if (section.in_ebook || (section.in_print && output == Output::OnePage))
+            sections.push_back(&section);
+    return sections;
+}
+
+bool shows_its_blocks(ir::Section const& section) { return section.kind != "halftitle" && section.kind != "titlepage" && section.kind != "toc"; }
+
+std::vector<std::string> pictures_in_the_text(typst_gen::SectionList const& sections)
+{
+    std::vector<std::string> sources;
+    for (auto const* section : sections)
+        if (shows_its_blocks(*section))
+            ir::collect_picture_sources(section->blocks, sources);
+    return sources;
+}
+
+XhtmlWriter::XhtmlWriter(ir::Book const& book, Theme const& theme, Output output, ShownPictures pictures, std::size_t first_number)
+    : book(book)
+    , theme(theme)
+    , output(output)
+    , sections(sections_of(book, output))
+    , reference_texts(texts_of_references(book, sections, pictures))
+    , pictures_(std::move(pictures))
+    , first_number_(first_number)
+{
+    for (std::size_t position = 0; position < sections.size(); ++position)
+        collect_anchors(position);
+    anchors_.erase("");
+}
+
+void XhtmlWriter::collect_anchors(std::size_t position)
+{
+    auto const& section = *sections[position];
+    anchors_.try_emplace(element_id(section.id), position);
+    if (!shows_its_blocks(section))
+        return;
+    ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
+        if (auto const* image = std::get_if<ir::Image>(&block.kind); image && image->label && picture(image->src))
+            anchors_.try_emplace(element_id(*image->label), position);
+        if (auto const* table = std::get_if<ir::Table>(&block.kind); table && table->id)
+            anchors_.try_emplace(element_id(*table->id), position);
+    });
+}
+
+ShownPicture const* XhtmlWriter::picture(std::string_view source) const
+{
+    auto const found = pictures_.find(source);
+    return found == pictures_.end() ? nullptr : &found->second;
+}
+
+std::string XhtmlWriter::document_name(std::size_t position) const
+{
+    return three_digits(position + first_number_) + "-" + member_name(sections[position]->id) + ".xhtml";
+}
+
+std::string XhtmlWriter::section_address(std::size_t position) const
+{
+    return output == Output::Ebook ? percent_encoded(document_name(position)) : "#" + percent_encoded(element_id(sections[position]->id));
+}
+
+std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) const
+{
+    auto const anchor = anchors_.find(element_id(id));
+    if (anchor == anchors_.end())
+        return {};
+    return (output == Output::Ebook ? section_address(anchor->second) : "") + "#" + percent_encoded(anchor->first);
+}
+
+void XhtmlWriter::begin_document()
+{
+    ids_.clear();
+    note_count = 0;
+}
+
+std::string XhtmlWriter::id_attribute(std::string_view id)
+{
+    auto const fit = element_id(id);
+    return !fit.empty() && ids_.insert(fit).second ? " id=\"" + xml_escape(fit) + "\"" : "";
+}
+
+std::string XhtmlWriter::own_id(std::string const& wanted)
+{
+    return *ids_.insert(free_name(wanted, [&](std::string const& id) { return anchors_.contains(id) || ids_.contains(id); })).first;
+}
+
+void XhtmlWriter::reserve_id(std::string const& id)
+{
+    anchors_.erase(id);
+    ids_.insert(id);
+}
+
+bool is_blank(std::string_view text) { return trim(xml_escape(text)).empty(); }
+
+std::string_view title_of(ir::Metadata const& meta) { return is_blank(meta.title) ? "Untitled" : std::string_view(meta.title); }
+
+std::string language_of(ir::Metadata const& meta) { return is_blank(meta.language) ? "en" : replace_all(trim(meta.language), "_", "-"); }
+
+std::string_view direction_attribute(ir::Metadata const& meta) { return is_right_to_left(language_of(meta)) ? R"( dir="rtl")" : ""; }
+
+}

@@ -1,0 +1,34 @@
+// Pictures for screens. One that was made for a press is several times the file that a reader needs, and black ink on
+// nothing vanishes in a reader that is set to night. Here it is decided which file stands for a picture of the book,
+// and a copy is made where that helps. Nothing fails: what can't be prepared goes in as it is.
+#pragma once
+
+#include "base/pictures.hpp"
+#include "folvane/theme.hpp"
+
+#include <span>
+
+namespace folvane::screen {
+
+using Path = std::filesystem::path;
+
+struct PictureType {
+    std::string_view extension, media_type;
+};
+
+struct Picture {
+    std::vector<std::string> sources; // all the ways in which the book names it
+    Path original;
+    Path file; // what is shown: the original, its variant "map.epub.png", or its copy
+    PictureType type; // of that file, by its first bytes
+    std::optional<PixelSize> size = {}; // as it is seen; only `screen_pictures` measures it
+};
+
+// Each picture once, in the order of the sources. What is missing, lies on the web or is no picture is left out.
+std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder);
+
+// The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
+// as PNG or JPEG, whichever is lighter. They are made anew, in ".screen" below the output folder.
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Theme const& theme, Path const& output_folder);
+
+}

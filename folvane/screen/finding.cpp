@@ -1,0 +1,74 @@
+#include "folvane/screen.hpp"
+
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/render/typst_gen.hpp"
+#include "folvane/screen/types.hpp"
+
+#include <fstream>
+
+namespace folvane::screen {
+
+namespace {
+
+// The preview asks after every save, so it must not read every photograph of the book.
+std::string first_bytes(Path const& file)
+{
+    std::string bytes(16 * 1024, '\0');
+    std::ifstream stream(file, std::ios::binary);
+    stream.read(bytes.data(), static_cast<std::streamsize>(bytes.size()));
+    bytes.resize(static_cast<std::size_t>(stream.gcount()));
+    return bytes;
+}
+
+// Before its first element may stand a declaration, comments, and a document type with declarations of its own.
+bool is_svg(std::string_view text)
+{
+    if (text.starts_with("\uFEFF"))
+        text.remove_prefix(3);
+    for (text = trim_start(text); text.starts_with("<?") || text.starts_with("<!") || text.starts_with(']');) {
+        auto const end = text.starts_with("<!--") ? text.find("-->") : text.find_first_of("[>");
+        auto const behind = end == text.npos ? end : text.find_first_of("[>", end);
+        if (behind == text.npos)
+            return false;
+        text = trim_start(text.substr(behind + 1));
+    }
+    auto const tag = text.substr(0, text.find_first_of(" \t\r\n/>"));
+    return tag == "<svg" || (tag.starts_with('<') && tag.ends_with(":svg"));
+}
+
+std::optional<PictureType> type_of_file(Path const& file)
+{
+    auto const bytes = files::is_file(file) ? first_bytes(file) : "";
+    if (auto const format = picture_format(bytes))
+        return type_of(*format);
+    return is_svg(bytes) ? std::optional(svg_type) : std::nullopt;
+}
+
+bool names_a_file(std::string_view source)
+{
+    return !source.empty() && !source.starts_with("http://") && !source.starts_with("https://") && !source.starts_with("data:");
+}
+
+}
+
+std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder)
+{
+    std::vector<Picture> pictures;
+    std::set<std::string_view> met;
+    for (auto const& source : sources) {
+        if (!names_a_file(source) || !met.insert(source).second)
+            continue;
+        auto const original = files::canonicalize(book_folder / source);
+        if (!original)
+            continue;
+        auto const file = render::typst_gen::picture_variant(*original, "epub", book_folder);
+        if (auto const known = std::ranges::find(pictures, *original, &Picture::original); known != pictures.end())
+            known->sources.push_back(source);
+        else if (auto const type = type_of_file(file))
+            pictures.push_back({ { source }, *original, file, *type });
+    }
+    return pictures;
+}
+
+}

@@ -1,0 +1,123 @@
+#include "tests/epub/ebook.hpp"
+
+#include "base/carried.hpp"
+
+#include <gmock/gmock.h>
+
+namespace folvane::render::epub {
+
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::Not;
+
+TEST(Epub, AnAwkwardBookGivesASoundFile)
+{
+    auto const ebook = BookFolder().ebook("tests/data/books/awkward").value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_EQ(ebook.bytes.substr(30, 28), "mimetypeapplication/epub+zip");
+    EXPECT_THAT(ebook.names("fonts/"), ElementsAre("Regular-2.otf", "Regular.otf"));
+    EXPECT_THAT(ebook.names("images/"), ElementsAre("001-R-D.png", "002-ring.svg", "003-my-map.png", "004-really-a-jpeg.jpg", testing::MatchesRegex("005-photo.(png|jpg)")));
+
+    auto const package = ebook.markup("content.opf");
+    EXPECT_THAT(package.texts("dc:title"), ElementsAre("Untitled"));
+    EXPECT_THAT(package.texts("dc:language"), ElementsAre("en-GB"));
+    EXPECT_THAT(package.texts("dc:identifier"), ElementsAre("urn:folvane:book-author"));
+    EXPECT_THAT(package.texts("dc:date"), IsEmpty());
+
+    auto const chapter = ebook.markup("text/005-..-x.xhtml");
+    EXPECT_THAT(chapter.texts("a"), ElementsAre("Figure 1", "Figure 3", "link with a note in it", "1", "blanks", "half title", "title page", "contents", "on", "1", "2", "2"));
+    EXPECT_THAT(chapter.attributes("a", "href"), testing::Contains("https://example.org/a%20b/100%25?q=%5B%C3%A9%5D#c%23d"));
+    EXPECT_THAT(chapter.texts("p"), testing::Contains(testing::StartsWith("See Figure 1 and Figure 3.")));
+    EXPECT_THAT(chapter.texts("#twice"), ElementsAre(HasSubstr("Figure 1: Research")));
+    EXPECT_THAT(chapter.texts("#note-1"), ElementsAre(HasSubstr("Figure 3: In disguise")));
+    EXPECT_THAT(chapter.attributes("svg", "aria-hidden"), ElementsAre("true", "true"));
+}
+
+TEST(Epub, ListsTheFirstDocumentWhenNothingIsInTheContents)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# Thanks {.afterword .unlisted}\n\nTo all.\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.markup("nav.xhtml").texts("a"), ElementsAre("Thanks"));
+}
+
+TEST(Epub, SaysWhatTheBookIs)
+{
+    BookFolder const book(R"(title = "גאות & שפל"
+language = "he"
+authors = ["Ann Lee", "Bo Ek"]
+series = "Shores"
+series_index = 2
+published = "2024-03"
+isbn = "9780306406157"
+cover = "cover.png"
+[[contributors]]
+name = "Cy"
+role = "translator"
+[[contributors]]
+name = "Di"
+role = "cook"
+)");
+    book.write("cover.png", files::read("tests/data/pictures/opaque.png").value());
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_EQ(ebook.bytes, book.ebook()->bytes) << "the same book and time";
+
+    auto const package = ebook.markup("content.opf");
+    EXPECT_THAT(package.texts("meta"), ElementsAre("main", "1", "1970-01-01T00:00:00Z", "aut", "aut", "trl", "Shores", "2", ""));
+    EXPECT_THAT(package.texts("dc:date"), ElementsAre("2024-03"));
+    EXPECT_THAT(package.attributes("#cover-image", "href"), ElementsAre("images/001-cover.png"));
+    EXPECT_THAT(package.attributes("spine", "page-progression-direction"), ElementsAre("rtl"));
+    EXPECT_THAT(ebook.names("text/"), ElementsAre("000-cover.xhtml", "001-one.xhtml"));
+    EXPECT_THAT(ebook.markup("text/001-one.xhtml").attributes("html", "dir"), ElementsAre("rtl"));
+    EXPECT_THAT(ebook.markup("nav.xhtml").texts("a"), ElementsAre("One", "Cover", "Start Reading"));
+    EXPECT_THAT(ebook.members.at("style.css"), HasSubstr("right to left"));
+    EXPECT_THAT(book.one_page().attributes(".vp-inner", "dir"), ElementsAre("rtl"));
+}
+
+TEST(Epub, CarriesABundledFamilyOnceForAllItsRoles)
+{
+    auto const ebook = BookFolder("title = \"T\"\n[theme.fonts]\nbody.embed = \"libertinus\"\ndisplay.embed = \"libertinus\"\n").ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.names("fonts/LibertinusSerif-"), ElementsAre("bold-italic.otf", "bold-normal.otf", "normal-italic.otf", "normal-normal.otf"));
+    EXPECT_EQ(ebook.members.at("fonts/LibertinusSerif-normal-italic.otf"), carried_file("fonts/libertinus-serif/LibertinusSerif-Italic.otf"));
+    EXPECT_THAT(ebook.members.at("style.css"), HasSubstr(".dropcap {\n  float: left;\n  font-family: \"Libertinus Serif\", "));
+    EXPECT_THAT(ebook.bytes, HasSubstr("display-options.xml"));
+}
+
+TEST(Epub, AFontThatCannotGoInLeavesTheEarlierFile)
+{
+    std::string forbidding(carried_file("fonts/cinzel/Cinzel-Regular.ttf").value());
+    auto const byte = [&](std::size_t at) { return static_cast<std::size_t>(static_cast<unsigned char>(forbidding[at])); };
+    auto const entry = forbidding.find("OS/2");
+    forbidding[(byte(entry + 9) << 16 | byte(entry + 10) << 8 | byte(entry + 11)) + 9] = 2;
+
+    constexpr std::pair<std::string_view, std::string_view> cases[] = {
+        { "3", "fonts.body.embed should be a name or a table of paths, not 3" },
+        { "\"Libertinus\"", "unknown bundled font Libertinus. Available: libertinus, dejavu-mono." },
+        { "{ regular = \"gone.otf\" }", "font not found: " },
+        { "{ regular = \"book.toml\" }", "not a font" },
+        { "{ bold = \"strict.ttf\" }", "strict.ttf forbids embedding" },
+    };
+    for (auto const& [embed, refusal] : cases) {
+        BookFolder const book("title = \"T\"\n[theme.fonts.body]\nembed = " + std::string(embed));
+        book.write("strict.ttf", forbidding);
+        book.write("build/book.epub", "earlier");
+        auto const ebook = book.ebook();
+        EXPECT_THAT(ebook ? "" : full_text(ebook.error()), HasSubstr(refusal));
+        EXPECT_EQ(book.read("build/book.epub"), "earlier");
+    }
+}
+
+TEST(Epub, TheSheetHoldsTheDesignAndNothingThatEndsIt)
+{
+    BookFolder const book("title = \"T\"\n[theme]\nname = \"*/ </style>\"\ntype.leading = 1.44\nchapter.title_weight = \"bold\"\n"
+                          "chapter.drop_lines = 3\nscene_break = { space = \"1.6em\", size = \"0.9em\" }\nepub.justify = false\n");
+    auto const sheet = book.ebook()->members.at("style.css");
+    EXPECT_THAT(sheet, testing::StartsWith("/* * / \\3c /style> — generated"));
+    for (auto const* wanted : { "font-size: 3.46em;", "font-size: 5.11em;", "margin: 1.78em 0;", "font-weight: 700;" })
+        EXPECT_THAT(sheet, HasSubstr(wanted));
+    EXPECT_THAT(sheet, Not(HasSubstr("justify")));
+    EXPECT_THAT(sheet, Not(testing::ContainsRegex("[{][a-z]"))) << "a mark without a value";
+}
+
+}

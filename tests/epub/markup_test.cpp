@@ -1,0 +1,107 @@
+#include "tests/epub/ebook.hpp"
+
+#include "folvane/project.hpp"
+#include "folvane/render/epub.hpp"
+
+#include <gmock/gmock.h>
+#include <utility>
+
+namespace folvane::render::epub {
+
+using testing::ElementsAre, testing::HasSubstr, testing::IsEmpty;
+
+TEST(EpubMarkup, HoldsAllThatAChapterCan)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", files::read("tests/data/chapters/everything.md").value());
+    for (auto const* name : { "my map.png", "bell.png", "figures/island.png", "figures/storm.png" })
+        book.write(name, files::read("tests/data/pictures/opaque.png").value());
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+
+    auto const page = book.one_page();
+    EXPECT_THAT(page.texts(".caption"), ElementsAre(HasSubstr("Table 1: Ships that passed"), "Figure 1: The island from the south"));
+    EXPECT_THAT(page.attributes("th", "class"), ElementsAre("align-left", "align-center", "align-right"));
+    EXPECT_THAT(page.texts(".verse"), ElementsAre(HasSubstr("\n\u00A0\u00A0\u00A0the tide")));
+    EXPECT_THAT(page.texts(".from"), ElementsAre("Anna", "Bob", "Anna"));
+    EXPECT_THAT(page.texts(".message-one"), ElementsAre(HasSubstr("Are you still up"), HasSubstr("In the kitchen")));
+    EXPECT_THAT(page.texts(".aside-title"), ElementsAre("On lamps"));
+    EXPECT_THAT(page.attributes(".inline-image", "src"), ElementsAre("file://" + (book.path / "bell.png").string()));
+    EXPECT_THAT(page.all(".chapter-image"), IsEmpty());
+    EXPECT_THAT(ebook.markup("text/000-keeper.xhtml").attributes("img", "src"), testing::Contains("../images/001-my-map.png"));
+}
+
+TEST(EpubMarkup, DressesAnOpeningAsTheDesignSays)
+{
+    struct Case {
+        std::string_view design, selector;
+        Texts texts;
+    };
+    Case const cases[] = {
+        { R"(chapter = { opener = "drop", lead_words = 2 })", ".dropcap", { "“N" } },
+        { R"(chapter = { opener = "raised", lead_words = 2, lead_case = "uppercase" })", ".lead-upper", { "ot yet,”" } },
+        { R"(chapter = { opener = "smallcaps", lead_words = 0 })", ".lead-smallcaps", { "“Not" } },
+        { R"(chapter.opener = "plain")", "span", {} },
+        { R"(chapter = { number_style = "roman", number_format = "No. {n}" })", ".chapter-number", { "No. I" } },
+        { R"(chapter = { rule = "ornament", ornament = "§" })", ".chapter-ornament", { "§" } },
+        { R"(scene_break = { style = "asterism", ornament = "" })", ".scene-break", { "* * *" } },
+        { R"(scene_break = { after = "smallcaps", after_words = 0 })", ".after-break-lead", { "Then" } },
+    };
+    for (auto const& [design, selector, texts] : cases) {
+        BookFolder const book("title = \"T\"\n[theme]\n" + std::string(design));
+        book.write("manuscript/01.md", "# The Storm\n\n“Not yet,” she said.\n\n* * *\n\nThen it came.\n");
+        EXPECT_EQ(book.one_page().texts(selector), texts) << design;
+    }
+}
+
+TEST(EpubMarkup, ReferencesAndNotesLeadWhereTheySay)
+{
+    BookFolder const book;
+    book.write("map.png", files::read("tests/data/pictures/opaque.png").value());
+    book.write("manuscript/01.md", "# Out\n\nSee [](#second).[^a]\n\n![Gone](gone.png)\n\n[^a]: As here:\n\n    ![In a note](map.png)\n");
+    book.write("manuscript/02.md", "# Back\n\nHome.[^b]\n\n![The way](map.png)\n\n{#second}\n\n[^b]: At last.\n");
+
+    auto const ebook = book.ebook().value();
+    auto const links = ebook.markup("text/000-out.xhtml").all("a");
+    EXPECT_EQ(links.at(0).text, "Figure 2");
+    EXPECT_THAT(ebook.target("text/000-out.xhtml", links.at(0)["href"]).text, HasSubstr("Figure 2: The way"));
+    EXPECT_THAT(ebook.markup("text/001-back.xhtml").attributes("a", "href"), ElementsAre("#note-1", "#note-1-ref"));
+
+    auto const page = book.one_page();
+    EXPECT_THAT(page.attributes("a", "href"), ElementsAre("#second", "#note-1", "#note-1-ref", "#note-2", "#note-2-ref"));
+    EXPECT_THAT(page.texts("#note-2"), ElementsAre("2At last."));
+    EXPECT_THAT(page.texts("#note-2-ref"), ElementsAre("2"));
+}
+
+TEST(EpubMarkup, ALinkToAPageForPrintAloneIsItsWords)
+{
+    BookFolder const book;
+    book.write("book.toml", "[book]\ntitle = \"T\"\n[frontmatter]\ntitle_page = \"print\"\n");
+    book.write("manuscript/01.md", "# Out\n\nSee [the title](#titlepage).\n");
+    EXPECT_THAT(book.ebook()->faults(), IsEmpty());
+    EXPECT_THAT(book.one_page().attributes("a", "href"), ElementsAre("#out", "#titlepage"));
+}
+
+TEST(StoreLinks, GetTheAddressAtTheStoreOrLoseTheLink)
+{
+    BookFolder const folder;
+    folder.write("manuscript/01.md", "Read *[it](store:the-long-road)*.[^a]\n\n[^a]: Or [it](store:the-long-road), not [that](Store:x).\n");
+    project::AlsoByEntry const titles[] = { { .title = "The Long Road", .url = "https://own", .links = { { "corner", "https://corner" } } } };
+    auto const resolved = [&](std::optional<std::string> const& store) {
+        auto book = project::load_book(project::open(folder.path).value()).value();
+        resolve_store_links(book, titles, store);
+        std::string text;
+        ir::visit_inlines(std::as_const(book.sections.back().blocks), [&](ir::Inline const& run) {
+            if (auto const* link = std::get_if<ir::Link>(&run.kind))
+                text += "<" + link->href + ">";
+            if (auto const* words = std::get_if<ir::Str>(&run.kind))
+                text += words->v;
+        });
+        return text;
+    };
+    EXPECT_EQ(resolved("corner"), "Read <https://corner>it.Or <https://corner>it, not <Store:x>that.");
+    EXPECT_EQ(resolved({}), "Read <https://own>it.Or <https://own>it, not <Store:x>that.");
+    EXPECT_EQ(resolved("market"), "Read it.Or it, not <Store:x>that.");
+}
+
+}
