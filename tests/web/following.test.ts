@@ -42,6 +42,7 @@ async function pressEachPage(page: Page): Promise<number> {
     if (!opening) continue // an empty page
     await press(page, pages.nth(i))
     const text = bareWords(await here(page))
+    if (text && bareWords(opening).startsWith(text)) continue // a short paragraph, and the opening words run on into the next
     const words = opening.split(" ")
     const runs = words.flatMap((_, from) => words.slice(from).map((_, length) => words.slice(from, from + length + 1)))
     const longest = Math.max(...runs.filter(run => text.includes(bareWords(run.join(" ")))).map(run => run.length))
