@@ -128,7 +128,7 @@ TEST(NoWordLost, WhatAChapterSaysIsInTheBook)
 TEST(NoWordLost, AStartingDocumentKeepsWhatItsHeadingsSay)
 {
     constexpr auto text = "# Before {.part}\n\n# The Storm {#gale .unlisted image=map.png}\n\nSee [](#gale).\n\n# Calm\n\nA.\n\n# Calm\n\nB.\n";
-    auto const sections = project::import_source_document("draft.md", text).value();
+    auto const sections = project::import_source("draft.md", text).value().sections;
     std::vector<std::string> headings;
     for (auto const& [name, chapter] : project::imported_chapter_files(sections))
         headings.push_back(chapter.substr(0, chapter.find('\n')));
