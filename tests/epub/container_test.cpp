@@ -14,7 +14,8 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_THAT(ebook.faults(), IsEmpty());
     EXPECT_EQ(ebook.bytes.substr(30, 28), "mimetypeapplication/epub+zip");
     EXPECT_THAT(ebook.names("fonts/"), ElementsAre("Regular-2.otf", "Regular.otf"));
-    EXPECT_THAT(ebook.names("images/"), ElementsAre("001-R-D.png", "002-ring.svg", "003-my-map.png", "004-really-a-jpeg.jpg", testing::MatchesRegex("005-photo.(png|jpg)")));
+    EXPECT_THAT(ebook.names("images/"),
+        ElementsAre("001-R-D.png", "002-ring.svg", "003-my-map.png", "004-really-a-jpeg.jpg", testing::MatchesRegex("005-photo.(png|jpg)")));
 
     auto const package = ebook.markup("content.opf");
     EXPECT_THAT(package.texts("dc:title"), ElementsAre("Untitled"));
@@ -23,7 +24,8 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_THAT(package.texts("dc:date"), IsEmpty());
 
     auto const chapter = ebook.markup("text/005-..-x.xhtml");
-    EXPECT_THAT(chapter.texts("a"), ElementsAre("Figure 1", "Figure 3", "link with a note in it", "1", "blanks", "half title", "title page", "contents", "on", "1", "2", "2"));
+    EXPECT_THAT(chapter.texts("a"),
+        ElementsAre("Figure 1", "Figure 3", "link with a note in it", "1", "blanks", "half title", "title page", "contents", "on", "1", "2", "2"));
     EXPECT_THAT(chapter.attributes("a", "href"), testing::Contains("https://example.org/a%20b/100%25?q=%5B%C3%A9%5D#c%23d"));
     EXPECT_THAT(chapter.texts("p"), testing::Contains(testing::StartsWith("See Figure 1 and Figure 3.")));
     EXPECT_THAT(chapter.texts("#twice"), ElementsAre(HasSubstr("Figure 1: Research")));

@@ -22,7 +22,8 @@ struct BundledFont {
 };
 
 constexpr BundledFont bundled_fonts[] = {
-    { "libertinus", "Libertinus Serif", "fonts/libertinus-serif/LibertinusSerif", { "-Regular.otf", "-Bold.otf", "-Italic.otf", "-BoldItalic.otf" } },
+    { "libertinus", "Libertinus Serif", "fonts/libertinus-serif/LibertinusSerif",
+        { "-Regular.otf", "-Bold.otf", "-Italic.otf", "-BoldItalic.otf" } },
     { "dejavu-mono", "DejaVu Sans Mono", "fonts/dejavu-sans-mono/DejaVuSansMono", { "-Bold.ttf", "-BoldOblique.ttf", "-Oblique.ttf", ".ttf" } },
 };
 
@@ -36,7 +37,8 @@ Result<EbookFont> bundled_font(std::string const& name)
         std::vector<std::string> names;
         for (auto const& font : bundled_fonts)
             names.emplace_back(font.name);
-        return fail(filled("unknown bundled font {}. Available: {}. For any other font, give the paths to the files instead.", name, join(names, ", ")));
+        return fail(filled("unknown bundled font {}. Available: {}. For any other font, give the paths to the files instead.",
+            name, join(names, ", ")));
     }
 
     EbookFont font { std::string(bundled->family) };
@@ -94,7 +96,8 @@ void make_file_names_fit(std::vector<EbookFont>& fonts)
         for (auto& face : font.faces) {
             files::Path const name = member_name(face.file);
             auto const extension = name.extension().string().size() > 1 ? name.extension().string() : ".ttf";
-            face.file = free_name(name.stem().string(), [&](std::string const& stem) { return taken.contains(fold_case(stem + extension)); }) + extension;
+            auto const is_taken = [&](std::string const& stem) { return taken.contains(fold_case(stem + extension)); };
+            face.file = free_name(name.stem().string(), is_taken) + extension;
             taken.insert(fold_case(face.file));
         }
     }

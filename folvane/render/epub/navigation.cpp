@@ -62,13 +62,15 @@ std::string write_nav_document(ir::Book const& book, Theme const& theme, std::ve
 std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents)
 {
     auto out = filled("{}<ncx xmlns=\"http://www.daisy.org/z3986/2005/ncx/\" version=\"2005-1\">\n", xml_declaration);
-    fill(out, "<head><meta name=\"dtb:uid\" content=\"{}\"/><meta name=\"dtb:depth\" content=\"1\"/></head>\n", xml_escape(book_identifier(book.meta)));
+    fill(out, "<head><meta name=\"dtb:uid\" content=\"{}\"/><meta name=\"dtb:depth\" content=\"1\"/></head>\n",
+        xml_escape(book_identifier(book.meta)));
     fill(out, "<docTitle><text>{}</text></docTitle>\n", xml_escape(title_of(book.meta)));
     if (auto const authors = typst_gen::author_line(book.meta); !is_blank(authors))
         fill(out, "<docAuthor><text>{}</text></docAuthor>\n", xml_escape(authors));
     out += "<navMap>\n";
     for (std::size_t number = 1; auto const& [address, text] : contents_entries(book, theme, documents)) {
-        fill(out, "<navPoint id=\"nav{}\" playOrder=\"{}\"><navLabel><text>{}</text></navLabel><content src=\"{}\"/></navPoint>\n", number, number, text, address);
+        fill(out, "<navPoint id=\"nav{}\" playOrder=\"{}\"><navLabel><text>{}</text></navLabel><content src=\"{}\"/></navPoint>\n",
+            number, number, text, address);
         ++number;
     }
     return out + "</navMap>\n</ncx>\n";

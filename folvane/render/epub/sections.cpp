@@ -142,7 +142,8 @@ std::string write_section(XhtmlWriter& writer, ir::Section const& section)
 
     std::string out;
     Pieces lines(out, "\n");
-    lines.add(filled(R"(<section epub:type="{}" class="{}"{}>)", structural_type(section.kind), xml_escape(section.kind), writer.id_attribute(section.id)));
+    lines.add(filled(R"(<section epub:type="{}" class="{}"{}>)",
+        structural_type(section.kind), xml_escape(section.kind), writer.id_attribute(section.id)));
     if (has_header(section))
         lines.add(write_header(writer, section));
     write_text(writer, section.blocks, lines);
