@@ -97,7 +97,7 @@ std::string write_book_html(ir::Book const& book, Theme const& theme, Path const
         { "{title}", xml_escape(title_of(book.meta)) },
         { "{author}", xml_escape(typst_gen::author_line(book.meta)) },
         { "{theme}", xml_escape(design_name(theme)) },
-        { "{stats}", stats(book) },
+        { "{stats}", options.bar == Bar::Shown ? stats(book) : "" }, // counting takes as long as writing the page
         { "{hide_chrome}", options.bar == Bar::Hidden ? ".vp-bar { display: none; } .vp-stage { padding-top: 0; }" : "" },
         { "{book_css}", theme_css(theme, {}, language) },
         { "{devices}", device_buttons() },
