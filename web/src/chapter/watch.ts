@@ -21,8 +21,9 @@ async function theseChanged(names: string[], missedSome: boolean): Promise<void>
   await load()
   void refreshBuilt()
   const open = fileName(current.file ?? "")
+  const isOnlyShown = !current.editor // a Word chapter: all its words come from another program
   const hasNewWords = (missedSome || names.includes(open)) && (await lookAtTheFile())
-  if (hasNewWords || missedSome || others.some(name => name !== open)) refreshPreview()
+  if (hasNewWords || missedSome || others.some(name => name !== open || isOnlyShown)) refreshPreview()
 }
 
 export async function watchTheManuscript(): Promise<void> {
