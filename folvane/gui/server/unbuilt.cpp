@@ -33,8 +33,6 @@ Result<Json> get_check(BookContext&) { return not_yet(); }
 Result<Json> get_built(BookContext&) { return not_yet(); }
 Result<Json> build_book(BookContext&, std::vector<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
 Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> cover_wrap(BookContext&, CoverWrap) { return not_yet(); }
-Result<Json> declare_cover(BookContext&, std::string_view, std::string_view) { return not_yet(); }
 Result<Picture> get_cover(BookContext&) { return not_yet(); }
 
 // Review

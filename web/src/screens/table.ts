@@ -6,6 +6,7 @@ import { details } from "./details/details.js"
 import { history } from "./history/history.js"
 import { search } from "./search/search.js"
 import { words } from "./words/words.js"
+import { wrap } from "./wrap/wrap.js"
 
 export const screens: Record<ScreenName, Screen> = {
   meta: details,
@@ -21,5 +22,5 @@ export const screens: Record<ScreenName, Screen> = {
   check: { title: "Preflight" },
   publish: { title: "Publish" },
   built: { title: "Exports" },
-  wrap: { title: "Print cover" },
+  wrap,
 }

@@ -1,0 +1,145 @@
+// The cover for print: measuring it, making it, and declaring one.
+#include "folvane/cover.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/build_records.hpp"
+#include "folvane/gui/server.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/publishing.hpp"
+#include "folvane/output_folder.hpp"
+#include "folvane/print.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+struct CoverBook {
+    project::Project project;
+    Theme design;
+    std::shared_ptr<ir::Book const> book;
+
+    // Measured each time: a count that was kept may be of other pictures or fonts.
+    Result<std::uint64_t> count_pages() const { return TRY(print::render_print_default(*book, design, project.root)).pages; }
+
+    // A mistake in [cover] is told before the book is set.
+    Result<cover::CoverSheet> sheet() const
+    {
+        auto sheet = TRY(cover::read_cover_sheet(project, design, 0));
+        sheet.pages = TRY(count_pages());
+        return sheet;
+    }
+};
+
+Json text_or_null(std::optional<std::string> const& text) { return text ? Json(*text) : Json(); }
+
+Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
+{
+    auto const pages = TRY(subject.count_pages());
+    return Json {
+        { "declared", false },
+        { "pages", pages },
+        { "paper", press::production_settings(subject.project, subject.design).paper },
+        { "papers", press::cover_papers(subject.project, subject.design) },
+        { "why", has_table ? "This book's [cover] names no picture yet." : "This book declares no cover." },
+    };
+}
+
+Json printer_view(printer::PrinterProfile const& profile)
+{
+    return {
+        { "beyond", text_or_null(printer::colour_warning(profile)) },
+        { "certain", profile.certain },
+        { "chosen", profile.id != "generic" },
+        { "name", profile.name },
+        { "names", printer::profile_names() },
+        { "read_on", profile.read_on },
+        { "source", profile.source },
+    };
+}
+
+Result<Json> measure_cover(CoverBook const& subject)
+{
+    auto const* table = toml_member<TomlTable>(subject.project.config, "cover");
+    if (!table || !cover::is_declared(*table))
+        return undeclared_view(subject, table != nullptr);
+    auto const sheet = TRY(subject.sheet());
+    auto const size = cover::sheet_size(sheet);
+    return Json {
+        { "art", std::holds_alternative<cover::WholeSheet>(sheet.art) ? "wrap" : "panels" },
+        { "bindable", sheet.pages >= cover::bindable_pages },
+        { "bindable_pages", cover::bindable_pages },
+        { "declared", true },
+        { "minimum_pages", sheet.profile.spine.text_minimum_pages },
+        { "pages", sheet.pages },
+        { "paper", sheet.paper },
+        { "pictures", cover::pictures_json(cover::cover_pictures(sheet), subject.project.root) },
+        { "printer", printer_view(sheet.profile) },
+        { "quarrel", text_or_null(cover::wrap_quarrel(sheet)) },
+        { "spine", size.spine },
+        { "spine_type", cover::has_spine_type(sheet) },
+        { "tall", size.height },
+        { "wide", size.width },
+    };
+}
+
+Result<Json> make_cover(BookContext& context, CoverBook const& subject)
+{
+    auto const& project = subject.project;
+    auto const sheet = TRY(subject.sheet());
+    auto const file = TRY(project::output_file(project, project::built_file_name(subject.book->meta.title, "cover")));
+    TRY(cover::cover_wraparound(sheet, subject.book->meta, subject.design, file, project.root));
+
+    // The front that was just cut may have become the book's cover, and the key is of the book as it reads from now on.
+    auto book = *subject.book;
+    if (auto const meta = project::read_metadata(project))
+        book.meta.cover = meta->cover;
+    auto const key = cover::made_key(book, subject.design, press::production_settings(project, subject.design));
+    build_records::made_record(file.parent_path(), file.filename().string(), key);
+    forget_loaded(context);
+    return Json { { "built", cover::shown_path(file, project.root) } };
+}
+
+Result<std::string> front_in_book(project::Project const& project, std::string const& front)
+{
+    if (front.empty())
+        return fail("Choose the picture for the front of the cover.");
+    auto const file = files::inside(project.root, front);
+    if (!file || !files::is_file(*file))
+        return fail("The cover has to be a picture inside the book, not " + front);
+    auto const format = picture_format(files::read(*file).value_or(""));
+    if (format != PictureFormat::Png && format != PictureFormat::Jpeg)
+        return fail("A cover picture has to be a PNG or a JPEG. " + front + " is neither.");
+    return file->lexically_relative(project.root).generic_string();
+}
+
+}
+
+Result<Json> cover_wrap(BookContext& context, CoverWrap what)
+{
+    auto project = TRY(open_project(context));
+    auto design = TRY(project::load_theme(project));
+    auto book = TRY(current_book(context, project));
+    CoverBook const subject { std::move(project), std::move(design), std::move(book) };
+    return what == CoverWrap::Show ? measure_cover(subject) : make_cover(context, subject);
+}
+
+Result<Json> declare_cover(BookContext& context, std::string_view asked_front, std::string_view asked_paper)
+{
+    auto const project = TRY(open_project(context));
+    auto const design = TRY(project::load_theme(project));
+    auto const front = TRY(front_in_book(project, std::string(trim(asked_front))));
+    std::string const paper(asked_paper);
+    auto const press = press::press_of(press::production_settings(project, design)).value_or(nullptr);
+    if (!press::paper_caliper(press.get(), paper))
+        return fail("Folvane does not know a paper called " + paper + " — try " + join(press::cover_papers(project, design), ", "));
+
+    TRY(edit_book_toml(context, "cover", { { "front", TomlValue { front } }, { "paper", TomlValue { paper } } }));
+    // That one would win, and the choice would do nothing.
+    if (auto const* production = toml_member<TomlTable>(project.config, "production"); production && production->contains("paper"))
+        TRY(edit_book_toml(context, "production", { { "paper", TomlValue { paper } } }));
+    return Json { { "front", front }, { "paper", paper } };
+}
+
+}

@@ -1,0 +1,12 @@
+// The way into the folder where a book's finished files go.
+#pragma once
+
+#include "folvane/project.hpp"
+
+namespace folvane::project {
+
+// The real path of a file in the output folder. An author may name a folder outside the book, but no link leads there:
+// neither the folder, nor the file in it.
+Result<Path> output_file(Project const& project, std::string_view name);
+
+}

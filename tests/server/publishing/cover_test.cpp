@@ -1,0 +1,205 @@
+// The cover for print, from the book file to the sheet that other programs read.
+#include "base/number.hpp"
+#include "folvane/build_records.hpp"
+#include "folvane/cover.hpp"
+#include "tests/git_home.hpp"
+#include "tests/print/small_print.hpp"
+#include "tests/server/small_book.hpp"
+
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::AllOf;
+using testing::ContainsRegex;
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+Samples const red { 255, 0, 0 }, green { 0, 255, 0 }, white { 255, 255, 255 };
+
+// A sheet is made for any page count, without setting a book of that length.
+struct Covered : SmallPrint {
+    explicit Covered(std::string const& settings)
+        : SmallPrint("Words.", settings)
+    {
+        write("a.png", png_of(red));
+    }
+    Result<cover::CoverSheet> sheet(std::uint64_t pages) const { return cover::read_cover_sheet(project(), design(), pages); }
+    Result<cover::CoverMadeFor> make(std::uint64_t pages) const { return cover::cover_wraparound(sheet(pages).value(), book().meta, design(), file, folder); }
+    std::string run(std::string const& command) const { return run_in(file.parent_path(), command); }
+
+    Samples colour_at(double x, double y) const // inches
+    {
+        run("pdftoppm -r 20 -png -singlefile cover.pdf drawn");
+        auto const drawn = to_rgb(read_pixels(files::read(file.parent_path() / "drawn.png").value()).value());
+        auto const pixel = drawn.samples.begin() + 3 * (int(y * 20) * int(drawn.size.width) + int(x * 20));
+        return { pixel, pixel + 3 };
+    }
+    files::Path file = around.path / "out/cover.pdf";
+};
+
+auto near(Samples const& colour)
+{
+    return testing::Truly([colour](Samples const& found) { return std::ranges::equal(found, colour, [](int a, int b) { return std::abs(a - b) < 70; }); });
+}
+
+TEST(Cover, SaysWhatIsWrongWithItsTable)
+{
+    constexpr std::pair<std::string_view, std::string_view> cases[] = {
+        { "back = 'a.png'", "[cover] needs a front = \"...\", or a wrap" },
+        { "jacket = 'a.png'\nwrap = 'a.png'", "[cover] declares both jacket and wrap." },
+        { "jacket = 'a.png'\nflap = 3", "[cover] needs flap = " },
+        { "jacket = 3\nsquare = '1'", "[cover] says square or board" },
+        { "jacket = 'a.png'\nflap = '3'\nsquare = '1'", "[cover] needs board = " },
+        { "jacket = 'a.png'\nflap = '3'\nboard = '1'", "[cover] needs square = " },
+        { "jacket = 'a.png'\nflap = '3'\nboard = '1'\nsquare = '1'", "[cover] needs hinge = " },
+        { "wrap = 'a.png'\nfit = 'Spine'", "unknown cover fit Spine — try spine, stretch, exact" },
+        { "front = 'a.png'\npaper = 'parchment'\ncaliper = 1", "unknown paper parchment — try " },
+        { "front = 'a.png'\nprinter = 'mine.toml'", "no printer profile called" },
+    };
+    for (auto const& [table, sentence] : cases)
+        EXPECT_THAT(refusal(Covered("[cover]\n" + std::string(table)).sheet(100)), StartsWith(std::string(sentence)));
+}
+
+TEST(Cover, IsAsWideAsTheBookIsThick)
+{
+    struct {
+        std::string settings;
+        std::uint64_t pages;
+        double wide, tall;
+    } const cases[] = {
+        { "", 301, 11.25 + 302 * 0.0025, 8.75 },
+        { "paper = 'cream'\n[production]\npaper = 'white'", 300, 11.25 + 300 * 0.002252, 8.75 },
+        { "caliper = 0.003\nbleed = '25.4 mm'\n[production]\nprovider = 'lulu'", 100, 13 + 0.3 + 0.06, 10.5 },
+        { "jacket = 'a.png'\nflap = '3in'\nhinge = '18pt'\nsquare = '0.125'\nboard = '0.1 inches'", 200, 18.7, 9 },
+    };
+    for (auto const& [settings, pages, wide, tall] : cases) {
+        auto const size = cover::sheet_size(Covered("[cover]\nfront = 'a.png'\n" + settings).sheet(pages).value());
+        EXPECT_NEAR(size.width, wide, 1e-9) << settings;
+        EXPECT_NEAR(size.height, tall, 1e-9) << settings;
+    }
+}
+
+TEST(Cover, IsASheetThatAPressTakes)
+{
+    Covered const book("authors = ['Ann Ott', 'Bo Li']\n[cover]\nfront = 'front/art.png'\nback = '../art.png'\nbackground = '#0000ff'\n"
+                       "barcode = 'reserve'\nprinter = 'ingramspark-paperback'");
+    book.write("front/art.png", png_of({ 255, 0, 0, 128 }));
+    book.around.write("art.png", png_of({ 0, 255, 0, 128 }));
+    ASSERT_EQ(refusal(book.make(301)), "(none)");
+    EXPECT_EQ(book.around.read("out/cover.toml"),
+        "pages = 301\ntrim = \"5.5x8.5in\"\npaper = \"" + book.sheet(1)->paper + "\"\nspine = 0.755\nbleed = 0.125\nsheet = \"12.005x8.750in\"\n");
+    EXPECT_THAT(book.run("qpdf --check cover.pdf && pdfinfo -box cover.pdf && pdftotext cover.pdf -"),
+        AllOf(Not(HasSubstr("(failed)")), HasSubstr("PDF/X-3"), ContainsRegex("TrimBox: +9.00 +9.00 +855.36 +621.00"), HasSubstr("Ann Ott and Bo Li")));
+    EXPECT_THAT(book.colour_at(9, 4), near({ 128, 0, 127 }));
+    EXPECT_THAT(book.colour_at(2, 4), near({ 0, 128, 127 }));
+    EXPECT_THAT(book.colour_at(3.7, 7.45), near(white)) << "the barcode's field";
+    EXPECT_THAT(book.colour_at(5.45, 8.45), near({ 0, 128, 127 }));
+
+    auto const first = book.around.read("out/cover.pdf");
+    ASSERT_TRUE(book.make(301));
+    EXPECT_TRUE(book.around.read("out/cover.pdf") == first);
+
+    book.write("inks.toml", "[file]\nwrite = 'PDF/X-1a:2003'\n[geometry]\nbleed = '0.125in'");
+    book.set("[cover]\nfront = 'front/art.png'\nprinter = 'inks.toml'");
+    ASSERT_EQ(refusal(book.make(301)), "(none)");
+    EXPECT_THAT(book.run("pdfimages -list cover.pdf"), AllOf(HasSubstr("cmyk"), Not(HasSubstr("rgb"))));
+}
+
+TEST(Cover, ItsSpineHoldsAnyTitleOrSaysSo)
+{
+    Covered const book("");
+    auto const make = [&](std::string const& title) {
+        book.write("book.toml", "[book]\ntitle = '" + title + "'\nauthor = 'Ann'\n[cover]\nfront = 'a.png'");
+        return refusal(book.make(300));
+    };
+    ASSERT_EQ(make("C# & $5: [A] *Tale*"), "(none)");
+    EXPECT_THAT(book.run("pdfinfo cover.pdf; pdftotext cover.pdf -"), ContainsRegex("Title: +C# & \\$5: \\[A\\] \\*Tale\\*\n.*\\*Tale\\*"));
+
+    ASSERT_EQ(make(std::string(120, 'n')), "(none)");
+    auto const top = read_decimal(book.run("pdftotext -bbox cover.pdf - | grep -m1 '<word.*nnn' | cut -d'\"' -f4 | tr -d '\\n'")).value_or(0);
+    EXPECT_THAT(top, AllOf(testing::Ge(27), testing::Lt(35))) << "just inside the safe area";
+    EXPECT_THAT(make(std::string(300, 'n')), StartsWith("The title and the author are too long for this spine."));
+}
+
+TEST(Cover, ARefusalLeavesTheEarlierOne)
+{
+    Covered const book("[cover]\nfront = 'a.png'");
+    ASSERT_TRUE(book.make(24));
+    auto const before = book.run("cat cover.* | cksum");
+    book.write("masked.svg", svg_of("<mask id='m'><circle r='40' fill='grey'/></mask><rect width='72' height='72' mask='url(#m)'/>"));
+    book.write("cut.png", png_of(red).substr(0, 40));
+    constexpr std::pair<std::string_view, std::string_view> cases[] = {
+        { "front = 'none.png'", "no cover art at " },
+        { "front = 'cut.png'", "typesetting the cover: " },
+        { "front = 'a.png'\nbackground = 'navy'", "typesetting the cover: " },
+        { "front = 'masked.svg'", "a file a press will take: " },
+        { "wrap = 'a.png'", "the wraparound is 8.75in wide where the wrap is 11.50in. Draw it 11.500in by 8.750in — 3450 by 2625 pixels at 300 dpi" },
+    };
+    for (auto const& [table, sentence] : cases) {
+        book.set("[cover]\n" + std::string(table));
+        EXPECT_THAT(refusal(book.make(100)), HasSubstr(sentence));
+    }
+    EXPECT_EQ(cover::wrap_quarrel(book.sheet(100).value(), PixelSize { 3450, 2625 }, cover::CoverFit::Exact), std::nullopt);
+    EXPECT_EQ(refusal(book.make(23)), "a book of 23 pages is too thin to bind");
+    EXPECT_EQ(book.run("cat cover.* | cksum"), before);
+}
+
+TEST(Cover, TheEbooksFrontIsCutFromAJacket)
+{
+    Covered const book("[cover]\njacket = 'jacket.png'\nflap = '3'\nhinge = '0.25'\nsquare = '0.125'\nboard = '0.1'");
+    auto jacket = filled_with(red, { 748, 360 }); // 40 to the inch
+    for (std::size_t y = 5; y < 355; ++y) {
+        for (std::size_t x = 398; x < 623; ++x)
+            std::ranges::copy(green, &jacket.samples[3 * (y * 748 + x)]);
+    }
+    book.write("jacket.png", write_png(jacket).value());
+    ASSERT_EQ(refusal(book.make(200)), "(none)");
+    EXPECT_TRUE(read_pixels(book.around.read("out/cover-front.png"))->samples == filled_with(green, { 225, 350 }).samples);
+}
+
+Json answer_of(ApiReply const& reply) { return parse_json(reply.body).value(); }
+
+TEST(Cover, IsDeclaredWithAPictureOfTheBook)
+{
+    SmallBook const book;
+    TemporaryFolder const outside;
+    book.write("a.png", png_of(red));
+    book.write("moving.png", "GIF89a");
+    std::filesystem::create_symlink(outside.write("x.png", png_of(red)), book.folder.path / "link.png");
+    book.write("book.toml", "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"white\"\n");
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["paper"], "white");
+
+    auto const declare = [&](std::string_view front, std::string_view paper) {
+        return answer_of(book.post("/api/cover/declare", json_text({ { "front", front }, { "paper", paper } }))).value("error", "");
+    };
+    EXPECT_EQ(declare(" ", "cream"), "Choose the picture for the front of the cover.");
+    EXPECT_EQ(declare("link.png", "cream"), "The cover has to be a picture inside the book, not link.png");
+    EXPECT_EQ(declare("moving.png", "cream"), "A cover picture has to be a PNG or a JPEG. moving.png is neither.");
+    EXPECT_THAT(declare("a.png", "parchment"), StartsWith("Folvane does not know a paper called parchment — try "));
+    EXPECT_THAT(book.folder.read("book.toml"), Not(HasSubstr("cover")));
+    EXPECT_EQ(declare("./a.png", "cream"), "");
+    EXPECT_EQ(book.folder.read("book.toml"), "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"cream\"\n\n[cover]\nfront = \"a.png\"\npaper = \"cream\"\n");
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["bindable"], false);
+}
+
+TEST(Cover, AFirstWraparoundIsCurrentThoughItChangesTheBook)
+{
+    SmallBook const book;
+    for (int chapter = 10; chapter < 24; ++chapter)
+        book.write("manuscript/" + std::to_string(chapter) + ".md", "# Another\n\nWords.\n");
+    book.write("a.png", png_of(red, { 90, 70 }));
+    book.write("book.toml", "[book]\ntitle = \"Road\"\n[cover]\nwrap = \"a.png\"\n");
+    EXPECT_EQ(book.post("/api/cover/wrap").body, R"({"built":"build/road-cover.pdf"})");
+
+    auto const project = open_project(*book.context).value();
+    auto const design = project::load_theme(project).value();
+    auto const loaded = current_book(*book.context, project).value();
+    EXPECT_EQ(loaded->meta.cover, (book.folder.path / "build/cover-front.png").string());
+    EXPECT_EQ(build_records::read_made_record(book.folder.path / "build")["road-cover.pdf"], cover::made_key(*loaded, design, press::production_settings(project, design)));
+}
+
+}
+}
