@@ -92,13 +92,22 @@ std::vector<std::string_view> words_of(std::string_view text)
 
 std::string collapse_whitespace(std::string_view text)
 {
-    std::string collapsed;
-    collapsed.reserve(text.size());
-    for (auto word : words_of(text)) {
-        if (!collapsed.empty())
-            collapsed += ' ';
-        collapsed += word;
+    // Whole books go through here, and nearly all their bytes are plain letters and spaces.
+    std::string collapsed(text.size(), ' ');
+    auto* const start = collapsed.data();
+    auto* end = start;
+    for (std::size_t at = 0; at < text.size();) {
+        if (text[at] > ' ' && text[at] < '\x7F') {
+            *end++ = text[at++];
+            continue;
+        }
+        auto const first = at;
+        if (auto const character = next_character(text, at); character == U' ' || is_white_space(character))
+            end += end > start && end[-1] != ' ';
+        else
+            end = std::ranges::copy(text.substr(first, at - first), end).out;
     }
+    collapsed.resize(static_cast<std::size_t>(end - start) - (end > start && end[-1] == ' '));
     return collapsed;
 }
 
