@@ -35,12 +35,11 @@ Result<ir::Book> manuscript_of(project::Project const& project)
     return ir::Book { std::move(meta), std::move(sections) };
 }
 
-Result<ir::Book> read_in(Path const& scratch, vcs::Repo const& repo, Path const& book_file, std::string_view version, Reading reading)
+Result<project::Project> open_in(Path const& scratch, vcs::Repo const& repo, Path const& book_file, std::string_view version)
 {
     auto const place = vcs::place_in_versions(repo, book_file.parent_path());
     TRY(vcs::write_version_files(repo, version, scratch, { .place = place, .is_wanted = may_hold_words }));
-    auto project = TRY(in_context("reading the book as it was at " + std::string(version), project::open(scratch, book_file)));
-    return book_as_it_stands(std::move(project), reading);
+    return in_context("reading the book as it was at " + std::string(version), project::open(scratch, book_file));
 }
 
 // The author knows the files by their names in the book.
@@ -60,23 +59,36 @@ Result<ir::Book> book_as_it_stands(project::Project project, Reading reading)
     auto book = TRY(reading == Reading::WholeBook ? project::load_book(project) : manuscript_of(project));
     book.meta.cover = cover_as_written(project.config);
 
-    // Nobody wrote a source for the pictures of a Word document: they are named by where they were unpacked.
-    auto const folder = (project.root / "").string();
-    for (auto& section : book.sections)
-        ir::visit_pictures(section.blocks, [&](std::string& source) {
-            if (source.starts_with(folder) && ascii_lower_case(section.source.value_or("")).ends_with(".docx"))
-                source.erase(0, folder.size());
-        });
+    for (auto& section : book.sections) {
+        if (project::is_word_document(section.source.value_or("")))
+            name_pictures_from(project.root, section.blocks);
+    }
     return book;
 }
 
 Result<ir::Book> book_at_version(vcs::Repo const& repo, Path const& book_file, std::string_view version, Reading reading)
 {
-    auto const scratch = TRY(scratch_folder("version", "book"));
-    auto book = read_in(scratch.path(), repo, book_file, version, reading);
-    if (!book)
-        return fail(without_folder(std::move(book).error(), scratch.path()));
+    ir::Book book;
+    TRY(visit_version(repo, book_file, version, [&](project::Project const& then) -> Result<void> {
+        book = TRY(book_as_it_stands(then, reading));
+        return {};
+    }));
     return book;
+}
+
+Result<void> visit_version(vcs::Repo const& repo, Path const& book_file, std::string_view version, VersionVisitor const& visit)
+{
+    auto const scratch = TRY(scratch_folder("version", "book"));
+    auto const project = open_in(scratch.path(), repo, book_file, version);
+    if (auto const visited = project ? visit(*project) : fail(project.error()); !visited)
+        return fail(without_folder(visited.error(), scratch.path()));
+    return {};
+}
+
+void name_pictures_from(Path const& book_folder, ir::Blocks& blocks)
+{
+    auto const folder = (book_folder / "").string();
+    ir::visit_pictures(blocks, [&](std::string& source) { source.erase(0, source.starts_with(folder) ? folder.size() : 0); });
 }
 
 }

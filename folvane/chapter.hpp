@@ -22,6 +22,20 @@ bool says_the_same(std::vector<ir::Block> const& left, std::vector<ir::Block> co
 // as the author wrote it. It never refuses: whether the text holds the blocks is for the caller to check.
 std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks);
 
+// What becomes of a chapter's text when it is to hold these blocks: the author's own lines wherever they still say the
+// same. Refused when Markdown can't hold them. Whoever writes an existing chapter takes the text from here.
+enum class Kind { Stays, // a part stays a part, whatever it is called now
+    FromTitle };
+Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays);
+
+// What the first heading of a chapter file says about the kind of its section.
+ir::Heading* first_heading(ir::Blocks& blocks); // null when there is none
+std::optional<std::string> named_kind(ir::Heading const& heading); // when a class names one: {.part}
+
+// Changes that class and nothing else. A title that tells the kind by itself needs none; a part carries one always, since
+// it gives its chapters their place.
+void set_kind(ir::Heading& heading, std::string const& kind);
+
 // The text on both sides of a block: comments and lines as the author wrote them, each note with the words that refer to
 // it. The block begins the second text, so it is not the first of the chapter.
 std::pair<std::string, std::string> cut_before(std::string_view text, std::size_t block);

@@ -129,6 +129,19 @@ Result<void> FileChanges::remove_empty_folders(Path const& name)
     return {};
 }
 
+Result<Path> FileChanges::remember(Path const& name)
+{
+    auto const file = TRY(files::inside(book_folder_, name));
+    TRY(make_folder(file.parent_path()));
+    if (!files::exists(file)) {
+        steps_.push_back({ file, [file] { return !files::exists(file) || files::remove_file(file); } });
+        return file;
+    }
+    auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
+    steps_.push_back({ file, [file, bytes] { return files::read(file) == bytes || files::write(file, bytes); } });
+    return file;
+}
+
 std::vector<Path> FileChanges::undo()
 {
     // Stops at the first step that stays: words that can't go back to where they were must not be taken from where they are.

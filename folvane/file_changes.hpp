@@ -28,6 +28,7 @@ public:
     Result<void> move(Path const& from, Path const& to); // a link still leads where it led
     Result<void> remove(Path const& file); // of a link, the link
     Result<void> remove_empty_folders(Path const& folder); // it and those in it; refuses when one holds a file
+    Result<Path> remember(Path const& file); // before it is written by other means; gives its real path
 
     void keep() { steps_.clear(); }
     std::vector<Path> undo(); // gives the files that could not be put back; together they hold all words

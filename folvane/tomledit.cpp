@@ -281,6 +281,8 @@ Result<void> edit_toml_file(std::filesystem::path const& file, std::string_view 
     return in_context("writing " + file.string(), files::write(file, edited));
 }
 
+std::string toml_key(std::string const& key) { return is_bare_key(key) ? key : string_text(key); }
+
 std::string toml_text(TomlValue const& value)
 {
     auto text = Match {
@@ -298,7 +300,7 @@ std::string toml_text(TomlValue const& value)
         [](TomlTable const& table) {
             std::vector<std::string> entries;
             for (auto const& [key, entry] : table)
-                entries.push_back((is_bare_key(key) ? key : string_text(key)) + " = " + toml_text(entry));
+                entries.push_back(toml_key(key) + " = " + toml_text(entry));
             return "{ " + join(entries, ", ") + " }";
         },
     };

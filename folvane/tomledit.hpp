@@ -22,5 +22,6 @@ std::string apply_toml_edits(std::string_view text, std::string_view table, Toml
 Result<void> edit_toml_file(std::filesystem::path const& file, std::string_view table, TomlEdits const& edits);
 
 std::string toml_text(TomlValue const& value); // on one line
+std::string toml_key(std::string const& key); // in quotes where it needs them
 
 }

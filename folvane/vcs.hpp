@@ -29,6 +29,7 @@ struct Repo {
 
 Result<std::optional<Repo>> open_repository(std::filesystem::path const& folder); // none: the book keeps no history
 Result<Repo> init_repository(std::filesystem::path const& folder);
+std::filesystem::path repository_folder(Repo const& repo); // ".git": what lies there is in no version
 
 // The files of a version, relative to the folder and sorted.
 Result<std::vector<std::filesystem::path>> book_files(std::filesystem::path const& folder);
@@ -47,6 +48,9 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
 // Records onto a line of work with exactly these parents, and moves the book to that line.
 Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents);
 
+// Records another folder as the next version of a line, changed or not. The book stays where it is.
+Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, std::filesystem::path const& folder);
+
 // Records when the history is the book's own, and never complains: the import that it follows has succeeded.
 void record_after_import(std::filesystem::path const& book_folder, std::string_view message);
 
@@ -55,6 +59,7 @@ void record_after_import(std::filesystem::path const& book_folder, std::string_v
 
 Result<std::optional<VersionEntry>> head_version(Repo const& repo); // the current one
 Result<std::string> resolve_version(Repo const& repo, std::string_view version); // its id
+Result<std::string> shared_version(Repo const& repo, std::string_view one, std::string_view other); // the latest that led to both
 
 // The current version and all that led to it, breadth first. Never fewer than one, if there is one.
 Result<std::vector<VersionEntry>> versions(Repo const& repo, std::uint64_t limit);

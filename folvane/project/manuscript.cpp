@@ -1,4 +1,4 @@
-#include "folvane/project.hpp"
+#include "folvane/manuscript.hpp"
 
 #include "base/files.hpp"
 #include "base/unicode.hpp"
@@ -22,59 +22,53 @@ std::string extension_of(Path const& file)
     return extension.empty() ? extension : extension.substr(1);
 }
 
-bool is_markdown(std::string_view extension)
+}
+
+bool is_markdown_file(Path const& file)
 {
+    auto const extension = extension_of(file);
     return extension == "md" || extension == "markdown" || extension == "mdown" || extension == "txt";
 }
 
-struct ReadingSettings {
-    std::uint8_t split_level;
-    ImportSettings import;
-    import::typography::Typography typography;
-    PictureSources picture_sources;
-};
-
-ReadingSettings reading_settings(Project const& project)
+std::uint8_t split_level(Project const& project)
 {
-    auto const* split_level = setting<std::int64_t>(project, "build", "split_level");
-    return {
-        .split_level = static_cast<std::uint8_t>(std::clamp<std::int64_t>(split_level ? *split_level : 1, 0, 255)),
-        .import = import_settings(project),
-        .typography = import::typography::settings(project.config),
-        .picture_sources = project.picture_sources,
-    };
+    auto const* level = setting<std::int64_t>(project, "build", "split_level");
+    return static_cast<std::uint8_t>(std::clamp<std::int64_t>(level ? *level : 1, 0, 255));
 }
 
-Result<Sections> read_file(Path const& file, ReadingSettings const& settings, Path const& book_folder)
+Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file)
 {
-    auto blocks = TRY(import_manuscript_file(file, settings.import, book_folder));
+    auto blocks = TRY(import_manuscript_file(file, import_settings(project), project.root));
     if (is_word_document(file))
-        import::docx::move_attachments_out_of_titles(blocks, settings.split_level);
+        import::docx::move_attachments_out_of_titles(blocks, split_level(project));
+    return blocks;
+}
 
-    auto sections = import::sections::classify(std::move(blocks), settings.split_level, valid_utf8(file.filename().string()), import::sections::title_from_file_name(file));
-    if (settings.picture_sources == PictureSources::Found)
+Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks)
+{
+    auto const source = valid_utf8(file.filename().string());
+    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, import::sections::title_from_file_name(file));
+    if (project.picture_sources == PictureSources::Found)
         import::sections::resolve_picture_sources(sections, file.parent_path());
+    auto const typography = import::typography::settings(project.config);
     for (auto& section : sections) {
-        import::typography::apply_to_blocks(section.blocks, settings.typography);
+        import::typography::apply_to_blocks(section.blocks, typography);
         for (auto* title : { &section.title, &section.subtitle })
             if (*title)
-                *title = import::typography::apply_to_text(**title, settings.typography);
+                *title = import::typography::apply_to_text(**title, typography);
     }
     return sections;
 }
 
-}
-
-Result<Sections> read_manuscript_file(Project const& project, Path const& file) { return read_file(file, reading_settings(project), project.root); }
+Result<Sections> read_manuscript_file(Project const& project, Path const& file) { return sections_of_file(project, file, TRY(blocks_of_file(project, file))); }
 
 Result<Sections> read_manuscript(Project const& project)
 {
-    auto const settings = reading_settings(project);
     auto const files = TRY(manuscript_files(project));
 
     // Chapters know nothing of each other until their ids are compared.
     std::vector<Result<Sections>> read(files.size());
-    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_file(files[i], settings, project.root); });
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_manuscript_file(project, files[i]); });
 
     std::vector<std::span<ir::Section>> groups;
     for (auto& sections : read) {
@@ -92,8 +86,7 @@ Result<Sections> read_manuscript(Project const& project)
 
 Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder)
 {
-    auto extension = extension_of(file);
-    if (is_markdown(extension)) {
+    if (is_markdown_file(file)) {
         auto text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
         return import::markdown::read(text);
     }
@@ -102,7 +95,7 @@ Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const
         TRY(store_chapter_pictures(book_folder, file, document));
         return std::move(document.blocks);
     }
-    return fail("unsupported manuscript format " + extension + " (" + file.string() + ")");
+    return fail("unsupported manuscript format " + extension_of(file) + " (" + file.string() + ")");
 }
 
 bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/path_pattern.hpp"
 #include "base/text.hpp"
+#include "folvane/manuscript.hpp"
 #include "folvane/project/book_file.hpp"
 
 #include <algorithm>
@@ -31,11 +32,6 @@ std::optional<Texts> build_texts(Project const& project, std::string_view key)
 }
 
 // ---- Patterns ----
-
-Texts patterns_of(Project const& project)
-{
-    return build_texts(project, "manuscript").value_or(Texts { "manuscript/*.md", "manuscript/*.markdown", "manuscript/*.docx" });
-}
 
 // Book files travel between systems, so a backslash separates too.
 Texts parts_of(std::string_view pattern)
@@ -160,6 +156,11 @@ Result<std::vector<Path>> manuscript_files(Project const& project)
     if (listed.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
     return in_order(project.root, listed, build_texts(project, "order").value_or(Texts {}));
+}
+
+Texts patterns_of(Project const& project)
+{
+    return build_texts(project, "manuscript").value_or(Texts { "manuscript/*.md", "manuscript/*.markdown", "manuscript/*.docx" });
 }
 
 std::string manuscript_patterns(Project const& project)

@@ -235,8 +235,25 @@ Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line
     auto tree = TRY(write_book_tree(repo));
     auto parent_ids = TRY(commit_ids(repo.repository.get(), parents));
     auto version = TRY(commit_tree(repo, reference_of_line(line), message, tree, parent_ids));
-    TRY(point_head_at_line(repo, line));
+    if (current_line(repo) != line)
+        TRY(point_head_at_line(repo, line));
     return version;
+}
+
+Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, Path const& folder)
+{
+    auto const files = TRY(book_files(folder));
+    if (files.empty())
+        return fail("there is nothing in " + folder.string() + " to record");
+    auto const tree = TRY(read_id(TRY(build_tree(repo, folder, files, Objects::Store))));
+    auto* repository = repo.repository.get();
+    auto const reference = reference_of_line(line);
+    std::vector<git_oid> parents;
+    if (git_oid tip; git_reference_name_to_id(&tip, repository, reference.c_str()) == 0)
+        parents.push_back(tip);
+    // git's index stays: it belongs to the line that the book stands on.
+    auto const commit = TRY(in_context("recording onto " + std::string(line), store_commit(repository, reference, std::string(message), tree, parents)));
+    return version_of_commit(commit.get());
 }
 
 void record_after_import(Path const& book_folder, std::string_view message)

@@ -150,4 +150,6 @@ Result<void> walk_book_files(Path const& root, Path const& folder, std::vector<P
     return walk(root, folder, way, found);
 }
 
+std::filesystem::path repository_folder(Repo const& repo) { return git_repository_path(repo.repository.get()); }
+
 }

@@ -81,4 +81,17 @@ Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, Path const&
     return breadth_first(repo.repository.get(), most_versions, [&](git_commit const* commit) { return changes_file(commit, place); });
 }
 
+Result<std::string> shared_version(Repo const& repo, std::string_view one, std::string_view other)
+{
+    auto* repository = repo.repository.get();
+    auto const first = TRY(find_version(repository, one));
+    auto const second = TRY(find_version(repository, other));
+    git_oid shared;
+    auto const code = git_merge_base(&shared, repository, git_commit_id(first.get()), git_commit_id(second.get()));
+    if (code == GIT_ENOTFOUND)
+        return fail("these two versions of the book share no history");
+    TRY(checked(code));
+    return id_text(shared);
+}
+
 }

@@ -58,12 +58,6 @@ Result<Json> new_book(BookContext& context, Json const& body);
 Result<Json> search_book(BookContext& context, std::string_view words);
 Result<Json> get_stats(BookContext& context);
 
-// What becomes of a chapter's text when it is to hold these blocks: the author's own lines wherever they still say the
-// same. Refused when Markdown can't hold them. Whoever writes an existing chapter takes the text from here.
-enum class Kind { Stays, // a part stays a part, whatever it is called now
-    FromTitle };
-Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays);
-
 std::string file_revision(Path const& file); // names its exact bytes; "gone" when it can't be read
 
 // Manuscript files as the page names them.

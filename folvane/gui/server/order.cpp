@@ -67,17 +67,7 @@ Result<Json> write_order(BookContext& context, std::vector<std::string> const& f
     return edit_order(context, "build", order);
 }
 
-std::string below(std::filesystem::path const& folder, std::filesystem::path const& file) { return file.lexically_relative(folder).generic_string(); }
-
-Result<std::vector<std::string>> manuscript_names(BookContext const& context)
-{
-    auto const project = TRY(open_project(context));
-    auto const files = TRY(project::manuscript_files(project));
-    std::vector<std::string> names;
-    for (auto const& file : files)
-        names.push_back(below(project.root, file));
-    return names;
-}
+Result<std::vector<std::string>> manuscript_names(BookContext const& context) { return chapter_files::manuscript_names(TRY(open_project(context))); }
 
 Result<std::vector<std::string>> manuscript_names_with(BookContext const& context, std::string const& new_file)
 {

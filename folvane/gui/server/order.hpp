@@ -3,6 +3,7 @@
 
 #include "base/json.hpp"
 #include "base/result.hpp"
+#include "folvane/chapter_files.hpp"
 
 #include <cstddef>
 #include <filesystem>
@@ -19,7 +20,7 @@ struct BookContext;
 // Paths below the book folder, in reading order.
 Result<std::vector<std::string>> manuscript_names(BookContext const& context);
 Result<std::vector<std::string>> manuscript_names_with(BookContext const& context, std::string const& new_file); // refuses when the book does not find it
-std::string below(std::filesystem::path const& folder, std::filesystem::path const& file);
+using chapter_files::below;
 
 Result<Json> write_order(BookContext& context, std::vector<std::string> const& files);
 

@@ -1,3 +1,4 @@
+#include "folvane/chapter.hpp"
 #include "folvane/gui/server/editing.hpp"
 #include "tests/server/small_book.hpp"
 
@@ -89,8 +90,8 @@ TEST(Chapters, KeepPartsWhatTheyAre)
         { "other kinds follow their titles", "# Prologue\n", "The Beginning", "# The Beginning\n" },
     };
     for (auto const& [why, old_text, title, text] : cases)
-        EXPECT_EQ(chapter_text(old_text, heading(title)).value_or("refused"), text) << why;
-    EXPECT_EQ(chapter_text("# Part One\n", heading("The Beginning"), Kind::FromTitle).value_or("refused"), "# The Beginning\n");
+        EXPECT_EQ(chapter::chapter_text(old_text, heading(title)).value_or("refused"), text) << why;
+    EXPECT_EQ(chapter::chapter_text("# Part One\n", heading("The Beginning"), chapter::Kind::FromTitle).value_or("refused"), "# The Beginning\n");
 }
 
 TEST(ProjectFiles, AreThoseOfTheBookFolder)

@@ -2,6 +2,7 @@
 #include "base/hash.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/chapter.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
@@ -50,7 +51,7 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
         return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = valid_utf8(old_bytes);
-    auto const text = TRY(chapter_text(old_text, blocks));
+    auto const text = TRY(chapter::chapter_text(old_text, blocks));
     if (trim(text).empty() && !trim(old_text).empty())
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");

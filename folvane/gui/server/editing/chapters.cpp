@@ -1,10 +1,10 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
+#include "folvane/chapter_files.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
-#include "folvane/gui/server/editing/chapter_heading.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/markdown.hpp"
@@ -72,7 +72,7 @@ std::string_view without_empty_ends(std::string_view text)
 std::string new_chapter_text(std::string const& title, std::string const& kind)
 {
     ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
-    set_kind(heading, kind);
+    chapter::set_kind(heading, kind);
     return std::string(trim_end(render::markdown::blocks_to_markdown({ { heading } }))) + "\n\n";
 }
 
@@ -113,35 +113,6 @@ Result<Json> turn_on_page(BookContext& context, std::string const& kind)
     return Json { { "generated", true }, { "kind", kind }, { "setting", key } };
 }
 
-// ---- Taking out ----
-
-bool is_listed(BookContext const& context, Path const& file)
-{
-    auto const names = manuscript_names(context);
-    return names && std::ranges::find(*names, below(context.folder, file)) != names->end();
-}
-
-// Nothing is deleted: the file goes into the folder "removed". Gives its new place.
-Result<std::string> take_out(BookContext const& context, FileChanges& changes, Path const& file)
-{
-    auto const name = file.filename().string();
-    auto now = file;
-    auto tries = 0;
-    for (int number = 1; tries < 2; ++number) {
-        auto const place = context.folder / "removed" / (number == 1 ? name : name + "-" + std::to_string(number));
-        if (files::exists(place) || files::is_link(place))
-            continue;
-        TRY(changes.move(now, place));
-        now = place;
-        if (!is_listed(context, now))
-            return below(context.folder, now);
-        ++tries; // "**/*.md" finds it there too, but not with a number at its end
-    }
-    auto const project = TRY(open_project(context));
-    return fail(name + " would still be in the book: its chapters are all files that match " + project::manuscript_patterns(project)
-        + ", and the folder “removed” holds such files. Change that in the book file, under [build].");
-}
-
 }
 
 Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title)
@@ -180,13 +151,13 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         auto const file = TRY(find_chapter(context, path)).file();
         auto const text = TRY(read_chapter(file));
         auto blocks = import::markdown::read(text);
-        auto* heading = first_heading(blocks);
+        auto* heading = chapter::first_heading(blocks);
         if (!heading)
             return fail("this file has no heading, so there is nothing to change");
         auto const parts = TRY(parts_of_files(context));
 
-        set_kind(*heading, kind);
-        auto const new_text = TRY(chapter_text(text, blocks, Kind::FromTitle));
+        chapter::set_kind(*heading, kind);
+        auto const new_text = TRY(chapter::chapter_text(text, blocks, chapter::Kind::FromTitle));
         TRY(changes.rewrite(file, new_text));
 
         auto const old_part = parts.find(below(context.folder, file));
@@ -217,8 +188,8 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
             tail.insert(tail.begin(), { ir::Heading { .level = 1, .c = { { ir::Str { title } } }, .id = ir::slugify(title, "section") } });
             old_tail = render::markdown::blocks_to_markdown({ tail.front() }) + "\n" + old_tail; // above the comments, too
         }
-        auto const head_text = TRY(chapter_text(old_head, head));
-        auto const tail_text = TRY(chapter_text(old_tail, tail, Kind::FromTitle));
+        auto const head_text = TRY(chapter::chapter_text(old_head, head));
+        auto const tail_text = TRY(chapter::chapter_text(old_tail, tail, chapter::Kind::FromTitle));
 
         auto const name = file.filename().string();
         auto const number = std::string(leading_digits(name));
@@ -256,10 +227,10 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         auto joined = import::markdown::read(text_before);
         joined.insert(joined.end(), blocks.begin(), blocks.end());
         auto const both = chapter::joined(text_before, without_empty_ends(text));
-        auto const joined_text = TRY(chapter_text(both, joined));
+        auto const joined_text = TRY(chapter::chapter_text(both, joined));
 
         TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n"));
-        auto const kept_at = TRY(take_out(context, changes, chapter.file()));
+        auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
         return Json { { "into", below(context.folder, before) }, { "join", path }, { "kept_at", kept_at }, { "was_called", was_called } };
     });
 }
@@ -270,7 +241,7 @@ Result<Json> remove_chapter(BookContext& context, std::string_view path)
         auto const chapter = TRY(find_chapter(context, path));
         if (chapter.files.size() == 1)
             return fail("This is the book's only chapter. Add another one before you take it out.");
-        auto const kept_at = TRY(take_out(context, changes, chapter.file()));
+        auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
         return Json { { "kept_at", kept_at }, { "removed", path } };
     });
 }

@@ -1,14 +1,13 @@
+#include "folvane/chapter.hpp"
+
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/chapter.hpp"
-#include "folvane/gui/server/editing.hpp"
-#include "folvane/gui/server/editing/chapter_heading.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 
 #include <algorithm>
 
-namespace folvane::gui::server {
+namespace folvane::chapter {
 
 namespace {
 
@@ -57,11 +56,11 @@ std::string place_of(ir::Block const& block)
 
 Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind)
 {
-    auto text = chapter::rewrite(old_text, blocks);
+    auto text = rewrite(old_text, blocks);
     if (text == old_text)
         return text;
 
-    auto const difference = chapter::first_difference(blocks, import::markdown::read(text));
+    auto const difference = first_difference(blocks, import::markdown::read(text));
     if (!difference) {
         auto const as_part = kind == Kind::Stays && may_have_another_title(old_text, text) ? keep_part_or_book(old_text, blocks) : std::nullopt;
         return as_part ? chapter_text(old_text, *as_part, Kind::FromTitle) : text;

@@ -1,11 +1,11 @@
-#include "folvane/gui/server/editing/chapter_heading.hpp"
+#include "folvane/chapter.hpp"
 
 #include "base/unicode.hpp"
 #include "folvane/import/sections.hpp"
 
 #include <algorithm>
 
-namespace folvane::gui::server {
+namespace folvane::chapter {
 
 namespace {
 
