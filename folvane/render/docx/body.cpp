@@ -1,0 +1,172 @@
+// The text of the document: "word/document.xml".
+#include "folvane/render/docx/writer.hpp"
+
+#include <algorithm>
+
+namespace folvane::render::docx {
+
+namespace {
+
+using Role = Paragraph::Role;
+
+constexpr std::string_view other_namespaces = R"( xmlns:r="http://schemas.openxmlformats.org/officeDocument/2006/relationships")"
+                                              R"( xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing")"
+                                              R"( xmlns:a="http://schemas.openxmlformats.org/drawingml/2006/main")"
+                                              R"( xmlns:pic="http://schemas.openxmlformats.org/drawingml/2006/picture")";
+constexpr std::string_view letter_page = R"(<w:sectPr><w:pgSz w:w="12240" w:h="15840"/>)"
+                                         R"(<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr>)";
+constexpr char const* new_page = "<w:pageBreakBefore/>";
+
+std::string style(std::string const& id) { return "<w:pStyle w:val=\"" + id + "\"/>"; }
+std::string aligned(std::string const& how) { return "<w:jc w:val=\"" + how + "\"/>"; }
+std::string indent(int twips) { return "<w:ind w:left=\"" + std::to_string(twips) + "\"/>"; }
+
+std::string paragraph_xml(std::string const& properties, std::string const& runs)
+{
+    return "<w:p>" + (properties.empty() ? "" : "<w:pPr>" + properties + "</w:pPr>") + runs + "</w:p>\n";
+}
+
+std::string numbering(DocxWriter& writer, ir::List const& list)
+{
+    auto& lists = writer.numbered_lists;
+    auto const place = static_cast<std::size_t>(std::ranges::find(lists, &list) - lists.begin());
+    if (list.ordered && place == lists.size())
+        lists.push_back(&list);
+    auto const id = list.ordered ? first_list_numbering + place : bullet_numbering;
+    return R"(<w:numPr><w:ilvl w:val="0"/><w:numId w:val=")" + std::to_string(id) + "\"/></w:numPr>";
+}
+
+std::string properties_of(DocxWriter& writer, Paragraph const& paragraph)
+{
+    auto const& kind = paragraph.block->kind;
+    switch (paragraph.role) {
+    case Role::Heading:
+        return style("Heading" + std::to_string(std::clamp<int>(std::get<ir::Heading>(kind).level, 1, 6)));
+    case Role::SceneBreak:
+    case Role::Picture:
+        return aligned("center");
+    case Role::Plate:
+        return aligned("center") + new_page;
+    case Role::Quote:
+        return style("Quote");
+    case Role::Attribution:
+        return style("Quote") + aligned("right");
+    case Role::VerseLine:
+        return indent(720);
+    case Role::Item:
+        return style("ListParagraph") + numbering(writer, std::get<ir::List>(kind));
+    case Role::Caption:
+        return style("Caption") + aligned("center");
+    case Role::TableCaption:
+        return paragraph.words ? style("Caption") : "";
+    case Role::CodeLine:
+        return style("Code");
+    case Role::Message:
+        return style("FolvaneMessage");
+    case Role::Written:
+        return style("FolvaneWritten");
+    case Role::Aligned: {
+        auto const& how = std::get<ir::Aligned>(kind).how;
+        return aligned(how == "right" || how == "center" ? how : "left");
+    }
+    case Role::AsideTitle:
+        return style("Heading3") + indent(360);
+    case Role::Aside:
+        return indent(360);
+    case Role::Body:
+    case Role::HeaderCell:
+    case Role::Cell:
+    case Role::PageBreak:
+        break;
+    }
+    return {};
+}
+
+template <typename Picture> std::string picture_of(DocxWriter& writer, ir::Block const& block)
+{
+    auto const& picture = std::get<Picture>(block.kind);
+    return picture_run(writer, picture.src, picture.alt);
+}
+
+std::string write_paragraph(DocxWriter& writer, Paragraph const& paragraph)
+{
+    auto const role = paragraph.role;
+    auto const properties = properties_of(writer, paragraph);
+    if (role == Role::Picture || role == Role::Plate) {
+        auto const run = role == Role::Plate ? picture_of<ir::Plate>(writer, *paragraph.block) : picture_of<ir::Image>(writer, *paragraph.block);
+        return run.empty() ? run : paragraph_xml(properties, run);
+    }
+    std::string runs = role == Role::PageBreak ? R"(<w:r><w:br w:type="page"/></w:r>)" : "";
+    if (!paragraph.lead.empty())
+        runs += text_run(paragraph.lead, { .bold = role == Role::Message, .mono = role == Role::CodeLine });
+    if (paragraph.words)
+        runs += write_runs(writer, *paragraph.words, { .bold = role == Role::HeaderCell });
+    return paragraph_xml(properties, runs);
+}
+
+std::string_view table_xml(TableMark mark, std::string_view so_far)
+{
+    switch (mark) {
+    case TableMark::TableStart:
+        return R"(<w:tbl><w:tblPr><w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/>)"
+               R"(<w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
+               "\n";
+    case TableMark::RowStart:
+        return "<w:tr>";
+    case TableMark::CellStart:
+        return "<w:tc><w:tcPr/>";
+    case TableMark::CellEnd: // Word opens no document with a cell that ends otherwise
+        return so_far.ends_with("</w:p>\n") ? "</w:tc>" : "<w:p/></w:tc>";
+    case TableMark::RowEnd:
+        return "</w:tr>\n";
+    case TableMark::TableEnd:
+        break;
+    }
+    return "</w:tbl>\n";
+}
+
+std::string write_docx_blocks(DocxWriter& writer, ir::Block const& block)
+{
+    std::string xml;
+    auto const add_paragraph = [&](Paragraph const& paragraph) { xml += write_paragraph(writer, paragraph); };
+    walk(block, add_paragraph, [&](TableMark mark) { xml += table_xml(mark, xml); });
+    return xml;
+}
+
+std::string write_title(ir::Section const& section, bool is_first)
+{
+    if (!section.title)
+        return {};
+    auto const title = paragraph_xml(style("Heading1") + (is_first ? "" : new_page), text_run(*section.title));
+    return section.subtitle ? title + paragraph_xml(style("Heading2"), text_run(*section.subtitle)) : title;
+}
+
+}
+
+std::string write_docx_body(DocxWriter& writer, std::span<ir::Section const> sections, std::span<DocxQuery const> queries)
+{
+    std::map<Anchor, std::vector<DocxQuery const*>> anchored;
+    auto const anchors = anchors_of(sections, queries);
+    for (std::size_t query = 0; query < queries.size(); ++query)
+        anchored[anchors[query]].push_back(&queries[query]);
+    auto const with_comments = [&](std::string xml, Anchor const& anchor) {
+        std::vector<std::size_t> ids;
+        if (auto const here = anchored.extract(anchor)) {
+            for (auto const* query : here.mapped())
+                std::ranges::copy(comments_for_query(writer, *query), std::back_inserter(ids));
+        }
+        anchor_comments(xml, ids);
+        return xml;
+    };
+
+    auto document = std::string(declaration) + "<w:document" + std::string(main_namespace) + std::string(other_namespaces) + ">\n<w:body>\n";
+    for (std::size_t section = 0; section < sections.size(); ++section) {
+        auto xml = write_title(sections[section], section == 0);
+        for (std::size_t block = 0; block < sections[section].blocks.size(); ++block)
+            xml += with_comments(write_docx_blocks(writer, sections[section].blocks[block]), { section, block });
+        document += with_comments(std::move(xml), { section });
+    }
+    return document + std::string(letter_page) + "\n</w:body>\n</w:document>\n";
+}
+
+}

@@ -1,0 +1,150 @@
+// Which paragraphs each block becomes.
+#include "base/match.hpp"
+#include "base/text.hpp"
+#include "folvane/render/docx/writer.hpp"
+
+namespace folvane::render::docx {
+
+namespace {
+
+using Role = Paragraph::Role;
+
+struct Walk {
+    std::function<void(Paragraph)> const& paragraph;
+    std::function<void(TableMark)> const& table_mark;
+
+    void add(ir::Block const& block) const
+    {
+        auto const optional = [&](Role role, std::optional<ir::Inlines> const& words, std::string lead = {}) {
+            if (words)
+                paragraph({ role, &block, &*words, std::move(lead) });
+        };
+        auto const add_kind = Match {
+            [&](ir::Para const& para) { paragraph({ Role::Body, &block, &para.c }); },
+            [&](ir::Heading const& heading) { paragraph({ Role::Heading, &block, &heading.c }); },
+            [&](ir::SceneBreak const&) { paragraph({ Role::SceneBreak, &block, nullptr, "* * *" }); },
+            [&](ir::BlockQuote const& quote) {
+                add_children(quote.blocks, Role::Quote, block);
+                optional(Role::Attribution, quote.attribution, "— ");
+            },
+            [&](ir::Verse const& verse) {
+                for (auto const& line : verse.lines)
+                    paragraph({ Role::VerseLine, &block, &line });
+            },
+            [&](ir::List const& list) {
+                for (auto const& item : list.items)
+                    add_children(item, Role::Item, block);
+            },
+            [&](ir::Image const& image) {
+                paragraph({ Role::Picture, &block });
+                optional(Role::Caption, image.caption);
+            },
+            [&](ir::Plate const& plate) {
+                paragraph({ Role::Plate, &block });
+                optional(Role::Caption, plate.caption);
+            },
+            [&](ir::Code const& code) {
+                for (auto const line : lines_of(code.text))
+                    paragraph({ Role::CodeLine, &block, nullptr, std::string(line) });
+            },
+            [&](ir::Table const& table) { add_table(table, block); },
+            [&](ir::Messages const& messages) {
+                for (auto const& message : messages.items)
+                    paragraph({ Role::Message, &block, &message.c, message.from.empty() ? "" : message.from + ": " });
+            },
+            [&](ir::Written const& written) { add_children(written.blocks, Role::Written, block); },
+            [&](ir::Aligned const& aligned) { add_children(aligned.blocks, Role::Aligned, block); },
+            [&](ir::Aside const& aside) {
+                optional(Role::AsideTitle, aside.title);
+                add_children(aside.blocks, Role::Aside, block);
+            },
+            [&](ir::PageBreak const&) { paragraph({ Role::PageBreak, &block }); },
+        };
+        std::visit(add_kind, block.kind);
+    }
+
+    void add_children(ir::Blocks const& children, Role role, ir::Block const& parent) const
+    {
+        for (auto const& child : children) {
+            if (auto const* para = std::get_if<ir::Para>(&child.kind))
+                paragraph({ role, &parent, &para->c });
+            else
+                add(child);
+        }
+    }
+
+    void add_table(ir::Table const& table, ir::Block const& block) const
+    {
+        table_mark(TableMark::TableStart);
+        if (!table.header.empty())
+            add_row(table.header, Role::HeaderCell, block);
+        for (auto const& row : table.rows)
+            add_row(row, Role::Cell, block);
+        table_mark(TableMark::TableEnd);
+        // Without a paragraph behind it, a table would run into the next one.
+        paragraph({ Role::TableCaption, &block, table.caption ? &*table.caption : nullptr, table.caption ? "Table: " : "" });
+    }
+
+    void add_row(ir::Row const& row, Role role, ir::Block const& table) const
+    {
+        table_mark(TableMark::RowStart);
+        for (auto const& cell : row) {
+            table_mark(TableMark::CellStart);
+            add_children(cell, role, table);
+            table_mark(TableMark::CellEnd);
+        }
+        table_mark(TableMark::RowEnd);
+    }
+};
+
+void add_written_text(ir::Inlines const& words, std::string& text)
+{
+    auto const add = Match {
+        [&](ir::Str const& str) { text += str.v; },
+        [&](ir::Break const&) { text += ' '; },
+        [](ir::InlineImage const&) {},
+        [&](ir::Note const& note) {
+            text += note_opens;
+            for (auto const* paragraph : paragraphs_of(note))
+                add_written_text(*paragraph, text);
+            text += note_closes;
+        },
+        [&](auto const& styled) { add_written_text(styled.c, text); },
+    };
+    for (auto const& run : words)
+        std::visit(add, run.kind);
+}
+
+}
+
+void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark)> const& table_mark)
+{
+    Walk { paragraph, table_mark }.add(block);
+}
+
+std::vector<Paragraph> paragraphs_of(ir::Block const& block)
+{
+    std::vector<Paragraph> paragraphs;
+    auto const collect = [&](Paragraph paragraph) { paragraphs.push_back(std::move(paragraph)); };
+    walk(block, collect, [](TableMark) {});
+    return paragraphs;
+}
+
+std::vector<ir::Inlines const*> paragraphs_of(ir::Note const& note)
+{
+    std::vector<ir::Inlines const*> paragraphs;
+    for (auto const& block : note.blocks) {
+        if (auto const* para = std::get_if<ir::Para>(&block.kind))
+            paragraphs.push_back(&para->c);
+    }
+    return paragraphs;
+}
+
+std::string written_text(ir::Inlines const& words)
+{
+    std::string text;
+    add_written_text(words, text);
+    return text;
+}
+
+}

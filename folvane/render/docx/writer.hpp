@@ -1,0 +1,81 @@
+// What the parts of one document share while it is written.
+#pragma once
+
+#include "folvane/render/docx.hpp"
+
+#include <cstdint>
+#include <functional>
+#include <map>
+
+namespace folvane::render::docx {
+
+inline constexpr std::string_view declaration = "<?xml version=\"1.0\" encoding=\"UTF-8\" standalone=\"yes\"?>\n";
+inline constexpr std::string_view main_namespace = R"( xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main")";
+
+struct DocxMedia {
+    std::filesystem::path source;
+    std::string name; // "media/image1.png"
+    std::string relationship;
+    std::int64_t width, height; // in EMU, 914,400 to the inch
+};
+
+struct DocxComment {
+    DocxQuery::Turn turn;
+    std::size_t id; // from 1
+    std::optional<std::size_t> parent;
+};
+
+struct Hyperlink {
+    std::string relationship, target;
+};
+
+struct DocxWriter {
+    std::filesystem::path book_folder;
+    std::vector<DocxMedia> media = {};
+    std::vector<Hyperlink> hyperlinks = {};
+    std::vector<ir::List const*> numbered_lists = {}; // each counts for itself
+    std::vector<DocxComment> comments = {};
+    std::uint64_t next_rel_id = 3; // styles and numbering come first
+
+    std::string take_relationship() { return "rId" + std::to_string(next_rel_id++); }
+};
+inline constexpr std::size_t bullet_numbering = 1, first_list_numbering = 2;
+
+// ---- paragraphs.cpp ----
+
+enum class TableMark { TableStart,
+    RowStart,
+    CellStart,
+    CellEnd,
+    RowEnd,
+    TableEnd };
+void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark)> const& table_mark);
+
+// ---- runs.cpp ----
+
+struct RunStyle {
+    std::string_view vert_align = {};
+    bool italic = false, bold = false, small_caps = false, underline = false, strike = false, mono = false, link = false;
+};
+std::string text_run(std::string_view text, RunStyle const& style = {});
+std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle const& style = {});
+std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description); // empty when it is left out
+
+// ---- body.cpp ----
+
+std::string write_docx_body(DocxWriter& writer, std::span<ir::Section const> sections, std::span<DocxQuery const> queries);
+
+// ---- comments.cpp ----
+
+std::vector<std::size_t> comments_for_query(DocxWriter& writer, DocxQuery const& query); // gives their ids
+void anchor_comments(std::string& xml, std::vector<std::size_t> const& ids); // around all of its first paragraph
+std::string write_comments(std::vector<DocxComment> const& comments);
+std::string write_comments_extended(std::vector<DocxComment> const& comments);
+std::string write_comment_ids(std::vector<DocxComment> const& comments);
+
+// ---- styles.cpp ----
+
+std::string write_docx_styles();
+std::string write_docx_numbering(std::vector<ir::List const*> const& numbered_lists);
+
+}
