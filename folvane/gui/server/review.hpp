@@ -12,10 +12,17 @@
 #include <string_view>
 #include <vector>
 
+namespace folvane::vcs {
+struct Repo;
+}
+
 namespace folvane::gui::server {
 
 struct BookContext;
 using Path = std::filesystem::path;
+
+// Where one open pass stands, for the history's view; without one, that the author is drafting.
+Json pass_stages(Path const& book_folder, vcs::Repo const& repo, std::optional<std::string> const& name);
 
 Result<Json> get_review(BookContext& context);
 Result<Json> get_review_plan(BookContext& context, std::string_view pass);

@@ -36,24 +36,6 @@ Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_ye
 Result<Picture> get_cover(BookContext&) { return not_yet(); }
 
 // Review
-Result<Json> get_review(BookContext&) { return not_yet(); }
-Result<Json> get_review_plan(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_review_suggestions(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_passes(BookContext&) { return not_yet(); }
-Result<Json> get_pass(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_suggestions(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> add_comment(BookContext&, Json const&) { return not_yet(); }
-Result<Json> answer_question(BookContext&, std::string_view, std::string_view, std::string_view) { return not_yet(); }
-Result<Json> dismiss_question(BookContext&, std::string_view, std::string_view, bool) { return not_yet(); }
-Result<Json> decide_suggestions(BookContext&, Json const&) { return not_yet(); }
-Result<Json> describe_pass(BookContext&, Json const&) { return not_yet(); }
-Result<Json> start_pass(BookContext&, std::string_view, std::optional<std::string> const&, std::string_view) { return not_yet(); }
 Result<Json> check_pass(BookContext&, std::string_view, Json const&) { return not_yet(); }
-Result<Json> finish_pass(BookContext&, std::string_view, Json const&) { return not_yet(); }
-Result<Json> give_up_review(BookContext&, Json const&) { return not_yet(); }
-Result<Json> catch_up_review(BookContext&) { return not_yet(); }
-Result<Json> bring_in_review(BookContext&, Json const&) { return not_yet(); }
-Result<Json> apply_review(BookContext&, Json const&) { return not_yet(); }
-Result<Json> settle_suggestion(BookContext&, std::string_view, SuggestionChoice) { return not_yet(); }
 
 }

@@ -2,6 +2,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/pass.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -16,12 +17,7 @@ Result<Path> path_to_show(BookContext const& context, std::string_view what)
 {
     if (what == "build")
         return project::output_folder(TRY(open_project(context)));
-    auto const review = context.folder / "review";
-    if (what == "review")
-        return review;
-    if (what.empty() || what.find_first_of("/\\") != what.npos || what.find("..") != what.npos)
-        return fail("Choose one of the documents in the review folder.");
-    return review / what;
+    return what == "review" ? context.folder / "review" : pass::review_document_path(context.folder, what);
 }
 
 }

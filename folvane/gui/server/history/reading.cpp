@@ -5,6 +5,8 @@
 #include "folvane/book_at_version.hpp"
 #include "folvane/diff.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/review.hpp"
+#include "folvane/pass.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -76,9 +78,14 @@ Json section_to_json(ir::Section const& section)
 }
 
 // Where the open passes stand, and the one of them that most needs the author.
-Json passes_to_json()
+Json passes_to_json(Path const& book_folder, vcs::Repo const& repo)
 {
-    return { { "stages", Json::array() }, { "stage", { { "name", "drafting" } } }, { "pass", nullptr } };
+    std::vector<Json> stages;
+    for (auto const& name : pass::open_passes(repo).value_or(pass::Texts {}))
+        stages.push_back(pass_stages(book_folder, repo, name));
+    auto const urgency = [](Json const& stage) { return 2 * (stage["name"] == "read-in") + (stage["name"] == "waiting"); };
+    auto const stage = stages.empty() ? pass_stages(book_folder, repo, std::nullopt) : *std::ranges::max_element(stages, {}, urgency);
+    return { { "stages", stages }, { "stage", stage }, { "pass", stage.value("pass", Json()) } };
 }
 
 Result<std::string> current_version_id(vcs::Repo const& repo)
@@ -98,7 +105,7 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
         return Json { { "tracked", false }, { "versions", Json::array() } };
     auto const versions = TRY(vcs::versions(*repo, limit));
 
-    auto answer = passes_to_json();
+    auto answer = passes_to_json(context.folder, *repo);
     answer["tracked"] = true;
     answer["versions"] = versions_to_json(versions);
     answer["branch"] = text_or_null(vcs::current_line(*repo));

@@ -1,0 +1,212 @@
+// An editor's copy comes back: dropped on the window, or saved in the folder "review".
+#include "base/base64.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/gui/server/review/opened_book.hpp"
+#include "folvane/import/docx.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::gui::server {
+
+namespace {
+
+// ---- Whose copy it is ----
+
+Result<std::string> pass_for_document(OpenedBook const& book, std::string const& document)
+{
+    auto const open = TRY(pass::open_passes(book.repo));
+    auto const title = TRY(project::read_metadata(book.project)).title;
+    for (auto const& name : open) {
+        if (pass::document_path(book.project.root, name, title).filename() == document)
+            return name;
+    }
+    for (auto const& name : open) {
+        if (TRY(pass::load_pass(book.project.root, name)).document == document)
+            return name;
+    }
+    if (open.empty())
+        return fail("there is no pass open to read " + document + " into.");
+    if (open.size() > 1)
+        return fail(document + " does not belong to any of the passes that are open (" + join(open, ", ") + "). Say which with --pass.");
+    return open.front();
+}
+
+// ---- A file from the page ----
+
+Result<std::string> name_of_copy(std::string_view path)
+{
+    std::string const name(path.substr(path.find_last_of("/\\") + 1));
+    if (name.empty() || name.starts_with('.'))
+        return fail("that file has no name Folvane can use");
+    if (lower_case(name).ends_with(".pages"))
+        return fail(name + " is a Pages file, which only Pages can read. In Pages, File ▸ Export To ▸ Word, and hand Folvane the .docx"
+            + " — comments and tracked changes come through.");
+    if (!lower_case(name).ends_with(".docx"))
+        return fail(name + " is not a Word document. A pass comes back as .docx, whatever a book may have been started from.");
+    return name;
+}
+
+Result<std::string> bytes_of_copy(std::string const& name, std::string_view data)
+{
+    auto bytes = decode_base64(data);
+    if (!bytes)
+        return fail("that file did not arrive in one piece");
+    if (bytes->size() < 4 || !bytes->starts_with("PK"))
+        return fail(name + " is not a Word document — it is not even a zip archive.");
+    return *std::move(bytes);
+}
+
+// ---- What a copy has marked ----
+
+Json change_to_json(import::docx::ChangeSuggestion const& change)
+{
+    return {
+        { "author", change.author },
+        { "chapter", change.chapter },
+        { "id", change.id },
+        { "ids", change.change_ids },
+        { "insert", change.adds_text },
+        { "kind", change.kind },
+        { "replacement", change.added },
+        { "text", change.removed },
+        { "with", change.after },
+        { "without", change.before },
+    };
+}
+
+// A run names the suggestion that it belongs to: both halves of a rewrite the same.
+Json paragraph_to_json(import::docx::ReviewParagraph const& paragraph, std::map<std::string, std::string> const& suggestion_ids)
+{
+    auto runs = Json::array();
+    for (auto const& run : paragraph.runs) {
+        auto const id = suggestion_ids.find(run.id);
+        runs.push_back({ { "change", run.change }, { "id", id == suggestion_ids.end() ? run.id : id->second }, { "text", run.text } });
+    }
+    return {
+        { "chapter", paragraph.chapter },
+        { "heading", paragraph.heading },
+        { "ir", paragraph.blocks.empty() ? Json() : ir::blocks_to_value(paragraph.blocks) },
+        { "kind", paragraph.kind },
+        { "runs", runs },
+    };
+}
+
+pass::Decisions decisions_of(Json const& body)
+{
+    pass::Decisions decisions;
+    if (auto const given = value_field(body, "decisions"); given.is_object()) {
+        for (auto const& [id, taken] : given.items())
+            decisions[id] = taken != false;
+    }
+    return decisions;
+}
+
+}
+
+Result<Json> bring_in_review(BookContext& context, Json const& body)
+{
+    auto const document = TRY(name_of_copy(text_field(body, "name")));
+    auto const bytes = TRY(bytes_of_copy(document, text_field(body, "data")));
+    std::lock_guard const lock(context.editing);
+    auto const book = TRY(open_with_history(context));
+    auto const asked = text_field(body, "pass");
+    auto const name = asked.empty() ? TRY(pass_for_document(book, document)) : asked;
+
+    auto const file = book.project.root / "review" / document;
+    TRY(files::write_inside(book.project.root, file, bytes));
+    auto const outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}));
+    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+    TRY(pass::note_document(book.repo, name, { noted.sent_at, pass::file_modified_ms(file) }));
+    return Json {
+        { "accepted", outcome.accepted },
+        { "asked", unanswered_queries(outcome.record) },
+        { "changed", !outcome.delta.empty() },
+        { "document", document },
+        { "pass", name },
+    };
+}
+
+Result<Json> catch_up_review(BookContext& context)
+{
+    Json answer { { "read_in", Json::array() }, { "trouble", Json::array() } };
+    std::lock_guard const lock(context.editing);
+    auto const repo = TRY(vcs::open_repository(context.folder));
+    if (!repo)
+        return answer;
+    auto const project = TRY(open_project(context));
+    auto const title = TRY(project::read_metadata(project)).title;
+    auto const open = TRY(pass::open_passes(*repo));
+    for (auto const& name : open) {
+        auto const noted = pass::read_note(*repo, name);
+        if (!noted)
+            continue;
+        auto const record = TRY(pass::load_pass(project.root, name));
+        auto const file = pass::review_document_path(project.root, record.document).value_or(pass::document_path(project.root, name, title));
+        auto const modified = pass::file_modified_ms(file); // before it is read: a word processor may still be writing
+        if (noted->modified == 0 || modified <= noted->modified)
+            continue;
+        if (auto const outcome = pass::read_in(project, *repo, file, name, {}))
+            answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", name } });
+        else
+            answer["trouble"].push_back({ { "pass", name }, { "why", outcome.error().message } });
+        TRY(pass::note_document(*repo, name, { noted->sent_at, modified }));
+    }
+    return answer;
+}
+
+Result<Json> get_review_suggestions(BookContext& context, std::string_view name)
+{
+    auto const path = TRY(pass::review_document_path(context.folder, name));
+    auto const file = TRY(files::inside(context.folder, path));
+    if (!files::exists(file))
+        return fail(path.string() + " is not there");
+    auto const document = TRY(in_context("reading " + path.string(), import::docx::read_file(file, pass::Decisions {})));
+
+    auto suggestions = Json::array(), marked = Json::array();
+    std::set<std::string> chapters;
+    std::map<std::string, std::string> suggestion_ids;
+    for (auto const& change : document.suggestions) {
+        suggestions.push_back(change_to_json(change));
+        chapters.insert(change.chapter);
+        for (auto const& id : change.change_ids)
+            suggestion_ids[id] = change.id;
+    }
+    for (auto const& paragraph : document.paragraphs) {
+        if (chapters.contains(paragraph.chapter))
+            marked.push_back(paragraph_to_json(paragraph, suggestion_ids));
+    }
+    return Json { { "document", name }, { "marked", marked }, { "marks", marked }, { "suggestions", suggestions } };
+}
+
+Result<Json> apply_review(BookContext& context, Json const& body)
+{
+    auto const document = text_field(body, "document");
+    auto const file = TRY(pass::review_document_path(context.folder, document));
+    std::lock_guard const lock(context.editing);
+    auto const book = TRY(open_with_history(context));
+    auto const name = TRY(pass_for_document(book, document));
+    auto outcome = TRY(pass::read_in(book.project, book.repo, file, name, decisions_of(body)));
+
+    auto const author = TRY(pass::author_name(book.project));
+    if (auto const answers = value_field(body, "answers"); answers.is_object()) {
+        for (auto const& answer : answers.items()) {
+            if (auto const text = trimmed_text_field(answers, answer.key()); !text.empty())
+                outcome.record = TRY(pass::reply_to_query(book.project.root, name, answer.key(), text, author));
+        }
+    }
+    return Json {
+        { "accepted", outcome.accepted },
+        { "delta", diff::delta_to_json(outcome.delta) },
+        { "document", document },
+        { "empty", outcome.delta.empty() },
+        { "files", 1 }, // the one version that was recorded
+        { "pass", name },
+        { "queries", pass::query_list_to_json(outcome.record.queries) },
+        { "rejected", outcome.left },
+    };
+}
+
+}

@@ -1,0 +1,33 @@
+#include "folvane/gui/server/review/opened_book.hpp"
+
+#include "base/text.hpp"
+#include "folvane/gui/server/history.hpp"
+
+#include <algorithm>
+
+namespace folvane::gui::server {
+
+Result<OpenedBook> open_with_history(BookContext const& context)
+{
+    auto project = TRY(open_project(context));
+    auto repo = TRY(open_history(context));
+    return OpenedBook { std::move(project), std::move(repo) };
+}
+
+std::string which_pass(vcs::Repo const& repo, std::string_view asked)
+{
+    if (!trim(asked).empty())
+        return std::string(trim(asked));
+    auto const open = pass::open_passes(repo).value_or(pass::Texts {});
+    auto const stood_on = std::ranges::find(open, vcs::current_line(repo).value_or(""), pass::line_name);
+    if (stood_on != open.end())
+        return *stood_on;
+    return open.size() == 1 ? open.front() : "editorial";
+}
+
+std::uint64_t unanswered_queries(pass::Pass const& record)
+{
+    return static_cast<std::uint64_t>(std::ranges::count_if(record.queries, &pass::Query::is_unanswered));
+}
+
+}

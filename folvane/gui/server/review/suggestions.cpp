@@ -1,0 +1,127 @@
+// What stands in the margin, and the author's answers to it.
+#include "base/text.hpp"
+#include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/history.hpp"
+#include "folvane/gui/server/review/opened_book.hpp"
+#include "folvane/suggest.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::gui::server {
+
+namespace {
+
+Json suggestion_to_json(suggest::Suggestion const& suggestion)
+{
+    auto const* decided = suggestion.taken == true ? "took" : "left";
+    return {
+        { "after", suggestion.after },
+        { "anchored", suggestion.is_anchored() },
+        { "before", suggestion.before },
+        { "chapter", suggestion.chapter },
+        { "editor", suggestion.editor },
+        { "follows", suggestion.follows },
+        { "id", suggestion.id },
+        { "pass", suggestion.pass },
+        { "source", suggestion.source },
+        { "state", suggestion.taken ? decided : "open" },
+    };
+}
+
+// A chapter without a title goes by its id.
+Result<std::set<std::string>> chapters_in(BookContext& context, project::Project const& project, std::string const& source)
+{
+    auto const book = TRY(current_book(context, project));
+    std::set<std::string> names;
+    for (auto const& section : book->sections) {
+        if (section.source == source)
+            names.insert(section.title.value_or(section.id));
+    }
+    return names;
+}
+
+Result<Json> questions_of(BookContext& context, project::Project const& project, std::optional<std::string> const& source)
+{
+    auto const chapters = source ? TRY(chapters_in(context, project, *source)) : std::set<std::string> {};
+    auto const records = TRY(pass::list_passes(project.root));
+    auto questions = Json::array();
+    for (auto const& record : records) {
+        for (auto const& query : record.queries) {
+            if (source && !chapters.contains(query.chapter))
+                continue;
+            questions.push_back(pass::query_to_json(query));
+            questions.back().update({ { "editor", record.editor }, { "is_mine", query.is_note() }, { "pass", record.name }, { "settled", query.dismissed } });
+        }
+    }
+    return questions;
+}
+
+Json editors_of(Path const& book_folder, vcs::Repo const& repo)
+{
+    auto editors = Json::array();
+    for (auto const& name : pass::open_passes(repo).value_or(pass::Texts {}))
+        editors.push_back({ { "editor", pass::load_pass(book_folder, name).value_or(pass::Pass {}).editor }, { "pass", name } });
+    return editors;
+}
+
+// Only what was taken is taken back: the author may have written the editor's words without ever seeing them.
+Result<void> write_answer(std::vector<suggest::Suggestion> const& same, SuggestionChoice choice, FileChanges& changes)
+{
+    if (choice != SuggestionChoice::Keep) {
+        auto const taken = std::ranges::find_if(same, [](auto const& suggestion) { return suggestion.taken == true && suggestion.backward; });
+        return taken == same.end() ? Result<void> {} : suggest::apply_suggestion(*taken->backward, changes);
+    }
+    auto const placed = std::ranges::find_if(same, &suggest::Suggestion::is_anchored);
+    if (placed == same.end())
+        return fail("the passage this was about is not in " + same.front().source + " any more; it has been rewritten since the pass went out");
+    return suggest::apply_suggestion(*placed->forward, changes);
+}
+
+}
+
+Result<Json> get_suggestions(BookContext& context, std::string_view path)
+{
+    auto const repo = TRY(vcs::open_repository(context.folder));
+    if (!repo)
+        return Json { { "questions", Json::array() }, { "suggestions", Json::array() } };
+    auto const project = TRY(open_project(context));
+    auto const name = trim(path).substr(trim(path).rfind('/') + 1);
+    auto const source = name.empty() ? std::nullopt : std::optional(std::string(name));
+
+    auto const found = TRY(suggest::editor_suggestions(project, *repo, source));
+    auto const questions = TRY(questions_of(context, project, source));
+    auto suggestions = Json::array();
+    std::ranges::transform(found, std::back_inserter(suggestions), suggestion_to_json);
+    auto const open = std::ranges::count_if(found, [](auto const& suggestion) { return !suggestion.taken; })
+        + std::count_if(questions.begin(), questions.end(), [](Json const& question) { return question["settled"] != true; });
+    return Json { { "editors", editors_of(project.root, *repo) }, { "open", open }, { "questions", questions }, { "suggestions", std::move(suggestions) } };
+}
+
+Result<Json> settle_suggestion(BookContext& context, std::string_view id, SuggestionChoice choice)
+{
+    if (trim(id).empty())
+        return fail("say which suggestion");
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const book = TRY(open_with_history(context));
+        auto const same = TRY(suggest::find_suggestion(book.project, book.repo, id));
+        auto const taken = choice == SuggestionChoice::Reopen ? std::nullopt : std::optional(choice == SuggestionChoice::Keep);
+        TRY(write_answer(same, choice, changes));
+        for (auto const& suggestion : same) {
+            TRY(changes.remember(pass::record_path(book.project.root, suggestion.pass)));
+            TRY(pass::record_decisions(book.project.root, suggestion.pass, { suggestion.id }, taken));
+        }
+        return Json { { "kept", taken ? Json(*taken) : Json() }, { "settled", id } };
+    });
+}
+
+Result<Json> decide_suggestions(BookContext& context, Json const& body)
+{
+    std::lock_guard const lock(context.editing);
+    auto const repo = TRY(open_history(context));
+    auto const ids = string_list_field(body, "ids");
+    TRY(pass::record_decisions(context.folder, which_pass(repo, text_field(body, "pass")), ids, flag_field(body, "keep", true)));
+    return Json { { "settled", ids.size() } };
+}
+
+}

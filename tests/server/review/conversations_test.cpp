@@ -1,0 +1,173 @@
+// Questions, answers and notes on their way between author and editor, and the document that carries them.
+#include "folvane/pass.hpp"
+#include "tests/server/review/book_with_editor.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class Conversations : public BookWithEditor {
+protected:
+    Texts talk() const
+    {
+        Texts talk;
+        for (auto const& question : get("/api/suggestions").value("questions", Json())) {
+            talk.push_back(question.value("pass", "") + ":");
+            for (auto const& turn : question["messages"])
+                talk.back() += " " + turn.value("text", "") + (turn["sent"] ? "" : " (unsent)");
+        }
+        return talk;
+    }
+
+    // Each comment of the document that went out, with the start of its paragraph.
+    Texts comments() const
+    {
+        Texts comments;
+        auto const read = import::docx::read_docx(document()).value();
+        for (auto const& comment : read.comments)
+            comments.push_back(comment.author + (comment.thread.empty() ? ": " : " replies: ") + comment.text + " @" + comment.passage.substr(0, 9));
+        return comments;
+    }
+
+    void ask(std::string const& name, std::string const& editor, std::string const& text) const
+    {
+        auto record = pass::load_pass(book.folder.path, name).value();
+        record.editor = editor;
+        record.queries.push_back({ .id = text, .author = editor, .text = text, .messages = { { editor, false, "", text, true } } });
+        ASSERT_TRUE(pass::save_pass(book.folder.path, record));
+    }
+};
+
+TEST_F(Conversations, WhatWentOutDoesNotComeBackAsNew)
+{
+    write_everything();
+    send("first", "Mara Lind");
+    auto const asked = bring_in(saved_by_libreoffice(R"([{ "do": "comment", "at": "eleven nights when", "text": "Eleven?" },
+        { "do": "comment", "at": "given this night", "text": "Which night?" }])"));
+    EXPECT_EQ(asked["asked"], 2);
+    auto const question = get("/api/suggestions")["questions"][0];
+    EXPECT_THAT(question.value("passage", ""), HasSubstr("who had lit it, and nobody"));
+    post("/api/pass/answer", { { "pass", "first" }, { "id", question["id"] }, { "answer", "Yes." } });
+    post("/api/comment", { { "chapter", "Interlude" }, { "about", "-- \"all of" }, { "text", "Too many?" } });
+    EXPECT_EQ(refusal(finish()), "");
+
+    EXPECT_EQ(send("second", "mara lind")["answers_sent"], 2);
+    EXPECT_THAT(comments(),
+        ElementsAre("Mara Lind: Eleven? @The lamp ", "A. Writer replies: Yes. @The lamp ", "Mara Lind: Still open — Which night? @Nobody ha",
+            "A. Writer: Too many? @The seals"));
+
+    auto const from_libreoffice = saved_by_libreoffice(R"([{ "do": "comment", "at": "Tuesday", "text": "Yes." }])");
+    auto const from_word = patched({
+        { "</w:comments>", R"(<w:comment w:id="9" w:author="Mara Lind" w:date="2001-01-01T00:00:00Z"><w:p w14:paraId="0A">)" + word::run("Good.") + "</w:p></w:comment></w:comments>" },
+        { "</w15:commentsEx>", R"(<w15:commentEx w15:paraId="0A" w15:paraIdParent="10000001"/></w15:commentsEx>)" },
+    });
+    for (auto const& copy : { from_libreoffice, from_word, from_libreoffice, from_word })
+        EXPECT_EQ(bring_in(copy)["asked"], 1);
+    EXPECT_THAT(talk(), ElementsAre("first: Eleven? Yes. Good.", "first: Which night?", "first: Too many?", "second: Yes."));
+    EXPECT_EQ(get("/api/pass", "name=second")["editor"], "Mara Lind");
+}
+
+TEST_F(Conversations, EachEditorGetsTheirOwn)
+{
+    turn_on();
+    ask("a", "Mara", "Mara asks");
+    ask("b", "Tom", "Tom asks");
+    ask("c", "", "Somebody asks");
+    for (std::string const name : { "a", "b", "c" })
+        post("/api/comment", { { "pass", name }, { "text", "Note " + name } });
+    EXPECT_EQ(refusal(post("/api/comment", { { "pass", "a" }, { "text", " Note a " } })), "you have already said that about this passage");
+    post("/api/pass/dismiss", { { "pass", "c" }, { "id", "Somebody asks" } });
+
+    send("d", "MARA");
+    EXPECT_THAT(comments(), ElementsAre("Mara: Still open — Mara asks @The Storm", "A. Writer: Note a @The Storm", "A. Writer: Note c @The Storm"));
+    EXPECT_THAT(talk(), testing::IsSupersetOf({ "a: Note a", "b: Note b (unsent)" }));
+
+    post("/api/pass/answer", { { "pass", "c" }, { "id", "Somebody asks" }, { "answer", "So." } });
+    send("e");
+    EXPECT_THAT(comments(), ElementsAre("Your editor: Somebody asks @The Storm", "A. Writer replies: So. @The Storm"));
+    EXPECT_EQ(refusal(post("/api/comment", { { "text", "For whom?" } })), "say which editor this is for — two passes are open.");
+}
+
+TEST_F(Conversations, ANoteStandsAtTheParagraphThatItWasWrittenAt)
+{
+    write_book({ { storm, "# It's Late\n\nFirst the lamp.\n\n## Then\n\nAgain the lamp.\n" }, { "manuscript/02.md", "No title here.\n" } });
+    turn_on();
+    post("/api/comment", { { "pass", "a" }, { "chapter", "It’s Late" }, { "about", "lamp" }, { "passage", "Again the lamp." }, { "text", "1" } });
+    post("/api/comment", { { "pass", "a" }, { "chapter", "It’s Late" }, { "about", "gone" }, { "text", "2" } });
+    post("/api/comment", { { "pass", "a" }, { "chapter", "opening" }, { "about", "gone" }, { "text", "3" } });
+    send("a");
+    EXPECT_THAT(comments(), ElementsAre("A. Writer: 2 @It’s La", "A. Writer: 1 @Again the", "A. Writer: 3 @No title "));
+}
+
+TEST_F(Conversations, AStartThatFailsSendsNothing)
+{
+    turn_on();
+    post("/api/comment", { { "pass", "a" }, { "text", "A note" } });
+    record();
+    for (std::string const obstacle : { "review", ".git/refs/heads/review/a.lock" }) {
+        book.write(obstacle, "");
+        EXPECT_NE(refusal(post("/api/review/start", { { "pass", "a" } })), "");
+        std::filesystem::remove(book.folder.path / obstacle);
+        EXPECT_THAT(talk(), ElementsAre("a: A note (unsent)"));
+        EXPECT_EQ(run("find . -name '*.pass' -o -name '*.docx'; git for-each-ref refs/heads/review"), "");
+    }
+    EXPECT_EQ(send("a")["answers_sent"], 1);
+}
+
+TEST_F(Conversations, TheDocumentIsWellFormedAndHoldsOnlyTheBooksPictures)
+{
+    write_everything();
+    TemporaryFolder const elsewhere;
+    auto const outside = elsewhere.write("outside.png", "a secret");
+    book.write("manuscript/07-odd.md",
+        "# <Odd> & \"so\"\n\nA\vB \x01 [x](javascript:alert) ![](" + outside.string() + ") ![](" + outside.lexically_relative(book.folder.path).string() + ")\n");
+    turn_on();
+    post("/api/comment", { { "pass", "a" }, { "text", "<b>\v&" } });
+    send("a");
+
+    TemporaryFolder const unpacked;
+    for (auto const& [name, bytes] : members_of(document())) {
+        EXPECT_THAT(bytes, Not(testing::AnyOf(HasSubstr("a secret"), HasSubstr("javascript"))));
+        unpacked.write(name, bytes);
+    }
+    EXPECT_EQ(run_in(unpacked.path, "find . '(' -name '*.xml' -o -name '*.rels' ')' -exec xmllint --noout {} + && ls word/media | wc -l"), "5\n");
+    EXPECT_EQ(bring_in(document())["changed"], false);
+}
+
+TEST(PassRecord, IsWrittenInItsLayoutAndReadStrictly)
+{
+    TemporaryFolder const book;
+    pass::Pass record { .name = "Line Edit", .taken = 2, .decisions = { { "b", true }, { "a b", false } }, .covered = { "1.md", "2.md" } };
+    record.landed = pass::Landing { "then", "main", { "One" } };
+    record.queries.push_back({ .id = "q", .text = "Two \"\"\"\r\nlines\\", .messages = { { "Mara", false, "", "Why?", true } } });
+    ASSERT_TRUE(pass::save_pass(book.path, record));
+    EXPECT_EQ(pass::load_pass(book.path, "line-edit").value(), record);
+    EXPECT_THAT(book.read("passes/line-edit.toml"),
+        HasSubstr("left = 0\ncovered = [\n    \"1.md\",\n    \"2.md\",\n]\n\n[decisions]\n\"a b\" = false\nb = true\n\n[landed]\nat = \"then\"\n"
+                  "on = \"main\"\nfrom_editor = [\"One\"]\nkept = []\n"));
+
+    book.write("passes/old.toml", "name = ''\nqueries = [{ id = 'q', author = 'Tom', text = 'Why?', answer = 'So.' }]");
+    EXPECT_THAT(pass::load_pass(book.path, "old")->queries[0].messages, ElementsAre(pass::Message { "Tom", false, "", "Why?", true }, pass::Message { "", true, "", "So." }));
+
+    std::pair<std::string, std::string> const broken[] = {
+        { "editor = 'Tom'", "missing field `name`" },
+        { "name = 'x'\n[landed]\nat = ''", "missing field `on`" },
+        { "name = 'x'\ntaken = -1", "`taken`" },
+        { "name = 'x'\nsent_at = 2020-01-01T00:00:00Z", "`sent_at`" },
+        { "name = 'x'\ndecisions = { a = 1 }", "`a`" },
+        { "name = '\xFF'", "reading" },
+    };
+    for (auto const& [text, why] : broken) {
+        book.write("passes/x.toml", text);
+        auto const described = pass::describe_pass(book.path, "x", "Tom", {});
+        ASSERT_FALSE(described) << text;
+        EXPECT_THAT(full_text(described.error()), HasSubstr(why));
+        EXPECT_EQ(book.read("passes/x.toml"), text);
+    }
+}
+
+}
+}

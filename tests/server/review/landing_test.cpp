@@ -1,0 +1,161 @@
+// Whole chapters come and leave when a pass is finished, and nothing else happens to the book.
+#include "tests/server/review/book_with_editor.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
+
+class Landing : public BookWithEditor {
+protected:
+    std::string const opening = "# Opening\n\nThe boat left at six.\n\nNobody waved.\n";
+    std::string const gulls = "# Interlude\n\n<!-- birds -->\n\nThe gulls[^g] had the island.\n\nNo.\n\n[^g]: Herring gulls.\n";
+    std::string const seals = "# Interlude\n\nThe seals came ashore at dusk.\n\nNo.\n";
+    std::string const ending = "# Ending\n\nThe boat came back.\n\nEverybody waved.\n";
+
+    // The editor cuts the first interlude and adds a chapter with a picture, while the author retitles the last.
+    void cut_add_and_retitle(std::string const& file_of_ending)
+    {
+        send();
+        book.write(file_of_ending, replace_all(read(file_of_ending), "# Ending", "# Return"));
+        bring_in(saved_by_libreoffice(R"([{ "do": "cut", "at": "Interlude", "count": 3 },
+            { "do": "chapter", "at": "seals", "nth": 0, "title": "Maps", "text": "Here is one.", "picture": "picture.png" }])"));
+        for (auto const& suggestion : suggestions())
+            EXPECT_EQ(leave(suggestion), "");
+        EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], ElementsAre("Interlude", "Maps"));
+        ASSERT_EQ(finish()["files"], 2);
+
+        auto const landed = sections();
+        EXPECT_EQ(titles(), "Opening, Interlude, Return, Maps");
+        EXPECT_THAT(ir::book_to_json({ {}, landed }), testing::AllOf(HasSubstr("seals"), Not(HasSubstr("gulls"))));
+        Texts pictures;
+        ir::collect_picture_sources(landed.back().blocks, pictures);
+        ASSERT_EQ(pictures.size(), 1);
+        EXPECT_TRUE(files::read(book.folder.path / pictures[0]).value_or("").starts_with("\x89PNG"));
+        EXPECT_THAT(run("cat removed/*"), testing::AllOf(HasSubstr("<!-- birds -->"), HasSubstr("Herring gulls."), Not(HasSubstr("seals"))));
+        EXPECT_EQ(run("git status --short"), "");
+    }
+
+    void write_four() const
+    {
+        write_book({ { "manuscript/1.md", opening }, { "manuscript/2.md", gulls }, { "manuscript/3.md", seals }, { "manuscript/4.md", ending } });
+    }
+};
+
+TEST_F(Landing, ChaptersComeAndLeaveAsFiles)
+{
+    write_four();
+    cut_add_and_retitle("manuscript/4.md");
+    EXPECT_EQ(read("removed/2.md"), gulls);
+    EXPECT_EQ(read("manuscript/3.md"), seals);
+}
+
+TEST_F(Landing, ABookInOneFileStaysInIt)
+{
+    write_book({ { "novel.md", opening + "\n" + gulls + "\n" + seals + "\n" + ending } }, "manuscript = \"novel.md\"\n");
+    cut_add_and_retitle("novel.md");
+    EXPECT_THAT(read("novel.md"), testing::StartsWith(opening));
+    EXPECT_THAT(read("novel.md"), HasSubstr(seals));
+}
+
+TEST_F(Landing, AWordChapterIsNeverWritten)
+{
+    auto const in_word = word::document(word::heading("Opening") + word::line("The boat left at six.") + word::line("Nobody waved."));
+    write_book({ { "manuscript/1.docx", in_word }, { "manuscript/2.md", gulls }, { "manuscript/3.md", seals }, { "manuscript/4.md", ending } },
+        "order = [\"1.docx\"]\n");
+    send("first");
+    bring_in(patched({ { "at six", "at ten" } }));
+    EXPECT_EQ(on_line("manuscript/1.md"), "# Opening {#opening}\n\nThe boat left at ten.\n\nNobody waved.\n");
+    ASSERT_THAT(changes(), ElementsAre("The boat left at six. → The boat left at ten."));
+    EXPECT_EQ(take(suggestions()[0]), "only text manuscripts can be edited here");
+    EXPECT_EQ(leave(suggestions()[0]), "");
+    EXPECT_EQ(finish()["files"], 0);
+
+    cut_add_and_retitle("manuscript/4.md");
+    EXPECT_EQ(read("manuscript/1.docx"), in_word);
+}
+
+TEST_F(Landing, AChapterThatSharesAWordFileIsKept)
+{
+    write_book({ { "manuscript/all.docx", word::document(word::heading("One") + word::line("Late.") + word::heading("Two") + word::line("Early.")) } });
+    send();
+    bring_in(retyped("# One\n\nLate."));
+    EXPECT_THAT(get("/api/review/plan")["plan"]["kept"], ElementsAre("Two"));
+    EXPECT_EQ(finish()["files"], 0);
+    EXPECT_EQ(titles(), "One, Two");
+}
+
+TEST_F(Landing, ChaptersThatWereCountedAnewKeepTheirFiles)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nAlpha.\n" }, { "manuscript/2.md", "# Two\n\nBeta.\n" }, { "manuscript/3.md", "# Three\n\nGamma.\n" } });
+    send();
+    bring_in(retyped("# One\n\nAlpha.\n\n# Two\n\nGamma."));
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(run("ls manuscript removed"), "manuscript:\n1.md\n3.md\n\nremoved:\n2.md\n");
+}
+
+TEST_F(Landing, TheAuthorChoosesWhereOneSideCutWhatTheOtherChanged)
+{
+    for (std::string const side : { "mine", "theirs" }) {
+        write_four();
+        send();
+        book.write("manuscript/1.md", replace_all(opening, "six", "seven"));
+        std::filesystem::remove(book.folder.path / "manuscript/4.md");
+        bring_in(retyped(gulls + seals + replace_all(ending, "back", "home")));
+
+        auto const plan = get("/api/review/plan");
+        EXPECT_EQ(plan["can_finish"], true);
+        EXPECT_EQ(plan["summary"]["adrift"], 1);
+        EXPECT_EQ(plan["plan"]["conflicts"][0]["mine"]["paragraphs_reworded"], 1);
+        EXPECT_EQ(plan["plan"]["conflicts"][0]["theirs"]["deleted"], true);
+        EXPECT_EQ(refusal(finish()), "you and your editor both changed \"Opening\", \"Ending\". Say which to keep before finishing the pass.");
+        EXPECT_EQ(refusal(finish({ { "opening", "Mine" } })), "opening: choose your version or your editor's");
+
+        EXPECT_EQ(refusal(finish({ { "opening", side }, { "ending", side } })), "");
+        EXPECT_EQ(titles(), side == "mine" ? "Opening, Interlude, Interlude" : "Interlude, Interlude, Ending");
+        EXPECT_THAT(get("/api/pass", "name=copyedit")["landed"]["chose_" + side], ElementsAre("Opening", "Ending"));
+    }
+    EXPECT_THAT(read("manuscript/4.md"), HasSubstr("came home"));
+}
+
+TEST_F(Landing, TheDraftKeepsItsOwnBookFileAndConversations)
+{
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    take_all();
+    post("/api/comment", { { "text", "On the draft" } });
+    auto const draft = run("git branch --show-current"), book_file = read("book.toml");
+    ASSERT_EQ(start("other", sent.value("from", "")), "");
+    book.write("book.toml", book_file + "\n[build]\ntheme = \"other\"\n");
+
+    EXPECT_EQ(finish().value("onto", "") + "\n", draft);
+    EXPECT_EQ(run("git branch --show-current; git status --short"), draft);
+    EXPECT_EQ(read("book.toml"), book_file);
+    EXPECT_THAT(read("passes/copyedit.toml"), HasSubstr("On the draft"));
+    EXPECT_THAT(read(storm), HasSubstr("early"));
+    EXPECT_THAT(run("git show other:book.toml"), HasSubstr("other"));
+}
+
+TEST_F(Landing, AFailurePutsEverythingBack)
+{
+    write_four();
+    send();
+    bring_in(retyped(seals + ending + "# Maps\n\nHere is one."));
+    record();
+    auto const line = ".git/refs/heads/" + std::string(trim(run("git branch --show-current")));
+    for (auto const& obstacle : { std::string("removed"), line + ".lock" }) {
+        book.write(obstacle, "");
+        EXPECT_NE(refusal(finish()), "");
+        EXPECT_EQ(run("git status --short"), "") << obstacle;
+        std::filesystem::remove(book.folder.path / obstacle);
+        post("/api/save", { { "message", "Cleared" } });
+        EXPECT_EQ(get("/api/pass", "name=copyedit")["stage"], "read-in");
+    }
+    EXPECT_EQ(finish()["files"], 3);
+    EXPECT_EQ(titles(), "Interlude, Ending, Maps");
+}
+
+}
+}
