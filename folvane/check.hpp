@@ -1,16 +1,46 @@
-// Looks over a book before it is published. So far it knows the size of pictures, and of Word documents.
+// Looks over a book before it goes out, and says what stands between it and a good printed book or ebook. A check changes
+// nothing, sets no page and never fails: what it can't read costs its own finding at most. It reads the folder of the
+// project that it is given, and the same fault gives the same words wherever that folder lies.
 #pragma once
 
+#include "base/json.hpp"
 #include "base/pictures.hpp"
+#include "folvane/project.hpp"
 
 #include <filesystem>
 #include <optional>
-
-namespace folvane::project {
-struct Project;
-}
+#include <string>
+#include <string_view>
+#include <vector>
 
 namespace folvane::check {
+
+enum class Level { Error, // the heaviest first
+    Warn,
+    Note };
+
+struct Finding {
+    Level level;
+    std::string where; // an area such as "cover", or the id of a section
+    std::string message; // what was found, as a whole sentence
+    std::string hint = {}; // what to do about it, or why it matters
+    std::optional<std::string> source = {}; // the manuscript file
+    std::optional<std::string> rule = {}; // what somebody else published, and it is measured against
+    std::optional<std::string> fix = {}; // where it is mended, if its words would mislead: "design:page.trim"; "" for nowhere
+
+    Json serialize() const; // all but the fix
+    bool operator==(Finding const&) const = default;
+};
+using Findings = std::vector<Finding>;
+
+// The project's findings, then the book's.
+Findings check_all(project::Project const& project, ir::Book const& book, Theme const& design);
+
+// What the book file says beside the text: patterns, other titles, borrowed pages, delivery, the printer. In that order.
+Findings check_project(project::Project const& project, ir::Book const& book, Theme const& design);
+
+// The book under its design. Sorted by level, then by `where`. Without a book file, it is the one that the folder opens by.
+Findings check_book(ir::Book const& book, Theme const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {});
 
 // In pixels, of a PNG or JPEG file. A file is read again only when it has changed: covers are large, and asked for
 // after every save.

@@ -84,6 +84,7 @@ struct DesignGroup {
 extern std::span<DesignGroup const> const GROUPS;
 
 DesignKey const* design_key(std::string_view key); // null when it is no setting
+bool is_file_only_key(std::string_view key); // it has its effect in a theme file, but no control
 
 // ---- Checking what was typed ----
 

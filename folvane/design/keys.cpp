@@ -222,6 +222,13 @@ static_assert(no_key_comes_twice());
 static_assert(std::ranges::equal(groups, std::array { 17, 20, 11, 7, 4, 16, 2, 3, 6, 3, 8 }, {}, [](auto const& group) { return int(group.keys.size()); }));
 static_assert(std::size(keys) == 97);
 
+constexpr std::string_view file_only_keys[] = {
+    "page.notes", "scene_break.edge_mark", //
+    "type.fill_rounds", "type.last_page_lines", "type.lift_notes", "type.orphan_cost", //
+    "part.image", "part.image_width", "part.number_case", "part.number_size", //
+    "book.image", "book.image_width", "book.number_case", "book.number_size", "book.sink", "book.title_case"
+};
+
 }
 
 constinit std::span<DesignGroup const> const GROUPS = groups;
@@ -231,5 +238,7 @@ DesignKey const* design_key(std::string_view key)
     auto row = std::ranges::find(keys, key, &DesignKey::key);
     return row == std::end(keys) ? nullptr : row;
 }
+
+bool is_file_only_key(std::string_view key) { return std::ranges::find(file_only_keys, key) != std::end(file_only_keys); }
 
 }

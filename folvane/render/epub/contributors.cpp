@@ -30,6 +30,14 @@ std::optional<std::string_view> relator_code(std::string_view role)
     return row == std::end(roles) ? std::nullopt : std::optional(row->relator_code);
 }
 
+std::vector<std::string> contributor_roles()
+{
+    std::vector<std::string> names;
+    for (auto const& role : roles)
+        names.emplace_back(role.name);
+    return names;
+}
+
 std::string_view contributor_label(std::string_view role)
 {
     auto const* row = std::ranges::find(roles, role, &Role::name);

@@ -53,7 +53,7 @@ export interface EditorHandle {
   place(): number // how many blocks come before the one with the cursor
   where(passage: string): number
   holds(passage: string): boolean
-  goToPicture(src: string): boolean
+  goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   decide(id: string, took: boolean): void
   changes(): OpenChange[]
   undo(): boolean // false when neither the chapter nor one of its notes has the focus

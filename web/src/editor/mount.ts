@@ -15,7 +15,7 @@ import { light, lighting } from "./lighting.js"
 import { nesting } from "./nesting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
-import { drawPicture } from "./pictures.js"
+import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
@@ -104,8 +104,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     where: passage => findPassage(view.state.doc, passage)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
     goToPicture(src) {
-      let found = -1
-      view.state.doc.descendants((node, at) => void (found < 0 && src && node.type.name.endsWith("image") && node.attrs["src"] === src && (found = at)))
+      const found = placeOfPicture(view.state.doc, src)
       if (found < 0) return false
       view.dispatch(view.state.tr.setSelection(NodeSelection.create(view.state.doc, found)))
       showAt(found)

@@ -17,3 +17,19 @@ export function drawPicture(start: DocNode): NodeView {
     },
   }
 }
+
+const mentions = (value: unknown, src: string): boolean =>
+  typeof value === "object" && value !== null && Object.entries(value).some(([key, inner]) => (key === "src" ? inner === src : mentions(inner, src)))
+
+// The first picture with this path. Failing that, what holds one that can't be selected by itself: a plate, a caption,
+// a note. -1 when there is neither.
+export function placeOfPicture(doc: DocNode, src: string): number {
+  const pictures: number[] = []
+  const holders: number[] = []
+  doc.descendants((node, at) => {
+    if (node.attrs["src"] === src) pictures.push(at)
+    else if (mentions(node.isAtom ? node.toJSON() : node.attrs, src)) holders.push(at)
+    return !node.isAtom
+  })
+  return src ? (pictures[0] ?? holders[0] ?? -1) : -1
+}

@@ -1,6 +1,7 @@
 // Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
+import { check } from "./check/check.js"
 import { cost } from "./cost/cost.js"
 import { details } from "./details/details.js"
 import { history } from "./history/history.js"
@@ -19,7 +20,7 @@ export const screens: Record<ScreenName, Screen> = {
   history,
   pass: { title: "Review" },
   reuse: { title: "Linked sections" },
-  check: { title: "Preflight" },
+  check,
   publish: { title: "Publish" },
   built: { title: "Exports" },
   wrap,

@@ -9,9 +9,10 @@ export const pathOf = (source: string): string | undefined => book()?.files.find
 // The path of the first chapter with this title.
 export const chapterFile = (title: string): string | undefined => pathOf(book()?.sections.find(section => section.title === title)?.source ?? "")
 
-export function goToTheChapter(source: string): void {
+// Gives whether the chapter is open now.
+export async function goToTheChapter(source: string): Promise<boolean> {
   const path = pathOf(source)
-  if (!path) return toast(`${source} is not in the manuscript any more.`)
+  if (!path) return toast(`${source} is not in the manuscript any more.`), false
   closeScreen()
-  void openFile(path)
+  return openFile(path)
 }

@@ -56,7 +56,7 @@ export function viewMenu(): void {
 }
 
 export function insertMenu(): void {
-  learnThePictures()
+  void learnThePictures()
   const insert = (label: string, command: string, why?: string): MenuItem => ({ label, ...(why ? { why } : {}), go: () => doToTheText(command) })
   menu(byId("insert-menu"), [
     insert("Quotation", "quote", "⇧⌘’"),

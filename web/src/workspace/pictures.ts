@@ -51,7 +51,7 @@ async function pictures(): Promise<string[]> {
 
 // A file dialog opens only within a real press, so the list has to be there before. The menu that leads here reads it.
 let known: string[] = []
-export const learnThePictures = (): void => void pictures().then(list => (known = list))
+export const learnThePictures = async (): Promise<void> => void (known = await pictures())
 
 const chooseFile = "\n" // no path of a picture
 
@@ -104,7 +104,7 @@ export function drawPictureBar(): void {
 }
 
 export function watchThePictures(): void {
-  learnThePictures()
+  void learnThePictures()
   const field = byId<HTMLInputElement>("alt-words")
   field.addEventListener("input", () => {
     const { editor } = current

@@ -29,7 +29,7 @@ function row({ title, words, source }: WordCount["sections"][number], most: numb
   bar.firstElementChild!.setAttribute("style", `width: ${(100 * words) / most}%`)
   const inside = [h("span", { class: "fv-word-title", dir: "auto" }, title), bar, h("span", { class: "fv-detail" }, words.toLocaleString())]
   if (!source) return h("div", { class: "fv-wordrow" }, inside)
-  return h("button", { class: "fv-wordrow fv-finding-go", onclick: () => goToTheChapter(source) }, inside)
+  return h("button", { class: "fv-wordrow fv-finding-go", onclick: () => void goToTheChapter(source) }, inside)
 }
 
 export const words: Screen = { title: "Word count", draw: panel => void draw(panel) }

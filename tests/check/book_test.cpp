@@ -1,0 +1,259 @@
+#include "folvane/theme.hpp"
+#include "tests/check/checked_book.hpp"
+
+#include <sys/stat.h>
+
+namespace folvane::check {
+
+static ir::Block paragraph(std::string text) { return { ir::Para { .c = { { ir::Str { std::move(text) } } } } }; }
+
+TEST(CheckOfTheBook, FindsNothingInASoundBookOfAnyStyle)
+{
+    for (auto const& style : theme::builtin_names()) {
+        CheckedBook const book;
+        book.say("[build]\ntheme = '" + style + "'\n");
+        EXPECT_THAT(book.findings(), IsEmpty()) << style;
+        book.write("themes/" + style + ".toml", *theme::builtin_text(style));
+        EXPECT_THAT(book.findings(), IsEmpty()) << "a copy of " << style;
+    }
+}
+
+TEST(CheckOfTheBook, AsksForWhatAShopWants)
+{
+    CheckedBook const book;
+    book.write("book.toml",
+        "[book]\nauthor = ''\nlanguage = 'en-gb'\nisbn = \"O'1\"\n[[contributors]]\nname = 'B. Reader'\nrole = 'Editor'\n"
+        "[frontmatter]\ncopyright = false\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error metadata: The book has no title. | Set title under [book] in the book's file.",
+            "error metadata: The book has no author. | Set author under [book] in the book's file.",
+            "error metadata: Language 'en-gb' is not a BCP-47 code. | Use e.g. 'en', 'en-GB', 'fr'.",
+            "error metadata: ISBN \"O'1\" fails checksum. | Check the digits, or remove it for an ebook-only release.",
+            "warn cover: No cover image. | KDP and Apple Books both require one.",
+            "warn metadata: B. Reader is credited as 'Editor', which Folvane does not know. | The name reaches the title page and not the "
+            "book's metadata, so no catalogue will read it. Known roles: editor, translator, illustrator, photographer, designer, narrator, "
+            "foreword, introduction, contributor.",
+            "note metadata: No description set. | Stores use it for the book's detail page."));
+
+    std::pair<std::string, std::size_t> const cases[] = {
+        { "isbn = 'ISBN 978-0-306-40615-7'", 0 }, { "isbn = '0-306-40615-2'", 0 }, { "isbn = '0-8044-2957-x'", 0 }, //
+        { "isbn = '978-0-306-40615-8'", 1 }, { "isbn = '0-306-40615-3'", 1 }, { "isbn = '000000000000'", 1 }, //
+        { "language = 'pt-BR'", 0 }, { "language = 'eng'", 1 }, { "language = 'en-'", 1 }, { "language = 'en-GB-x'", 1 }
+    };
+    for (auto const& [line, faults] : cases) {
+        book.say(line);
+        EXPECT_EQ(book.findings().size(), faults) << line;
+    }
+}
+
+TEST(CheckOfTheBook, MeasuresTheCover)
+{
+    CheckedBook const book;
+    book.write("cover.png", png(1500, 1500));
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn cover: Cover is 1500×1500px. | 1600×2560 is the usual minimum for ebook stores.",
+            "warn cover: Cover aspect ratio is 1:1.00. | Stores expect roughly 1:1.6 (e.g. 1600×2560)."));
+
+    std::filesystem::resize_file(book.write("cover.png", "no picture"), 50'400'000);
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error cover: Cover is 50 MB. | Most stores cap the whole file at 50 MB.",
+            "warn cover: Could not read the cover's dimensions. | Supported here: PNG, JPEG."));
+
+    std::filesystem::remove(book.path / "cover.png");
+    EXPECT_THAT(book.findings(), ElementsAre("error cover: Cover not found: cover.png | "));
+}
+
+TEST(CheckOfTheBook, WantsPraiseAsQuotationsWithNames)
+{
+    CheckedBook const book;
+    book.write("manuscript/00-praise.md", "# Praise\n\nA fine book.\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn blurbs: 'Praise' is set as prose, not as quotations. | Write each one as a block quotation with its source on a line "
+                    "of its own after it — `> …` then `> — The Fen Review`. It will be set as praise, and a reader who cannot see the page "
+                    "will be told who said it. @ 00-praise.md"));
+    book.write("manuscript/00-praise.md", "# Praise\n\n> Fine.\n>\n> — The Times\n\nAnd:\n\n> Finer.\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("note blurbs: 1 of the quotations in 'Praise' do not say who said them. | Praise from nobody in particular is worth less "
+                    "than praise from somebody. Add `— The Fen Review` as the last line of the quotation. @ 00-praise.md"));
+}
+
+TEST(CheckOfTheBook, LooksAtItsStructure)
+{
+    CheckedBook const book;
+    EXPECT_THAT(book.findings([](ir::Book& loaded) { loaded.sections.clear(); }),
+        ElementsAre("error structure: The book has no sections. | Check the manuscript glob in the book's file."));
+    EXPECT_THAT(book.findings([](ir::Book& loaded) { loaded.sections = { { .id = "for", .kind = "dedication", .in_toc = false } }; }),
+        ElementsAre("error structure: No section appears in the table of contents. | Stores reject books with an empty navigation document.",
+            "warn structure: No chapters were detected. | Chapters split on level-1 headings; set build.split_level if your manuscript uses "
+            "a different level."));
+
+    auto const add_second_book = [](ir::Book& loaded) {
+        auto const storm = loaded.sections.back();
+        loaded.sections.insert(loaded.sections.end(), { { .id = "two", .kind = "book" }, storm });
+    };
+    EXPECT_THAT(book.findings(add_second_book), IsEmpty()) << "two books of a set may share a title";
+
+    book.write("manuscript/02-more.md", "# Cover\n\n# THE STORM\n\n" + words(49) + "# Calm\n\nYes.\n\n# Wind\n\nNo.\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn cover: Section 'Cover' is empty. |  @ 02-more.md -> ",
+            "note structure: 2 sections share the title 'the storm'. | Readers navigating by the table of contents will see duplicates.",
+            "note structure: 4 chapter(s) under 50 words: 'Cover', 'THE STORM', 'Calm'. | Often a heading that was meant to be body text. "
+            "@ 02-more.md"));
+}
+
+TEST(CheckOfTheBook, CountsHabitsOfTyping)
+{
+    CheckedBook const book;
+    auto const with = [&](ir::Block const& block) { return book.findings([&](ir::Book& loaded) { loaded.sections.back().blocks.push_back(block); }); };
+    auto const habits = paragraph("'Yes,' she said.   A\tword--word, é -- 1.");
+    EXPECT_THAT(with({ ir::BlockQuote { { { ir::List { .items = { { habits } } } } } } }),
+        ElementsAre("warn typography: 2 straight quote(s) or apostrophe(s) remain. | Curly quotes are expected in a typeset book; Markdown input "
+                    "is converted on import, but text pasted from a code editor may not be. @ 01-storm.md",
+            "warn typography: 1 tab character(s) in the text. | Indentation comes from the theme, not from the manuscript. @ 01-storm.md",
+            "note typography: 1 run(s) of multiple spaces between words. | Double spaces after a full stop are a typewriter habit; they show "
+            "as gaps in justified text. @ 01-storm.md",
+            "note typography: 2 double hyphen(s) that may want to be em dashes. |  @ 01-storm.md"));
+    EXPECT_THAT(with({ ir::Aside { .blocks = { habits } } }), IsEmpty());
+    for (auto const* text : { "5'10\" tall", "  at the ends  ", "a\u00a0  b", "word---word", "--a", " --a", "a--", "a-- " })
+        EXPECT_THAT(with(paragraph(text)), IsEmpty()) << text;
+}
+
+TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)
+{
+    CheckedBook const book;
+    book.write("manuscript/02-more.md",
+        "# More\n\n" + words(50)
+            + "See ![a](line.png) here.[^1]\n\n| a |\n|---|\n| ![a](cell.png) |\n\n::: note\n![a](aside.png)\n:::\n\n![a](plate.png)\n\n{.plate}\n\n"
+              "![a](http-map.png)\n\n![a](https://example.org/map.png)\n\n[^1]: ![a](note.png)\n");
+    Lines expected;
+    for (std::string const name : { "line", "note", "cell", "aside", "plate", "http-map" })
+        expected.push_back("error figures: Image not found: " + name + ".png | The figure and its caption are dropped from the book, silently. @ 02-more.md");
+    EXPECT_EQ(book.findings(), expected);
+
+    book.say("[theme.chapter]\nimage = 'design.png'\n");
+    book.write("manuscript/02-more.md", "# More {image=heading.png}\n\n" + words(50) + "![](data:,)\n\n![a](data:,)\n");
+    std::string const hint = " | The chapter opening is set without it, silently, on every chapter that asks for it.";
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error figures: Image not found: design.png" + hint + " -> design:chapter.image",
+            "error figures: Image not found: heading.png" + hint + " @ 02-more.md -> ",
+            "warn figures: 1 of 2 image(s) have no alt text. | A reader using a screen reader is told nothing about them, and some stores check."));
+}
+
+TEST(CheckOfTheBook, MeasuresPicturesAtTheSizeTheyArePrinted)
+{
+    CheckedBook const book;
+    book.say("[theme]\nchapter = { image = 'device.png', image_width = '2.2em' }\ntype.size = '10.5pt'\n"
+             "page = { trim = '5.5x8.5in', margin_inner = '0.75in', margin_outer = '0.6in', margin_top = '0.75in', margin_bottom = '0.75in' }\n");
+    book.write("figures/map.png", png(900, 600));
+    book.write("plate.png", png(1200, 2000));
+    book.write("device.png", png(90, 90));
+    book.write_chapter("![a](../figures/map.png)\n\n![a](plate.png)\n\n{.plate}\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("note figures: 3 image(s) may be too small for print: figures/map.png (900x600px, about 271 dpi), plate.png (1200x2000px, about "
+                    "289 dpi as a plate), device.png (90x90px, about 281 dpi as a chapter device). | Print wants about 300 dpi. On this page a "
+                    "figure wants around 996 pixels across; a plate — printed over the whole page — around 1245 by 2100; a device above a chapter "
+                    "opening is printed 0.32in wide, so around 97 pixels. They will look right in the ebook regardless."));
+
+    book.write("figures/map.pdf.png", png(1200, 800));
+    EXPECT_THAT(book.findings(), ElementsAre(StartsWith("note figures: 2 image(s) may be too small for print: plate.png")));
+}
+
+TEST(CheckOfTheBook, KnowsWhatAPressStocksAndBinds)
+{
+    CheckedBook const book;
+    auto const with_page = [&](std::string const& page) { return book.say("[theme.page]\n" + page), book.findings(); };
+    for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9" })
+        EXPECT_THAT(with_page("trim = '" + trim + "'"), IsEmpty()) << trim;
+    EXPECT_THAT(with_page("trim = '432x648pt'"), ElementsAre("error print: Unreadable trim size '432x648pt'. | Use e.g. '5.5x8.5in'."));
+    EXPECT_THAT(with_page("trim = '11x8.5in'"),
+        ElementsAre("warn print: Trim 11.00×8.50in is non-standard. | Print-on-demand services stock a fixed list; a custom size may not be "
+                    "printable. = Print-on-demand trim sizes: 5×8in, 5.06×7.81in, 5.25×8in, 5.5×8.5in, 6×9in, 6.14×9.21in, 6.69×9.61in, 7×10in, "
+                    "7.44×9.69in, 7.5×9.25in, 8×10in, 8.25×6in, 8.25×8.25in, 8.5×8.5in, 8.5×11in"));
+
+    book.write_chapter(words(42'200));
+    EXPECT_THAT(with_page("margin_inner = '0.5in'"), IsEmpty());
+    EXPECT_THAT(with_page("margin_inner = '0.45in'"),
+        ElementsAre("note print: Inside margin is 0.450in; at roughly 151 pages the binding needs 0.500in. | The print build widens it to the "
+                    "printer's minimum and says so. Set page.margin_inner deliberately if you want the design to own that decision. "
+                    "-> design:page.margin_inner"));
+}
+
+TEST(CheckOfTheBook, SaysWhatColourCosts)
+{
+    CheckedBook const book;
+    book.write("map.png", png(1200, 10, Tint::Red));
+    book.write("FIG.SVG", "<svg fill='#a00'/>");
+    auto const pictures = "![a](../map.png)\n\n![a](FIG.SVG)\n";
+    book.write_chapter(pictures);
+    std::string const start = "note ink: 2 image(s) carry colour: map.png, FIG.SVG. | A printer charges the colour rate for the whole book, "
+                              "whichever picture asked for it. ",
+                      end = "Set page.ink = \"black\" to print grey copies and keep the ebook in colour.";
+    EXPECT_THAT(book.findings(), ElementsAre(start + end)) << "too thin to have a price";
+    book.write_chapter(words(56'000) + pictures);
+    EXPECT_THAT(book.findings(), ElementsAre(start + "At about 200 pages that is 14.00 USD a copy rather than 3.40 USD. " + end));
+
+    book.say("[theme.page]\nink = 'black'\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn ink: 1 drawing(s) still carry colour: FIG.SVG. | This book prints in black, but an SVG names its own colours and Folvane "
+                    "will not rewrite one. Edit the drawing, or the printer will charge the colour rate for the whole book."));
+}
+
+TEST(CheckOfTheBook, ReadsDesignFilesAsTheyWereWritten)
+{
+    CheckedBook const book;
+    book.write("themes/broken.toml", "[page\n");
+    book.write("themes/notes.txt", "[page\n");
+    book.write("themes/mine.toml", "name = 'Mine'\npage.notes = 'end'\npart.image_width = '2em'\ntype.sise = '10pt'\nchapter.sink = 2\n");
+    book.say("[theme]\ntipe = 1\n");
+    std::string const unknown = ", which Folvane does not know. | It has no effect. Check the spelling against the settings in the app, under "
+                                "Adjust this style. -> design:";
+    EXPECT_THAT(book.findings(),
+        ElementsAre(testing::MatchesRegex("error theme: themes/broken.toml is not valid TOML: .+ \\| The book cannot be built until it parses. -> design:"),
+            testing::MatchesRegex("warn theme: themes/mine.toml sets chapter.sink, and .+ is between .+\\. \\| Folvane falls back to its own "
+                                  "default, so the book is set a way nobody asked for. -> design:chapter.sink"),
+            "warn theme: themes/mine.toml sets type.sise" + unknown, "warn theme: book.toml [theme] sets tipe" + unknown));
+}
+
+TEST(CheckOfTheBook, MissesOldStyleFiguresButNeverLiningOnes)
+{
+    CheckedBook const book;
+    auto const with_figures = [&](std::string const& style) {
+        book.say("[theme]\nfonts.body.typst = ['Nobody Has It', 'Jost*']\ntype.figures = '" + style + "'\n");
+        return book.findings();
+    };
+    EXPECT_THAT(with_figures("lining"), IsEmpty());
+    EXPECT_THAT(with_figures("old-style"),
+        ElementsAre("warn typography: Jost* has no old-style figures. | The style asks for them and the face cannot draw them, so the book is set in "
+                    "the figures it has. Choose a face that carries them, or set type.figures to \"auto\" so the book says what it does."));
+}
+
+TEST(CheckOfTheBook, NamesTheBookFileThatIsRead)
+{
+    CheckedBook const book;
+    book.write("road.folvane", book.read("book.toml"));
+    book.write(".folvane/reuse/page.md", "");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn book: This folder holds more than one file saying what the book is: Folvane is reading road.folvane, and leaving "
+                    "book.toml. | Keep the one you are editing and move the rest out of the folder."));
+}
+
+TEST(CheckOfTheBook, TakesAnythingInThePlaceOfAFile)
+{
+    CheckedBook const book;
+    book.write("book.toml", "cover = 3\nimport = 'no'\n[book]\ncover = 'pipe'\n[theme.page]\ntrim = '0x0in'\nmargin_inner = '90in'\n");
+    std::filesystem::create_directory(book.path / "themes");
+    for (auto const* name : { "pipe", "themes/pipe.toml" })
+        ASSERT_EQ(mkfifo((book.path / name).c_str(), 0600), 0);
+    book.write("empty.png", "");
+    book.write("cut.png", png(200, 200, Tint::Red).substr(0, 60));
+    book.write("small.png", png(10, 10));
+    book.write_chapter("![a](/dev/zero)\n\n![a](pipe)\n\n![a](themes)\n\n![a](empty.png)\n\n![a](cut.png)\n\n![a](small.png)\n");
+
+    auto const found = book.findings();
+    for (std::string const start : { "cover: Cover not found: pipe", "figures: Image not found: /dev/zero", "figures: Image not found: pipe",
+             "figures: Image not found: themes" })
+        EXPECT_THAT(found, Contains(StartsWith("error " + start)));
+    EXPECT_THAT(found, testing::Not(Contains(testing::ContainsRegex("[ (×-](inf|nan)"))));
+}
+
+}
