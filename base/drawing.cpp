@@ -192,6 +192,7 @@ Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> f
 }
 
 Size size(Drawing const& drawing) { return drawing.size; }
+bool is_svg(Drawing const& drawing) { return drawing.svg != nullptr; }
 
 Result<std::string> to_pdf(Drawing const& drawing, Size size)
 {
@@ -214,7 +215,7 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size)
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
 {
     if (!drawing.svg)
-        return fail("Folvane cannot show PDF pictures on the screen yet.");
+        return fail("Folvane cannot show PDF pictures on the screen.");
     if (size.width == 0 || size.height == 0 || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
     TRY(check_pixel_count(size));
@@ -226,6 +227,33 @@ Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<R
         fill(canvas.get(), *page);
     TRY(draw(drawing, canvas.get(), { static_cast<double>(size.width), static_cast<double>(size.height) }));
     return samples_of(canvas.get(), size, page ? 3 : 4);
+}
+
+Result<GlyphPicture> glyph_to_pixels(std::string_view svg, std::uint32_t glyph, double units_per_em, Rgb text_color)
+{
+    constexpr double pixels_per_em = 512, widest_in_ems = 8;
+    auto handle = TRY(open_svg(svg));
+    auto id = "#glyph" + std::to_string(glyph);
+    auto style = "svg { color: rgb(" + std::to_string(text_color[0]) + "," + std::to_string(text_color[1]) + ","
+        + std::to_string(text_color[2]) + ") }";
+    RsvgRectangle const em { 0, 0, units_per_em, units_per_em };
+    RsvgRectangle ink {};
+    GError* error = nullptr;
+    if (!rsvg_handle_set_stylesheet(handle.get(), reinterpret_cast<guint8 const*>(style.data()), style.size(), &error)
+        || !rsvg_handle_get_geometry_for_layer(handle.get(), id.c_str(), &em, &ink, nullptr, &error))
+        return failure_of(error);
+    if (!is_drawable({ ink.width, ink.height }) || std::max(ink.width, ink.height) > widest_in_ems * units_per_em)
+        return fail("The glyph has no size that can be drawn.");
+
+    auto pixels_of = [&](double units) { return static_cast<std::uint32_t>(std::ceil(units * pixels_per_em / units_per_em)); };
+    PixelSize const size { pixels_of(ink.width), pixels_of(ink.height) };
+    Canvas canvas(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, static_cast<int>(size.width), static_cast<int>(size.height)));
+    Pen pen(cairo_create(canvas.get()));
+    cairo_scale(pen.get(), size.width / ink.width, size.height / ink.height);
+    cairo_translate(pen.get(), -ink.x, -ink.y);
+    if (!rsvg_handle_render_layer(handle.get(), pen.get(), id.c_str(), &em, &error))
+        return failure_of(error);
+    return GlyphPicture { samples_of(canvas.get(), size, 4), { ink.x, ink.y }, { ink.width, ink.height } };
 }
 
 }

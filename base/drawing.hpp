@@ -11,6 +11,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::drawing {
@@ -28,7 +29,16 @@ std::shared_ptr<Faces const> faces(std::vector<std::shared_ptr<std::string const
 // Without faces: the carried and the installed ones.
 Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces = {});
 Size size(Drawing const& drawing); // in points. An SVG's own width and height, else those of its viewBox (96 units to the inch)
+bool is_svg(Drawing const& drawing);
 Result<std::string> to_pdf(Drawing const& drawing, Size size); // a PDF 1.4 of one page; a PDF gives its own file
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page); // no page colour: see-through
+
+// A glyph of a colour font that is an SVG: the element "glyph" with the number behind it.
+struct GlyphPicture {
+    Pixels pixels; // see-through, 512 to the em
+    Point at; // this and the size in units of the face, from the start of the baseline
+    Size size;
+};
+Result<GlyphPicture> glyph_to_pixels(std::string_view svg, std::uint32_t glyph, double units_per_em, Rgb text_color);
 
 }

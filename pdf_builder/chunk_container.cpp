@@ -96,14 +96,40 @@ Chunk joined(serialize::SerializeContext& context, Numbering const& numbering)
 }
 
 // One flat node; the map keeps the names in the order of their bytes.
-Dictionary name_tree(serialize::SerializeContext const& context, Numbering const& numbering)
+Dictionary name_tree(auto const& map, auto ref_of)
 {
     Array names;
-    for (auto const& [name, destination] : context.named_destinations) {
+    for (auto const& [name, entry] : map) {
         names.push_back(object::ByteString { name });
-        names.push_back(numbering.of(destination.first));
+        names.push_back(ref_of(entry));
     }
     return { { "Names", std::move(names) } };
+}
+
+void add_names(Dictionary& catalog, serialize::SerializeContext const& context, Numbering const& numbering)
+{
+    auto const& files = context.embedded_files;
+    Dictionary names;
+    if (!context.named_destinations.empty())
+        names.add("Dests", name_tree(context.named_destinations, [&](auto const& destination) { return numbering.of(destination.first); }));
+    if (!files.empty() || context.settings().pdf_a == configure::PdfALevel::A4f) // "f" is for attached files: it wants even an empty list
+        names.add("EmbeddedFiles", name_tree(files, [&](Ref file) { return numbering.of(file); }));
+    if (!names.entries().empty())
+        catalog.add("Names", std::move(names));
+
+    Array associated;
+    for (auto const& [path, file] : files)
+        associated.push_back(numbering.of(file));
+    if (!associated.empty() && interchange::embedded_file::knows_associated_files(context))
+        catalog.add("AF", std::move(associated));
+}
+
+Dictionary mark_info(configure::PdfVersion version)
+{
+    Dictionary info { { "Marked", true } };
+    if (version == configure::PdfVersion::Pdf16 || version == configure::PdfVersion::Pdf17)
+        info.add("Suspects", false);
+    return info;
 }
 
 Dictionary viewer_preferences(serialize::SerializeContext const& context, std::optional<metadata::TextDirection> direction)
@@ -134,6 +160,9 @@ Dictionary catalog(serialize::SerializeContext& context, Numbering const& number
         catalog.add("Lang", object::TextString { *metadata.language });
     else
         context.register_validation_error({ configure::Problem::NoLanguage });
+    add_root("StructTreeRoot", Slot::StructureTree);
+    if (context.chunks.root(Slot::StructureTree))
+        catalog.add("MarkInfo", mark_info(context.settings().pdf_version));
 
     if (auto preferences = viewer_preferences(context, metadata.text_direction); !preferences.entries().empty())
         catalog.add("ViewerPreferences", std::move(preferences));
@@ -144,14 +173,7 @@ Dictionary catalog(serialize::SerializeContext& context, Numbering const& number
             catalog.add("PageLayout", Name { names[static_cast<std::size_t>(*metadata.page_layout)] });
     }
     add_root("Outlines", Slot::Outline);
-
-    Dictionary names;
-    if (!context.named_destinations.empty())
-        names.add("Dests", name_tree(context, numbering));
-    if (context.settings().pdf_a == configure::PdfALevel::A4f) // "f" is for attached files: it wants the list even when it is empty
-        names.add("EmbeddedFiles", Dictionary { { "Names", Array {} } });
-    if (!names.entries().empty())
-        catalog.add("Names", std::move(names));
+    add_names(catalog, context, numbering);
     return catalog;
 }
 

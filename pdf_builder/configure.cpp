@@ -97,4 +97,6 @@ std::optional<Validator> prohibits(bool pdf_ua, std::optional<PdfALevel> pdf_a, 
     return std::nullopt;
 }
 
+bool needs_tags(bool pdf_ua, std::optional<PdfALevel> pdf_a) { return prohibits(pdf_ua, pdf_a, { Problem::NoTags }).has_value(); }
+
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "pdf_builder/graphics/color.hpp"
+#include "pdf_builder/text/font.hpp"
 
 #include <cstdint>
 #include <functional>
@@ -37,6 +38,8 @@ enum class PdfALevel : std::uint8_t { A1a,
     A4,
     A4f,
     A4e };
+
+inline bool is_pdf_a_1(std::optional<PdfALevel> level) { return level && *level <= PdfALevel::A1b; }
 
 struct PdfUa1 {
     bool operator==(PdfUa1 const&) const = default;
@@ -81,10 +84,17 @@ enum class VersionFeature : std::uint8_t { Annotations,
     HeaderFooter,
     TableHeaderScope };
 
+struct FontProblem {
+    text::Font font;
+    std::uint32_t glyph = 0;
+    std::string text = {}; // what can't be shown, or the one character that is not allowed
+    bool operator==(FontProblem const&) const = default;
+};
+
 struct ValidationError {
     Problem problem = {};
     std::uint64_t location = 0; // where in the source; 0 for nowhere
-    std::variant<std::monostate, graphics::color::Colorant, AttachedFileProblem, VersionFeature> detail = {};
+    std::variant<std::monostate, graphics::color::Colorant, AttachedFileProblem, VersionFeature, FontProblem> detail = {};
     bool operator==(ValidationError const&) const = default;
 };
 
@@ -98,7 +108,11 @@ struct SvgGlyph { // a glyph of a colour font that is an SVG document of its own
     graphics::color::Rgb text_color = {};
 };
 // Draws a glyph on a surface whose units are those of the face: (0, 0) is the start of its baseline, y runs downwards.
+// Where it draws nothing, the plain outline shows.
 using SvgGlyphRenderer = std::function<void(SvgGlyph const& glyph, surface::Surface& surface)>;
+
+// The standards that promise a structure which can be read aloud.
+bool needs_tags(bool pdf_ua, std::optional<PdfALevel> pdf_a);
 
 struct SerializeSettings {
     std::shared_ptr<graphics::color::IccProfile const> cmyk_icc_profile = {}; // for CMYK where device colour is avoided

@@ -1,19 +1,12 @@
 #include "pdf_builder/content.hpp"
 
 #include "base/internal_fault.hpp"
-#include "base/match.hpp"
-#include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>
 #include <cmath>
 
 namespace folvane::pdf_builder::content {
-
-struct ColorOperators {
-    std::string_view device[3]; // as DeviceSpace counts
-    std::string_view space, components;
-};
 
 namespace {
 
@@ -33,12 +26,6 @@ bool encloses_area(Path const& path)
     return path.bounds().width() != 0 && path.bounds().height() != 0 && !is_line;
 }
 
-// Pointed corners reach as far as the miter limit lets them, square caps to the corner of a square.
-Rect around_stroke(Rect const& shape, graphics::paint::Stroke const& stroke)
-{
-    return geom::grown(shape, stroke.width / 2 * std::max(stroke.miter_limit, 1.5f));
-}
-
 std::string_view painting_operator(bool fill, bool stroke, FillRule rule)
 {
     if (!fill)
@@ -47,9 +34,6 @@ std::string_view painting_operator(bool fill, bool stroke, FillRule rule)
         return stroke ? "B" : "f";
     return stroke ? "B*" : "f*";
 }
-
-constexpr ColorOperators fill_operators = { { "rg", "g", "k" }, "cs", "scn" };
-constexpr ColorOperators stroke_operators = { { "RG", "G", "K" }, "CS", "SCN" };
 
 }
 
@@ -78,6 +62,33 @@ void Operators::append(object::Value const& value)
     bytes_ += ' ';
 }
 
+void Operators::write_path(Path const& path)
+{
+    Point current;
+    for (auto const& [kind, points] : path.segments())
+        switch (kind) {
+        case Segment::Kind::Move:
+            write("m", current = points[0]);
+            break;
+        case Segment::Kind::Line:
+            write("l", current = points[0]);
+            break;
+        case Segment::Kind::Quad: { // PDF knows cubic curves alone
+            auto [control, end] = std::pair(points[0], points[1]);
+            auto first = Point { (2 * control.x + current.x) / 3, (2 * control.y + current.y) / 3 };
+            auto second = Point { (end.x + 2 * control.x) / 3, (end.y + 2 * control.y) / 3 };
+            write("c", first, second, current = end);
+            break;
+        }
+        case Segment::Kind::Cubic:
+            write("c", points[0], points[1], current = points[2]);
+            break;
+        case Segment::Kind::Close:
+            write("h");
+            break;
+        }
+}
+
 ContentBuilder::ContentBuilder(serialize::SerializeContext& context, Transform const& root, StrokeBounds stroke_bounds)
     : context_(context)
     , root_(root)
@@ -91,9 +102,9 @@ void ContentBuilder::draw_path(Path const& path, Fill const& fill, Stroke const&
     if (path.bounds().width() == 0 && path.bounds().height() == 0)
         return;
     auto visible_fill = encloses_area(path) ? fill : std::nullopt;
-    paint(path.bounds(), visible_fill, stroke, [&] {
-        write_path(path);
-        operators_.write(painting_operator(visible_fill.has_value(), stroke.has_value(), visible_fill ? visible_fill->rule : FillRule::NonZero));
+    paint(path.bounds(), visible_fill, stroke, [&](Painted painted) {
+        operators_.write_path(path);
+        operators_.write(painting_operator(painted.fill, painted.stroke, fill ? fill->rule : FillRule::NonZero));
     });
 }
 
@@ -124,11 +135,11 @@ void ContentBuilder::draw_registered(Rect const& bounds, std::function<object::R
 // space of the whole stream.
 void ContentBuilder::start_clip(Path const& path, FillRule rule)
 {
-    auto clip = path.mapped(geom::combined(states_.top().transform, root_));
+    auto clip = path.mapped(whole_transform());
     if (!clip)
         throw InternalFault("A clip has no finite place.");
     save();
-    write_path(*clip);
+    operators_.write_path(*clip);
     operators_.write(rule == FillRule::NonZero ? "W" : "W*");
     operators_.write("n");
 }
@@ -177,7 +188,7 @@ void ContentBuilder::restore_state()
 
 void ContentBuilder::write_state()
 {
-    auto transform = geom::combined(states_.top().transform, root_);
+    auto transform = whole_transform();
     if (transform != geom::identity)
         operators_.write("cm", transform);
     auto const& parameters = states_.top().parameters;
@@ -191,90 +202,6 @@ void ContentBuilder::expand_bounds(Rect const& rect)
 {
     auto drawn = geom::mapped(rect, states_.top().transform);
     bounds_ = bounds_ ? geom::united(*bounds_, drawn) : drawn;
-}
-
-void ContentBuilder::paint(Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void()> const& shape)
-{
-    if (!fill && !stroke)
-        return;
-    save_state();
-    if (fill) {
-        expand_bounds(bounds);
-        states_.set_fill_opacity(fill->opacity);
-    }
-    if (stroke) {
-        expand_bounds(stroke_bounds_ == StrokeBounds::OfTheStroke ? around_stroke(bounds, *stroke) : bounds);
-        states_.set_stroke_opacity(stroke->opacity);
-    }
-    write_state();
-    if (fill)
-        set_paint(fill->paint, fill_operators);
-    if (stroke)
-        set_stroke_properties(*stroke);
-    shape();
-    restore_state();
-}
-
-void ContentBuilder::set_paint(graphics::paint::Paint const& paint, ColorOperators const& operators)
-{
-    auto set = Match {
-        [&](graphics::color::Color const& color) {
-            auto components = graphics::color::components(color);
-            auto set_color = Match {
-                [&](graphics::color_space::DeviceSpace space) {
-                    operators_.write(operators.device[static_cast<std::size_t>(space)], components);
-                },
-                [&](object::Ref space) {
-                    operators_.write(operators.space, Name { resources_.name(Kind::ColorSpace, space) });
-                    operators_.write(operators.components, components);
-                },
-            };
-            std::visit(set_color, graphics::color_space::register_color(context_, color));
-        },
-    };
-    std::visit(set, paint);
-}
-
-void ContentBuilder::set_stroke_properties(graphics::paint::Stroke const& stroke)
-{
-    set_paint(stroke.paint, stroke_operators);
-    if (stroke.width != 1)
-        operators_.write("w", stroke.width);
-    if (stroke.miter_limit != 10)
-        operators_.write("M", stroke.miter_limit);
-    if (stroke.cap != graphics::paint::LineCap::Butt)
-        operators_.write("J", static_cast<int>(stroke.cap));
-    if (stroke.join != graphics::paint::LineJoin::Miter)
-        operators_.write("j", static_cast<int>(stroke.join));
-    if (stroke.dash)
-        operators_.write("d", object::Array(stroke.dash->lengths.begin(), stroke.dash->lengths.end()), stroke.dash->offset);
-}
-
-void ContentBuilder::write_path(Path const& path)
-{
-    Point current;
-    for (auto const& [kind, points] : path.segments())
-        switch (kind) {
-        case Segment::Kind::Move:
-            operators_.write("m", current = points[0]);
-            break;
-        case Segment::Kind::Line:
-            operators_.write("l", current = points[0]);
-            break;
-        case Segment::Kind::Quad: { // PDF knows cubic curves alone
-            auto [control, end] = std::pair(points[0], points[1]);
-            auto first = Point { (2 * control.x + current.x) / 3, (2 * control.y + current.y) / 3 };
-            auto second = Point { (end.x + 2 * control.x) / 3, (end.y + 2 * control.y) / 3 };
-            operators_.write("c", first, second, current = end);
-            break;
-        }
-        case Segment::Kind::Cubic:
-            operators_.write("c", points[0], points[1], current = points[2]);
-            break;
-        case Segment::Kind::Close:
-            operators_.write("h");
-            break;
-        }
 }
 
 }

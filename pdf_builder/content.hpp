@@ -3,6 +3,7 @@
 #pragma once
 
 #include "pdf_builder/geom.hpp"
+#include "pdf_builder/graphics/gradient.hpp"
 #include "pdf_builder/graphics/graphics_state.hpp"
 #include "pdf_builder/graphics/paint.hpp"
 #include "pdf_builder/graphics/xobject.hpp"
@@ -19,8 +20,11 @@
 #include <string_view>
 
 namespace folvane::pdf_builder::text {
-class Font;
-struct Glyph;
+struct GlyphRun;
+}
+
+namespace folvane::pdf_builder::interchange::tagging {
+struct ContentTag;
 }
 
 namespace folvane::pdf_builder::content {
@@ -42,6 +46,8 @@ public:
     void append(std::vector<float> const& numbers);
     void append(object::Value const& value); // an array, a name or a dictionary
 
+    void write_path(geom::Path const& path);
+
     std::string& bytes() { return bytes_; }
     object::Limits& limits() { return limits_; }
 
@@ -51,8 +57,9 @@ private:
 };
 
 struct ColorOperators;
+struct ReadyPaint;
 
-enum class StrokeBounds { OfThePath, // enough for a page, which has a box of its own
+enum class StrokeBounds { OfThePath, // enough for a plain colour on a page, which has a box of its own
     OfTheStroke };
 
 class ContentBuilder {
@@ -63,7 +70,7 @@ public:
     using Stroke = std::optional<graphics::paint::Stroke>;
 
     void draw_path(geom::Path const& path, Fill const& fill, Stroke const& stroke);
-    void draw_glyph_run(Point start, std::span<text::Glyph const> glyphs, text::Font const& font, std::string_view text, float size, Fill const& fill, Stroke const& stroke);
+    void draw_glyph_run(text::GlyphRun const& run, Fill const& fill, Stroke const& stroke);
     void draw_xobject(graphics::xobject::XObject xobject, graphics::graphics_state::ExtGState const& parameters);
     void draw_opacified(stream::Stream content, float opacity);
     // Under the current transform. The object gets its number when the state is written.
@@ -71,6 +78,10 @@ public:
 
     void start_clip(geom::Path const& path, graphics::paint::FillRule rule);
     void end_clip();
+
+    void start_marked_content(interchange::tagging::ContentTag const& tag, std::optional<int> mcid); // one at a time
+    void end_marked_content();
+    bool active_marked_content() const { return active_marked_content_; }
 
     graphics::graphics_state::GraphicsStates& states() { return states_; }
     void note_soft_mask() { uses_soft_mask_ = true; }
@@ -85,12 +96,17 @@ private:
     void write_state();
     void expand_bounds(geom::Rect const& rect);
 
+    struct Painted { // what is left of a fill and a stroke: some paints paint nothing
+        bool fill, stroke;
+    };
     // One painting operation; `shape` writes what is painted, and the operator.
-    void paint(geom::Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void()> const& shape);
-    void draw_outlines(Point start, std::span<text::Glyph const> glyphs, text::Font const& font, float size, Fill const& fill, Stroke const& stroke);
-    void set_paint(graphics::paint::Paint const& paint, ColorOperators const& operators);
-    void set_stroke_properties(graphics::paint::Stroke const& stroke);
-    void write_path(geom::Path const& path);
+    void paint(geom::Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape);
+    void draw_outlines(text::GlyphRun const& run, Fill const& fill, Stroke const& stroke);
+    void set_paint(ReadyPaint const& paint, ColorOperators const& operators);
+    void set_color(graphics::color::Color const& color, ColorOperators const& operators);
+    void set_gradient_soft_mask(graphics::gradient::GradientProperties const& properties, geom::Rect const& bounds);
+    void set_line_properties(graphics::paint::Stroke const& stroke);
+    Transform whole_transform() const { return geom::combined(states_.top().transform, root_); }
 
     serialize::SerializeContext& context_;
     Transform root_;
@@ -100,7 +116,7 @@ private:
     graphics::graphics_state::GraphicsStates states_;
     std::optional<geom::Rect> bounds_; // of everything drawn, before the root transform
     std::size_t depth_ = 0;
-    bool nests_too_deep_ = false, uses_soft_mask_ = false;
+    bool nests_too_deep_ = false, uses_soft_mask_ = false, active_marked_content_ = false;
 };
 
 }

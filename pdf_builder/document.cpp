@@ -62,7 +62,7 @@ page::Page Document::start_page() { return start_page_with({}); }
 
 void Document::set_outline(interchange::outline::Outline outline)
 {
-    // An empty outline counts only where a standard asks for one: there it is the reason for a refusal.
+    // An empty outline counts only where a standard asks for one: there it is written, and will do.
     auto const& settings = context_->settings();
     if (!outline.empty() || configure::prohibits(settings.pdf_ua, settings.pdf_a, { configure::Problem::NoOutline }))
         context_->outline = std::move(outline);
@@ -73,6 +73,14 @@ void Document::set_metadata(metadata::Metadata metadata) { context_->metadata = 
 bool Document::add_named_destination(interactive::NamedDestination destination)
 {
     return interactive::register_named_destination(*context_, destination).has_value();
+}
+
+bool Document::embed_file(interchange::embedded_file::EmbeddedFile const& file) { return interchange::embedded_file::embed_file(*context_, file); }
+
+void Document::set_tag_tree(interchange::tagging::TagTree tree)
+{
+    if (context_->settings().tagging)
+        context_->tag_tree = std::move(tree);
 }
 
 std::expected<std::string, DocumentError> Document::finish() &&

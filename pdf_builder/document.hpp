@@ -6,7 +6,9 @@
 #include "pdf_builder/graphics/image.hpp"
 #include "pdf_builder/interactive.hpp"
 #include "pdf_builder/interchange/embed.hpp"
+#include "pdf_builder/interchange/embedded_file.hpp"
 #include "pdf_builder/interchange/outline.hpp"
+#include "pdf_builder/interchange/tagging.hpp"
 #include "pdf_builder/metadata.hpp"
 #include "pdf_builder/page.hpp"
 #include "pdf_builder/text/font.hpp"
@@ -34,6 +36,14 @@ enum class Pdf14Limit : std::uint8_t { Real, // 32,767
 struct DuplicateNamedDestination {
     std::string name;
 };
+struct DuplicateTagId {
+    interchange::tagging::TagId id;
+    std::uint64_t location = 0; // of the second element
+};
+struct UnknownTagId {
+    interchange::tagging::TagId id;
+    std::uint64_t location = 0; // of the element that names it
+};
 struct EmbeddedPdfFailure {
     interchange::embed::EmbeddedPageError error;
     interchange::embed::SourcePdf source;
@@ -44,10 +54,12 @@ struct ImageFailure {
     graphics::image::Image image;
     std::uint64_t location = 0;
 };
-struct OtherFailure {
-    std::string message;
+struct SixteenBitImage { // which PDF 1.4 doesn't know
+    graphics::image::Image image;
+    std::uint64_t location = 0;
 };
-using DocumentError = std::variant<FontFailure, std::vector<ConformanceProblem>, Pdf14Limit, DuplicateNamedDestination, EmbeddedPdfFailure, ImageFailure, OtherFailure>;
+using DocumentError = std::variant<FontFailure, std::vector<ConformanceProblem>, Pdf14Limit, DuplicateNamedDestination,
+    DuplicateTagId, UnknownTagId, EmbeddedPdfFailure, ImageFailure, SixteenBitImage>;
 
 class Document {
 public:
@@ -61,6 +73,8 @@ public:
     void set_outline(interchange::outline::Outline outline);
     void set_metadata(metadata::Metadata metadata);
     bool add_named_destination(interactive::NamedDestination destination); // false: the name stands for another place
+    bool embed_file(interchange::embedded_file::EmbeddedFile const& file); // false: another file has its path
+    void set_tag_tree(interchange::tagging::TagTree tree); // counts only with the setting `tagging`
 
     std::expected<std::string, DocumentError> finish() &&;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <numbers>
 #include <span>
 #include <utility>
 
@@ -57,6 +58,26 @@ Rect grown(Rect const& rect, double by) { return { rect.left - by, rect.top - by
 Transform translation(double x, double y) { return { .tx = x, .ty = y }; }
 Transform scale(double x, double y) { return { .sx = x, .sy = y }; }
 Transform flip(double height) { return { .sy = -1, .ty = height }; }
+
+Transform rotation(double degrees, Point around)
+{
+    auto sine = std::sin(degrees * std::numbers::pi / 180), cosine = std::cos(degrees * std::numbers::pi / 180);
+    Transform turn { .sx = cosine, .kx = -sine, .ky = sine, .sy = cosine, .tx = around.x, .ty = around.y };
+    return combined(translation(-around.x, -around.y), turn);
+}
+
+std::optional<Transform> inverse(Transform const& transform)
+{
+    auto const& [sx, kx, ky, sy, tx, ty] = transform;
+    auto area = sx * sy - kx * ky;
+    if (area == 0)
+        return std::nullopt;
+    auto back = combined(translation(-tx, -ty), { .sx = sy / area, .kx = -kx / area, .ky = -ky / area, .sy = sx / area });
+    for (auto number : { sx, kx, ky, sy, tx, ty, back.sx, back.kx, back.ky, back.sy, back.tx, back.ty })
+        if (!is_writable(number))
+            return std::nullopt;
+    return back;
+}
 
 Transform combined(Transform const& first, Transform const& then)
 {

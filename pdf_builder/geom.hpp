@@ -28,6 +28,8 @@ constexpr Transform identity = {};
 Transform translation(double x, double y);
 Transform scale(double x, double y);
 Transform flip(double height); // turns y upwards into y downwards, and back, in a box of this height
+Transform rotation(double degrees, Point around); // from the x axis towards the y axis
+std::optional<Transform> inverse(Transform const& transform); // nothing when it flattens the plane, or is not finite
 
 Transform combined(Transform const& first, Transform const& then);
 Point mapped(Point point, Transform const& transform);

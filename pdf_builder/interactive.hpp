@@ -51,6 +51,7 @@ struct LinkAnnotation {
     std::optional<Border> border = {};
     std::optional<std::string> alt = {}; // read aloud in place of the link
     std::uint64_t location = 0; // where it stands in the source, 0 for nowhere
+    std::optional<std::size_t> struct_parent = {}; // Page::add_tagged_annotation sets it
 };
 
 }

@@ -16,12 +16,26 @@ Page::Page(serialize::SerializeContext& context, PageSettings settings)
     , settings_(std::move(settings))
     , surface_(context, std::make_unique<content::ContentBuilder>(context, geom::flip(settings_.surface_size.height), content::StrokeBounds::OfThePath))
 {
+    if (context.settings().tagging)
+        surface_.next_identifier_ = { context.pages.size(), 0 };
+}
+
+interchange::tagging::AnnotationIdentifier Page::add_tagged_annotation(interactive::LinkAnnotation annotation)
+{
+    interchange::tagging::AnnotationIdentifier identifier { context_->pages.size(), annotations_.size() };
+    if (context_->settings().tagging) {
+        annotation.struct_parent = context_->struct_parents.size();
+        context_->struct_parents.push_back({ identifier.page_index, identifier.annot_index });
+    }
+    add_annotation(std::move(annotation));
+    return identifier;
 }
 
 void Page::finish()
 {
     if (!context_->page_is_open)
         throw InternalFault("A page of the PDF was finished twice.");
+    auto marked_contents = surface_.next_identifier_ ? surface_.next_identifier_->mcid : 0;
     auto content = std::move(surface_).finish();
     for (auto const& problem : content.problems)
         context_->register_validation_error(problem);
@@ -29,7 +43,12 @@ void Page::finish()
     auto contents = context_->new_ref();
     context_->write_text_stream(chunk_container::Slot::PageContents, contents, {}, std::move(content.bytes), {});
     auto page = context_->new_ref();
-    context_->pages.push_back({ std::move(settings_), page, contents, content.bounds, std::move(content.resources), std::move(annotations_) });
+    context_->pages.push_back({ std::move(settings_), page, contents, content.bounds, std::move(content.resources),
+        std::move(annotations_), marked_contents });
+    if (marked_contents > 0) {
+        context_->pages.back().struct_parent = context_->struct_parents.size();
+        context_->struct_parents.push_back({ context_->pages.size() - 1 });
+    }
     context_->page_is_open = false;
 }
 

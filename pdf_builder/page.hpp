@@ -46,6 +46,8 @@ public:
 
     surface::Surface& surface() { return surface_; }
     void add_annotation(interactive::LinkAnnotation annotation) { annotations_.push_back(std::move(annotation)); }
+    // For a link that is a leaf of the tag tree.
+    interchange::tagging::AnnotationIdentifier add_tagged_annotation(interactive::LinkAnnotation annotation);
     void finish();
 
 private:

@@ -41,7 +41,20 @@ Array flipped(geom::Rect const& box, double page_height)
     return { box.left, page_height - box.bottom, box.right, page_height - box.top };
 }
 
-Dictionary page_dictionary(serialize::SerializeContext& context, FinishedPage const& page, Array const& annotations)
+// The Tab key goes from link to link in the order of reading.
+void add_tab_order(Dictionary& dictionary, serialize::SerializeContext& context, FinishedPage const& page)
+{
+    auto const& settings = context.settings();
+    bool has_links = !page.annotations.empty();
+    if (!settings.tagging || (!has_links && !configure::needs_tags(settings.pdf_ua, settings.pdf_a)))
+        return;
+    if (!context.is_before(configure::PdfVersion::Pdf15))
+        dictionary.add("Tabs", Name { "S" });
+    else if (has_links)
+        context.register_validation_error({ configure::Problem::VersionTooLow, context.location, configure::VersionFeature::Annotations });
+}
+
+Dictionary page_dictionary(serialize::SerializeContext& context, FinishedPage const& page)
 {
     auto const& settings = page.settings;
     Dictionary dictionary { { "Type", Name { "Page" } } };
@@ -57,10 +70,13 @@ Dictionary page_dictionary(serialize::SerializeContext& context, FinishedPage co
     add_box("TrimBox", settings.trim_box);
     add_box("ArtBox", settings.art_box);
 
+    if (page.struct_parent)
+        dictionary.add("StructParents", *page.struct_parent);
+    add_tab_order(dictionary, context, page);
     dictionary.add("Parent", serialize::SerializeContext::page_tree);
     dictionary.add("Contents", page.contents);
-    if (!annotations.empty())
-        dictionary.add("Annots", annotations);
+    if (!page.written_annotations.empty())
+        dictionary.add("Annots", Array(page.written_annotations.begin(), page.written_annotations.end()));
     return dictionary;
 }
 
@@ -92,11 +108,10 @@ void write_page_labels(serialize::SerializeContext& context)
 std::expected<void, document::DocumentError> write_pages(serialize::SerializeContext& context)
 {
     Array kids;
-    for (auto const& page : context.pages) {
-        Array annotations;
+    for (auto& page : context.pages) {
         for (auto const& link : page.annotations)
-            annotations.push_back(TRY(interactive::write_link_annotation(context, link, page.settings.surface_size.height)));
-        auto dictionary = page_dictionary(context, page, annotations);
+            page.written_annotations.push_back(TRY(interactive::write_link_annotation(context, link, page.settings.surface_size.height)));
+        auto dictionary = page_dictionary(context, page);
         context.chunks.shared(Slot::Pages).write(page.page, dictionary);
         kids.push_back(page.page);
     }

@@ -3,6 +3,7 @@
 #include "base/internal_fault.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/interactive/writing.hpp"
+#include "pdf_builder/interchange/tagging/structure_tree.hpp"
 #include "pdf_builder/page_tree.hpp"
 
 #include <algorithm>
@@ -24,6 +25,19 @@ ContentKey& ContentKey::add(graphics::color::DeviceColor const& color)
     for (auto component : graphics::color::components(color))
         add(component);
     return *this;
+}
+
+ContentKey& ContentKey::add(graphics::color::Color const& color)
+{
+    add(color.index());
+    if (auto const* ink = std::get_if<graphics::color::SpecialColor>(&color))
+        return add(ink->tint).add(ink->colorant.kind).add(ink->colorant.name).add(ink->fallback);
+    return add(std::get<graphics::color::DeviceColor>(color));
+}
+
+ContentKey& ContentKey::add(Transform const& transform)
+{
+    return add(transform.sx).add(transform.kx).add(transform.ky).add(transform.sy).add(transform.tx).add(transform.ty);
 }
 
 ContentKey& ContentKey::add(stream::Stream const& content)
@@ -91,7 +105,7 @@ std::expected<chunk_container::FileBody, document::DocumentError> SerializeConte
     TRY(page_tree::write_pages(*this));
     embedded_pdfs.start_extractions(*this);
     interactive::write_destinations(*this);
-    register_validation_error({ configure::Problem::NoTags });
+    TRY(interchange::tagging::write_structure_tree(*this));
 
     jobs_.wait();
     auto body = TRY(chunk_container::assemble(*this));
@@ -117,8 +131,6 @@ std::expected<void, document::DocumentError> SerializeContext::checked(object::L
     if (!problems_.empty())
         return std::unexpected(std::move(problems_));
 
-    if (settings_->tagging)
-        return std::unexpected(document::OtherFailure { "Folvane can't write tagged PDF files yet." });
     if (!is_before(configure::PdfVersion::Pdf15))
         return {};
     if (written.real > largest_old_real)

@@ -6,8 +6,9 @@
 #include "pdf_builder/chunk_container.hpp"
 #include "pdf_builder/configure.hpp"
 #include "pdf_builder/document.hpp"
+#include "pdf_builder/interchange/tagging.hpp"
 #include "pdf_builder/object.hpp"
-#include "pdf_builder/text/cid_font.hpp"
+#include "pdf_builder/text/font_container.hpp"
 
 #include <concepts>
 #include <cstdint>
@@ -32,6 +33,10 @@ enum class ObjectKind : std::uint64_t { ExtGState,
     IccBased,
     IccProfile,
     Separation,
+    Shading,
+    ShadingPattern,
+    TilingPattern,
+    EmbeddedFile,
     XyzDestination };
 
 // What an object is, as a fingerprint. Two objects of different kinds never share one, whatever they hold.
@@ -55,7 +60,9 @@ public:
     ContentKey& add(Hash128 hash) { return add(hash.low).add(hash.high); }
     ContentKey& add(object::Ref ref) { return add(ref.number); }
     ContentKey& add(geom::Rect const& rect) { return add(rect.left).add(rect.top).add(rect.right).add(rect.bottom); }
+    ContentKey& add(Transform const& transform);
     ContentKey& add(graphics::color::DeviceColor const& color);
+    ContentKey& add(graphics::color::Color const& color);
     ContentKey& add(stream::Stream const& content);
     template <typename Value> ContentKey& add(std::optional<Value> const& value)
     {
@@ -75,6 +82,14 @@ struct FinishedPage {
     geom::Rect drawn; // the bounds of all that is on it
     resource::ResourceDictionary resources;
     std::vector<interactive::LinkAnnotation> annotations;
+    std::int32_t marked_contents = 0; // how many identifiers it has handed out
+    std::optional<std::size_t> struct_parent = {};
+    std::vector<object::Ref> written_annotations = {}; // once the document is being finished
+};
+
+struct StructParent { // what leads back into the structure tree: the marked content of a page, or one of its annotations
+    std::size_t page_index = 0;
+    std::optional<std::size_t> annot_index = {};
 };
 
 struct HashOfHash {
@@ -91,7 +106,7 @@ public:
     bool is_before(configure::PdfVersion version) const { return settings_->pdf_version < version; }
 
     object::Ref new_ref();
-    static constexpr object::Ref page_tree = { 1 };
+    static constexpr object::Ref page_tree = { 1 }, standard_namespace = { 2 }, own_namespace = { 3 };
 
     // Writes an object under a new number, unless its like is in the document already. The number is taken first:
     // what the object refers to gets higher ones.
@@ -122,9 +137,12 @@ public:
     bool page_is_open = false;
 
     std::vector<FinishedPage> pages;
-    text::cid_font::FontMap fonts;
+    text::FontMap fonts;
     std::optional<interchange::outline::Outline> outline;
     std::optional<metadata::Metadata> metadata;
+    std::optional<interchange::tagging::TagTree> tag_tree;
+    std::vector<StructParent> struct_parents; // the place of each is its key
+    std::map<std::string, object::Ref> embedded_files; // their specifications, by path
     std::vector<std::pair<object::Ref, interactive::XyzDestination>> xyz_destinations;
     std::map<std::string, std::pair<object::Ref, interactive::XyzDestination>> named_destinations;
     std::vector<std::pair<graphics::color::Colorant, graphics::color::DeviceColor>> spot_colors; // as first seen
@@ -134,7 +152,7 @@ private:
     std::expected<void, document::DocumentError> checked(object::Limits written);
 
     std::shared_ptr<configure::SerializeSettings const> settings_;
-    std::int32_t next_ref_ = 4; // 1 is the page tree; 2 and 3 are for the namespaces of a structure tree
+    std::int32_t next_ref_ = 4; // behind the three that are fixed
     std::unordered_map<Hash128, object::Ref, HashOfHash> cache_;
     std::vector<document::ConformanceProblem> problems_;
     tbb::task_group jobs_;

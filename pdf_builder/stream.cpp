@@ -68,9 +68,11 @@ StreamData encoded_text(std::string bytes, configure::SerializeSettings const& s
     return data;
 }
 
-StreamData encoded_bytes(std::string bytes, Filter filter, configure::SerializeSettings const& settings)
+StreamData encoded_bytes(std::string bytes, std::optional<Filter> filter, configure::SerializeSettings const& settings)
 {
-    StreamData data { std::move(bytes), { filter } };
+    StreamData data { std::move(bytes) };
+    if (filter)
+        data.filters.push_back(*filter);
     keep_ascii(data, settings);
     return data;
 }

@@ -7,6 +7,7 @@
 #include "pdf_builder/resource.hpp"
 
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -34,8 +35,8 @@ struct StreamData {
 
 // Operators and other text: compressed when the settings ask for it.
 StreamData encoded_text(std::string bytes, configure::SerializeSettings const& settings);
-// Bytes that their maker has compressed; `filter` says how.
-StreamData encoded_bytes(std::string bytes, Filter filter, configure::SerializeSettings const& settings);
+// Bytes that stay as their maker gives them; `filter` says how they are compressed.
+StreamData encoded_bytes(std::string bytes, std::optional<Filter> filter, configure::SerializeSettings const& settings);
 
 void add_filters(object::Dictionary& dictionary, StreamData const& data);
 

@@ -6,10 +6,12 @@
 #include "pdf_builder/graphics/image.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 #include "pdf_builder/serialize.hpp"
-#include "pdf_builder/text/color_glyph.hpp"
 #include "pdf_builder/text/face.hpp"
+#include "pdf_builder/text/glyph_run.hpp"
 
+#include <algorithm>
 #include <cmath>
+#include <limits>
 
 namespace folvane::pdf_builder::surface {
 
@@ -17,11 +19,7 @@ namespace {
 
 using content::ContentBuilder;
 using content::StrokeBounds;
-
-bool is_translucent(graphics::paint::Paint const& paint)
-{
-    return std::visit(Match { [](graphics::color::Color const&) { return false; } }, paint);
-}
+using interchange::tagging::Identifier;
 
 // Grey or RGB; the other colours have no such form.
 std::optional<graphics::color::Rgb> as_rgb(graphics::paint::Paint const& paint)
@@ -37,7 +35,8 @@ std::optional<graphics::color::Rgb> as_rgb(graphics::paint::Paint const& paint)
         [&](DeviceColor const& device) { return std::visit(of_device, device); },
         [](SpecialColor const&) -> Answer { return std::nullopt; },
     };
-    return std::visit(Match { [&](Color const& color) { return std::visit(of_color, color); } }, paint);
+    auto const* color = std::get_if<Color>(&paint);
+    return color ? std::visit(of_color, *color) : std::nullopt;
 }
 
 std::unique_ptr<ContentBuilder> stand_alone_builder(serialize::SerializeContext& context)
@@ -143,41 +142,26 @@ void Surface::draw_glyph_run(Point start, std::span<text::Glyph const> glyphs, t
 {
     if (glyphs.empty() || size == 0 || !std::isfinite(size))
         return;
-    std::vector<text::Glyph> plain;
-    if (font.face().has_color_glyphs) {
-        plain = draw_color_glyphs(start, glyphs, font, size);
-        glyphs = plain;
-    }
-    if (!glyphs.empty())
-        paint([&](Fill const& fill, Stroke const& stroke) { current().draw_glyph_run(start, glyphs, font, text, size, fill, stroke); });
+    text::GlyphRun run { start, glyphs, font, text, size, current_text_rgb() };
+    if (font.face().has_color_glyphs && !is_plain_fill(fill_, stroke_))
+        return draw_color_glyphs_apart(run);
+    paint([&](Fill const& fill, Stroke const& stroke) { current().draw_glyph_run(run, fill, stroke); });
 }
 
-std::vector<text::Glyph> Surface::draw_color_glyphs(Point& start, std::span<text::Glyph const> glyphs, text::Font const& font, float size)
+void Surface::draw_color_glyphs_apart(text::GlyphRun run)
 {
-    std::vector<text::Glyph> plain;
-    auto text_color = current_text_rgb();
-    auto fill = std::exchange(fill_, {});
-    auto stroke = std::exchange(stroke_, {});
-    auto pen = start;
-    push_opacity(fill ? fill->opacity : 1);
-    for (auto const& glyph : glyphs) {
-        push_transform(geom::translation(pen.x + glyph.x_offset * size, pen.y - glyph.y_offset * size));
-        bool is_drawn = text::color_glyph::draw(*this, context_->settings(), font, glyph.id, size, text_color);
-        pop();
-        if (!is_drawn) {
-            plain.push_back(glyph);
-        } else if (plain.empty()) {
-            start = { start.x + glyph.x_advance * size, start.y - glyph.y_advance * size };
-        } else {
-            plain.back().x_advance += glyph.x_advance;
-            plain.back().y_advance += glyph.y_advance;
-        }
-        pen = { pen.x + glyph.x_advance * size, pen.y - glyph.y_advance * size };
+    auto& container = context_->fonts.container(run.font);
+    auto has_colors = [&](text::Glyph const& glyph) { return container.color_drawing(*context_, glyph.id, run.text_color).has_value(); };
+    for (auto rest = run.glyphs; !rest.empty(); rest = rest.subspan(run.glyphs.size())) {
+        bool is_colored = has_colors(rest.front());
+        run.glyphs = { rest.begin(), std::ranges::find(rest, !is_colored, has_colors) };
+        if (is_colored)
+            current().draw_glyph_run(run, graphics::paint::Fill { .opacity = fill_ ? fill_->opacity : 1 }, std::nullopt);
+        else
+            paint([&](Fill const& fill, Stroke const& stroke) { current().draw_glyph_run(run, fill, stroke); });
+        for (auto const& glyph : run.glyphs)
+            run.start = { run.start.x + glyph.x_advance * run.size, run.start.y - glyph.y_advance * run.size };
     }
-    pop();
-    fill_ = std::move(fill);
-    stroke_ = std::move(stroke);
-    return plain;
 }
 
 void Surface::draw_image(graphics::image::Image const& image, Size size)
@@ -200,13 +184,35 @@ void Surface::draw_pdf_page(interchange::embed::SourcePdf const& source, Size si
     pop();
 }
 
-Surface Surface::stream_builder() { return Surface(*context_, stand_alone_builder(*context_)); }
+Identifier Surface::start_tagged(interchange::tagging::ContentTag const& tag)
+{
+    if (!next_identifier_)
+        return interchange::tagging::Dummy {};
+    if (std::holds_alternative<interchange::tagging::Artifact>(tag.kind)) {
+        current().start_marked_content(tag, std::nullopt);
+        return interchange::tagging::Dummy {};
+    }
+    if (next_identifier_->mcid == std::numeric_limits<std::int32_t>::max())
+        throw InternalFault("A page has more marked content than can be numbered.");
+    current().start_marked_content(tag, next_identifier_->mcid);
+    return interchange::tagging::PageTagIdentifier { next_identifier_->page_index, next_identifier_->mcid++ };
+}
+
+void Surface::end_tagged()
+{
+    if (next_identifier_)
+        current().end_marked_content();
+}
+
+Surface Surface::stand_alone(serialize::SerializeContext& context) { return Surface(context, stand_alone_builder(context)); }
 
 stream::Stream Surface::finish() &&
 {
     if (!pushes_.empty())
         throw InternalFault("A drawing group was left open.");
-    return builders_.front()->finish();
+    if (current().active_marked_content())
+        throw InternalFault("Marked content was left open.");
+    return current().finish();
 }
 
 void Surface::paint(std::function<void(Fill const&, Stroke const&)> const& draw)
@@ -222,6 +228,7 @@ void Surface::paint(std::function<void(Fill const&, Stroke const&)> const& draw)
 // Where the stroke lets its fill shine through, the two are painted one after the other.
 bool Surface::has_translucent_paint() const
 {
+    auto is_translucent = [](graphics::paint::Paint const& paint) { return graphics::paint::is_translucent(stops_of(paint)); };
     return (stroke_ && (stroke_->opacity != 1 || is_translucent(stroke_->paint))) || (fill_ && is_translucent(fill_->paint));
 }
 

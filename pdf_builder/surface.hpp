@@ -6,6 +6,7 @@
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/graphics/paint.hpp"
 #include "pdf_builder/graphics/xobject.hpp"
+#include "pdf_builder/interchange/tagging/content_tag.hpp"
 #include "pdf_builder/stream.hpp"
 
 #include <cstddef>
@@ -37,6 +38,7 @@ class SerializeContext;
 namespace text {
 class Font;
 struct Glyph;
+struct GlyphRun;
 }
 }
 
@@ -71,8 +73,13 @@ public:
     void draw_image(graphics::image::Image const& image, Size size);
     void draw_pdf_page(interchange::embed::SourcePdf const& source, Size size, std::size_t page_index);
 
-    // A drawing apart from the page, for a mask. Finish it before you go on with this surface.
-    Surface stream_builder();
+    // What is drawn between these two is one piece to a screen reader. They count only on the pages of a tagged document.
+    interchange::tagging::Identifier start_tagged(interchange::tagging::ContentTag const& tag);
+    void end_tagged();
+
+    // A drawing apart from the page, for a mask or a tile. Finish it before you go on with this surface.
+    Surface stream_builder() { return stand_alone(*context_); }
+    static Surface stand_alone(serialize::SerializeContext& context);
     stream::Stream finish() &&;
 
 private:
@@ -98,8 +105,7 @@ private:
     using Fill = std::optional<graphics::paint::Fill>;
     using Stroke = std::optional<graphics::paint::Stroke>;
     void paint(std::function<void(Fill const&, Stroke const&)> const& draw);
-    // Draws the colour glyphs of a run. The others come back, at their old places.
-    std::vector<text::Glyph> draw_color_glyphs(Point& start, std::span<text::Glyph const> glyphs, text::Font const& font, float size);
+    void draw_color_glyphs_apart(text::GlyphRun run); // they take neither a stroke nor a pattern
     bool has_translucent_paint() const;
     graphics::color::Rgb current_text_rgb() const;
 
@@ -108,6 +114,7 @@ private:
     std::vector<PushInstruction> pushes_;
     Fill fill_;
     Stroke stroke_;
+    std::optional<interchange::tagging::PageTagIdentifier> next_identifier_; // on a page of a tagged document
 };
 
 }

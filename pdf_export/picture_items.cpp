@@ -1,7 +1,6 @@
+#include "base/drawing.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_export/items.hpp"
-
-#include <cmath>
 
 namespace folvane::pdf_export {
 
@@ -37,12 +36,6 @@ Upright upright(int orientation, Size box)
     }
 }
 
-bool can_be_drawn(Size size)
-{
-    auto const fits = [](double length) { return std::isfinite(static_cast<float>(length)) && static_cast<float>(length) > 0; };
-    return fits(size.width) && fits(size.height);
-}
-
 Drawn fail_at(typst::ImageItem const& picture, Error const& error)
 {
     return std::unexpected(Diagnostics { { picture.span, "failed to process image (" + full_text(error) + ")" } });
@@ -54,26 +47,25 @@ Drawn draw_picture(FrameContext& frame_context, typst::ImageItem const& picture,
 {
     if (!can_be_drawn(picture.size))
         return {};
-    auto& surface = frame_context.page.surface();
-    surface.push_transform(frame_context.transforms.back());
-    PopGuard const pop(surface);
-    surface.set_location(builder_location(picture.span));
+    auto& surface = frame_context.surface;
+    ItemGuard const item(frame_context, picture.span);
+    context.picture_spans.insert(builder_location(picture.span));
+    auto const marked = context.tags.mark_picture(frame_context, picture);
 
-    if (picture.image->drawing) {
+    if (context.pictures.goes_in_as_page(*picture.image)) {
         auto const page = context.pictures.drawing(*picture.image, picture.size);
         if (!page)
             return fail_at(picture, page.error());
-        surface.draw_pdf_page(*page, picture.size, 0);
-    } else {
-        auto const raster = context.pictures.raster(*picture.image, picture.span);
-        if (!raster)
-            return fail_at(picture, raster.error());
-        auto const [turn, stored] = upright(raster->orientation, picture.size);
-        surface.push_transform(turn);
-        PopGuard const pop_turn(surface);
-        surface.draw_image(raster->image, stored);
+        surface.draw_pdf_page(*page, picture.size, drawing::is_svg(*picture.image->drawing) ? 0 : picture.page_index);
+        return {};
     }
-    surface.reset_location();
+    auto const raster = context.pictures.raster(picture);
+    if (!raster)
+        return fail_at(picture, raster.error());
+    auto const [turn, stored] = upright(raster->orientation, picture.size);
+    surface.push_transform(turn);
+    PopGuard const pop(surface);
+    surface.draw_image(raster->image, stored);
     return {};
 }
 

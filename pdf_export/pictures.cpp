@@ -5,6 +5,7 @@
 #include "base/pictures.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 #include <tbb/parallel_for.h>
 
@@ -15,14 +16,16 @@ namespace {
 using pdf_builder::graphics::image::ColorKind;
 using pdf_builder::graphics::image::CustomImageSource;
 using pdf_builder::graphics::image::Image;
+using pdf_builder::graphics::image::planes_of;
 using pdf_builder::interchange::embed::SourcePdf;
 
 // A picture that is no JPEG: it is decoded when the builder asks, beside the drawing.
 class RasterSamples : public CustomImageSource {
 public:
-    RasterSamples(std::shared_ptr<std::string const> file, PictureInfo info)
+    RasterSamples(std::shared_ptr<std::string const> file, PictureInfo info, bool interpolate)
         : file_(std::move(file))
         , info_(std::move(info))
+        , interpolate_(interpolate)
         , hash_(siphash_128(*file_))
     {
     }
@@ -31,26 +34,13 @@ public:
     ColorKind color_kind() const override { return info_.channels <= 2 ? ColorKind::Luma : ColorKind::Rgb; }
     bool may_have_alpha() const override { return info_.channels % 2 == 0; }
     std::string color_profile() const override { return info_.bits == 8 ? info_.colour_profile : ""; }
+    bool interpolate() const override { return interpolate_; }
     Hash128 hash() const override { return hash_; }
 
     Result<Samples> samples() const override
     {
         auto const pixels = TRY(read_pixels(*file_));
-        auto const channels = static_cast<std::size_t>(pixels.channels), bytes = static_cast<std::size_t>(pixels.bits / 8);
-        auto const has_alpha = channels % 2 == 0;
-        auto const colours = color_kind() == ColorKind::Luma ? 1u : 3u;
-        auto const count = std::size_t { pixels.size.width } * pixels.size.height;
-
-        Samples samples;
-        samples.color.reserve(count * colours);
-        samples.alpha.reserve(has_alpha ? count : 0);
-        for (std::size_t pixel = 0; pixel < count; ++pixel) {
-            auto const* sample = &pixels.samples[pixel * channels * bytes]; // of two bytes the first says enough
-            for (std::size_t i = 0; i < colours; ++i)
-                samples.color.push_back(sample[std::min(i, channels - 1) * bytes]);
-            if (has_alpha)
-                samples.alpha.push_back(sample[(channels - 1) * bytes]);
-        }
+        auto samples = planes_of(pixels, color_kind(), 8);
         // Screenshots have an alpha channel in which nothing is see-through. It would cost the author the print file.
         if (std::ranges::all_of(samples.alpha, [](std::uint8_t alpha) { return alpha == 255; }))
             samples.alpha.clear();
@@ -60,16 +50,28 @@ public:
 private:
     std::shared_ptr<std::string const> file_;
     PictureInfo info_;
+    bool interpolate_;
     Hash128 hash_;
 };
 
-Result<Pictures::Raster> convert_raster(typst::Image const& picture)
+Result<Pictures::Raster> convert_raster(typst::Image const& picture, bool interpolate)
 {
     auto info = TRY(picture_info(*picture.file));
     auto const orientation = info.orientation;
     if (info.format == PictureFormat::Jpeg)
-        return Pictures::Raster { TRY(Image::from_jpeg(picture.file)), orientation };
-    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info))), orientation };
+        return Pictures::Raster { TRY(Image::from_jpeg(picture.file, interpolate)), orientation };
+    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info), interpolate)), orientation };
+}
+
+Result<Pictures::Raster> rasterized(drawing::Drawing const& svg, Size size, bool without_transparency)
+{
+    constexpr double pixels_per_point = 600.0 / 72, longest_side = 4'096;
+    auto const scale = std::min(pixels_per_point, longest_side / std::max(size.width, size.height));
+    auto const pixels_of = [&](double length) { return static_cast<std::uint32_t>(std::max(std::round(length * scale), 1.0)); };
+    auto pixels = TRY(drawing::to_pixels(svg, { pixels_of(size.width), pixels_of(size.height) }, std::nullopt));
+    if (without_transparency)
+        return Pictures::Raster { Image::cut_out(pixels, ColorKind::Rgb) };
+    return Pictures::Raster { Image::from_rgba8(std::move(pixels.samples), pixels.size) };
 }
 
 // An SVG is drawn onto a page of the size it is laid out in, so that its hairlines are right. A PDF stays as it is.
@@ -92,6 +94,17 @@ void find_drawings(typst::Frame const& frame, std::vector<typst::ImageItem const
 
 }
 
+Pictures::Pictures(pdf_builder::configure::SerializeSettings const& settings)
+    : under_standard_(settings.pdf_a || settings.pdf_ua)
+    , without_transparency_(pdf_builder::configure::is_pdf_a_1(settings.pdf_a))
+{
+}
+
+bool Pictures::goes_in_as_page(typst::Image const& picture) const
+{
+    return picture.drawing && !(under_standard_ && drawing::is_svg(*picture.drawing));
+}
+
 void Pictures::prepare_drawings(std::span<typst::Page const> pages)
 {
     std::vector<typst::ImageItem const*> found;
@@ -100,7 +113,7 @@ void Pictures::prepare_drawings(std::span<typst::Page const> pages)
 
     std::map<DrawingKey, typst::ImageItem const*> distinct;
     for (auto const* item : found) {
-        if (item->size.width > 0 && item->size.height > 0)
+        if (goes_in_as_page(*item->image) && item->size.width > 0 && item->size.height > 0)
             distinct.try_emplace({ item->image->drawing.get(), item->size.width, item->size.height }, item);
     }
     std::vector<std::pair<DrawingKey, typst::ImageItem const*>> const wanted(distinct.begin(), distinct.end());
@@ -110,13 +123,19 @@ void Pictures::prepare_drawings(std::span<typst::Page const> pages)
         drawings_.try_emplace(wanted[i].first, *std::move(converted[i]));
 }
 
-Result<Pictures::Raster> Pictures::raster(typst::Image const& picture, typst::Span span)
+Result<Pictures::Raster> Pictures::raster(typst::ImageItem const& picture)
 {
-    auto known = rasters_.find(picture.file.get());
-    if (known == rasters_.end())
-        known = rasters_.emplace(picture.file.get(), convert_raster(picture)).first;
+    auto const& image = *picture.image;
+    auto const size = image.drawing ? picture.size : Size {};
+    auto const interpolate = picture.scaling == typst::Scaling::Smooth;
+    std::pair const key { DrawingKey { image.file.get(), size.width, size.height }, interpolate };
+    auto known = rasters_.find(key);
+    if (known == rasters_.end()) {
+        auto made = image.drawing ? rasterized(*image.drawing, size, without_transparency_) : convert_raster(image, interpolate);
+        known = rasters_.emplace(key, std::move(made)).first;
+    }
     if (known->second)
-        first_spans_.try_emplace(known->second->image.hash(), span);
+        first_spans_.try_emplace(known->second->image.hash(), picture.span);
     return known->second;
 }
 

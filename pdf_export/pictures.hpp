@@ -22,17 +22,23 @@ public:
         int orientation = 1; // 1 to 8, as cameras note it
     };
 
+    explicit Pictures(pdf_builder::configure::SerializeSettings const& settings);
+
+    // A drawing does, unless it is an SVG under a standard: those take no embedded pages, and it goes in as pixels.
+    bool goes_in_as_page(typst::Image const& picture) const;
+
     // Turns the drawings on these pages into pages of PDF, side by side, so that the walk need not wait for each.
     void prepare_drawings(std::span<typst::Page const> pages);
 
-    Result<Raster> raster(typst::Image const& picture, typst::Span span);
+    Result<Raster> raster(typst::ImageItem const& picture);
     Result<pdf_builder::interchange::embed::SourcePdf> drawing(typst::Image const& picture, Size size);
 
     typst::Span first_span(pdf_builder::graphics::image::Image const& image) const; // where it was first drawn
 
 private:
     using DrawingKey = std::tuple<void const*, double, double>;
-    std::map<void const*, Result<Raster>> rasters_; // by file
+    bool under_standard_, without_transparency_;
+    std::map<std::pair<DrawingKey, bool>, Result<Raster>> rasters_; // by file, size if it is a drawing, and smoothness
     std::map<DrawingKey, Result<pdf_builder::interchange::embed::SourcePdf>> drawings_; // by drawing and size
     std::map<Hash128, typst::Span> first_spans_;
 };

@@ -1,4 +1,3 @@
-#include "base/match.hpp"
 #include "pdf_builder/geom.hpp"
 #include "pdf_export/items.hpp"
 #include "pdf_export/paint.hpp"
@@ -48,31 +47,31 @@ std::optional<geom::Path> path_of(typst::Line const& line) { return geom::PathBu
 
 }
 
-void draw_shape(FrameContext& frame_context, typst::ShapeItem const& shape)
+Drawn draw_shape(FrameContext& frame_context, typst::ShapeItem const& shape, ExportContext& context, tags::ArtifactType artifact)
 {
+    auto const marked = context.tags.mark_shape(frame_context, shape, artifact);
     auto const path = std::visit([](auto const& geometry) { return path_of(geometry); }, shape.shape);
-    auto const has_stroke = shape.stroke && shape.stroke->thickness > 0;
-    if (!path || (!shape.fill && !has_stroke))
-        return;
-
-    auto& surface = frame_context.page.surface();
-    surface.push_transform(frame_context.transforms.back());
-    PopGuard const pop(surface);
-    // Both are set each time: what the shape before has left must not show on this one.
-    surface.set_fill(shape.fill ? std::optional(convert_fill(*shape.fill, shape.rule)) : std::nullopt);
-    surface.set_stroke(has_stroke ? std::optional(convert_stroke(*shape.stroke)) : std::nullopt);
-    surface.draw_path(*path);
+    if (!path)
+        return {};
+    auto const* fill = shape.fill ? &*shape.fill : nullptr;
+    auto const* stroke = shape.stroke ? &*shape.stroke : nullptr;
+    auto const shows = TRY(set_paints({ frame_context, &shape }, fill, stroke, context));
+    if (shows) {
+        ItemGuard const item(frame_context, shape.span);
+        frame_context.surface.draw_path(*path);
+    }
+    return {};
 }
 
 Drawn draw_clipped_group(FrameContext& frame_context, typst::Group const& group, ExportContext& context)
 {
     auto clip = group.clip ? path_of(*group.clip) : std::nullopt;
     if (clip)
-        clip = clip->mapped(frame_context.transforms.back());
+        clip = clip->mapped(frame_context.state().transform);
     if (!clip)
         return draw_frame(frame_context, *group.frame, context);
 
-    auto& surface = frame_context.page.surface();
+    auto& surface = frame_context.surface;
     surface.push_clip_path(*clip, pdf_builder::graphics::paint::FillRule::NonZero);
     PopGuard const pop(surface);
     return draw_frame(frame_context, *group.frame, context);

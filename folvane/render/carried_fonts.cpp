@@ -1,6 +1,7 @@
 #include "folvane/render/carried_fonts.hpp"
 
 #include "base/carried.hpp"
+#include "base/font_table.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -13,6 +14,8 @@ namespace folvane::render {
 
 namespace {
 
+using font_table::may_be_embedded;
+using font_table::number_at;
 using Blob = std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)>;
 using Face = std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)>;
 
@@ -43,22 +46,6 @@ Result<Face> first_face(std::string_view font)
         if (table_of(face.get(), tag).empty())
             return fail("it has no table “" + std::string(tag) + "”");
     return face;
-}
-
-unsigned number_at(std::string_view table, std::size_t at)
-{
-    return table.size() < at + 2 ? 0 : static_cast<unsigned char>(table[at]) << 8 | static_cast<unsigned char>(table[at + 1]);
-}
-
-bool may_be_embedded(std::string_view os2)
-{
-    constexpr unsigned restricted = 2, preview_and_print = 4, editable = 8;
-    auto version = number_at(os2, 0);
-    auto usage = os2.size() < 10 ? 0 : number_at(os2, 8) & 15;
-    if (version >= 3)
-        return usage != restricted;
-    // Older fonts may set several bits, and the most generous one holds.
-    return usage == 0 || usage & (preview_and_print | editable);
 }
 
 // The first entry of the naming table with this number that is written in Unicode.
@@ -175,7 +162,7 @@ Result<void> check_font_embeddable(std::string_view font, std::string_view name)
 {
     auto face = TRY(in_context(std::string(name), in_context("not a font this build can read", first_face(font))));
     auto os2 = table_of(face.get(), "OS/2");
-    if (!os2.empty() && !may_be_embedded(os2))
+    if (!may_be_embedded(os2))
         return fail(std::string(name) + " forbids embedding: its license bits say so, and putting it inside a book would breach the foundry's terms");
     return {};
 }

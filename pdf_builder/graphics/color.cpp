@@ -4,6 +4,7 @@
 #include "pdf_builder/stream.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 namespace folvane::pdf_builder::graphics::color {
@@ -55,6 +56,9 @@ std::vector<float> components(Color const& color)
     };
     return std::visit(all, color);
 }
+
+std::uint8_t on_white(int part, int alpha) { return static_cast<std::uint8_t>((part * alpha + 255 * (255 - alpha) + 127) / 255); }
+std::uint8_t grey_of(Rgb color) { return static_cast<std::uint8_t>(std::lround(0.2126 * color.red + 0.7152 * color.green + 0.0722 * color.blue)); }
 
 std::shared_ptr<IccProfile const> IccProfile::read(std::string_view bytes, int components)
 {

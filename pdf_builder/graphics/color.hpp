@@ -46,6 +46,9 @@ struct SpecialColor { // so much of one ink
 using Color = std::variant<DeviceColor, SpecialColor>;
 std::vector<float> components(Color const& color); // 0 to 1 each
 
+std::uint8_t on_white(int part, int alpha); // how a part of a see-through colour looks on the paper
+std::uint8_t grey_of(Rgb color);
+
 // A profile for a fixed number of components. Equal hashes, equal profiles.
 class IccProfile {
 public:

@@ -3,6 +3,7 @@
 #include "base/carried.hpp"
 #include "base/internal_fault.hpp"
 #include "base/match.hpp"
+#include "pdf_builder/graphics/function.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>
@@ -13,6 +14,7 @@ namespace {
 
 using chunk_container::Slot;
 using configure::PdfVersion;
+using function::unit_ranges;
 using object::Array;
 using object::Dictionary;
 using object::Name;
@@ -38,16 +40,6 @@ color::IccProfile const& grey_profile(PdfVersion version)
 {
     static auto const version_2 = carried_profile("grey-v2", 1), version_4 = carried_profile("grey-v4", 1);
     return version < PdfVersion::Pdf17 ? *version_2 : *version_4;
-}
-
-Array unit_ranges(std::size_t count)
-{
-    Array ranges;
-    for (std::size_t i = 0; i < count; ++i) {
-        ranges.push_back(0);
-        ranges.push_back(1);
-    }
-    return ranges;
 }
 
 object::Ref register_icc_profile(serialize::SerializeContext& context, color::IccProfile const& profile)

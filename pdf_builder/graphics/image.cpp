@@ -104,6 +104,7 @@ struct Image::Data {
     PixelSize size;
     ColorKind kind = {};
     std::shared_ptr<color::IccProfile const> profile = {};
+    int bits = 8;
     bool interpolate = false;
     bool may_have_alpha = false;
     AlphaUse alpha_use = {};
@@ -165,7 +166,7 @@ void write_jpeg(Piece& piece, Image::Data const& image, JpegFile const& jpeg, Wr
         entries.add("Interpolate", true);
     if (jpeg.inverted)
         entries.add("Decode", Array { 1, 0, 1, 0, 1, 0, 1, 0 });
-    entries.add("BitsPerComponent", 8);
+    entries.add("BitsPerComponent", image.bits);
     piece.chunk.write_stream(written.image, entries, data.bytes);
 }
 
@@ -176,12 +177,12 @@ void write_soft_mask(Piece& piece, Image::Data const& image, std::string_view al
     entries.add("ColorSpace", Name { "DeviceGray" });
     if (image.interpolate)
         entries.add("Interpolate", true);
-    entries.add("BitsPerComponent", 8);
+    entries.add("BitsPerComponent", image.bits);
     piece.chunk.write_stream(written.mask, entries, data.bytes);
 }
 
 // One bit for each pixel, each row in whole bytes: 0 where the picture shows.
-std::string cut_out(PixelSize size, std::string_view alpha)
+std::string cut_out_bits(PixelSize size, std::string_view alpha)
 {
     std::size_t row_bytes = (size.width + 7) / 8;
     std::string bits(row_bytes * size.height, '\0');
@@ -194,7 +195,7 @@ std::string cut_out(PixelSize size, std::string_view alpha)
 
 void write_cut_out(Piece& piece, Image::Data const& image, std::string_view alpha, WrittenImage const& written)
 {
-    auto data = stream::encoded_bytes(stream::deflate(cut_out(image.size, alpha)), stream::Filter::Flate, *written.settings);
+    auto data = stream::encoded_bytes(stream::deflate(cut_out_bits(image.size, alpha)), stream::Filter::Flate, *written.settings);
     auto entries = image_entries(image, data);
     entries.add("ImageMask", true);
     entries.add("BitsPerComponent", 1);
@@ -205,13 +206,13 @@ std::string_view bytes_of(std::vector<std::uint8_t> const& samples) { return { r
 
 void write_samples(Piece& piece, Image::Data const& image, CustomImageSource::Samples const& samples, WrittenImage const& written)
 {
-    auto pixels = static_cast<std::size_t>(image.size.width) * image.size.height;
+    auto plane = static_cast<std::size_t>(image.size.width) * image.size.height * static_cast<std::size_t>(image.bits / 8);
     auto components = static_cast<std::size_t>(names_of(image.kind).components);
-    if (samples.color.size() != pixels * components || (!samples.alpha.empty() && samples.alpha.size() != pixels))
+    if (samples.color.size() != plane * components || (!samples.alpha.empty() && samples.alpha.size() != plane))
         throw InternalFault("A picture has more or fewer samples than its size says.");
 
     // Screenshots often carry an alpha plane that hides nothing. As a soft mask it would cost the author the print file.
-    bool has_holes = std::ranges::any_of(samples.alpha, [](std::uint8_t alpha) { return alpha != 255; });
+    bool has_holes = std::ranges::any_of(samples.alpha, [&](std::uint8_t alpha) { return alpha != 255 || image.bits == 16; });
     bool is_cut_out = image.alpha_use == AlphaUse::CutOut;
     if (has_holes)
         (is_cut_out ? write_cut_out : write_soft_mask)(piece, image, bytes_of(samples.alpha), written);
@@ -221,7 +222,7 @@ void write_samples(Piece& piece, Image::Data const& image, CustomImageSource::Sa
     entries.add("ColorSpace", written.space);
     if (image.interpolate)
         entries.add("Interpolate", true);
-    entries.add("BitsPerComponent", 8);
+    entries.add("BitsPerComponent", image.bits);
     if (has_holes)
         entries.add(is_cut_out ? "Mask" : "SMask", written.mask);
     piece.chunk.write_stream(written.image, entries, data.bytes);
@@ -264,6 +265,7 @@ Image Image::from_custom(std::shared_ptr<CustomImageSource const> source, AlphaU
         .size = source->size(),
         .kind = kind,
         .profile = color::IccProfile::read(source->color_profile(), names_of(kind).components),
+        .bits = source->bits(),
         .interpolate = source->interpolate(),
         .may_have_alpha = source->may_have_alpha(),
         .alpha_use = alpha,
@@ -291,6 +293,10 @@ Ref register_image(serialize::SerializeContext& context, Image const& image)
         written.space = color_space::value_of(register_space(context, data));
 
         auto& piece = context.chunks.add(Slot::Images);
+        if (data.bits == 16 && context.is_before(configure::PdfVersion::Pdf15)) {
+            piece.failure = document::SixteenBitImage { image, context.location };
+            return;
+        }
         context.start([&piece, image, written = std::move(written), location = context.location] {
             auto write = Match {
                 [&](JpegFile const& jpeg) { write_jpeg(piece, image.data(), jpeg, written); },
@@ -298,7 +304,7 @@ Ref register_image(serialize::SerializeContext& context, Image const& image)
                     if (auto samples = source->samples())
                         write_samples(piece, image.data(), *samples, written);
                     else
-                        piece.failure = document::ImageFailure { full_text(samples.error()), image, location };
+                        piece.failure = document::ImageFailure { full_text(decoding_failure(samples.error())), image, location };
                 },
             };
             std::visit(write, image.data().source);

@@ -108,6 +108,8 @@ std::expected<object::Ref, document::DocumentError> write_link_annotation(serial
     // Without this flag a visible border stays on the screen.
     if (!link.border || context.settings().pdf_a)
         annotation.add("F", print_flag);
+    if (link.struct_parent)
+        annotation.add("StructParent", *link.struct_parent);
     if (link.alt)
         annotation.add("Contents", object::TextString { *link.alt });
     if (link.alt.value_or("").empty())

@@ -1,6 +1,7 @@
 // What the finished file says about its document: to viewers, to presses, and to those who tell editions apart.
 #pragma once
 
+#include "pdf_builder/metadata.hpp"
 #include "pdf_builder/object.hpp"
 
 #include <optional>
@@ -18,6 +19,7 @@ struct FileIdentifiers {
     std::string document = {}, instance = {};
 };
 
+std::string pdf_date(DateTime const& date); // "D:20260301090000Z"
 std::optional<object::Dictionary> document_info(serialize::SerializeContext& context); // may be empty
 FileIdentifiers file_identifiers(serialize::SerializeContext const& context, std::string_view body);
 std::string xmp_packet(serialize::SerializeContext& context, FileIdentifiers const& identifiers);

@@ -20,17 +20,6 @@ std::string utc_offset(DateTime const& date)
     return (hours < 0 ? "-" : "+") + two_digits(std::abs(hours)) + "'" + two_digits(minutes);
 }
 
-// Parts that can't be are drawn to the nearest that can, or a press would refuse the whole date.
-std::string date_text(DateTime const& date)
-{
-    int year = std::min<int>(date.year, 9999);
-    auto part = [](std::optional<std::uint8_t> value, int lowest, int highest) {
-        return two_digits(std::clamp<int>(value.value_or(lowest), lowest, highest));
-    };
-    return "D:" + two_digits(year / 100) + two_digits(year % 100) + part(date.month, 1, 12) + part(date.day, 1, 31)
-        + part(date.hour, 0, 23) + part(date.minute, 0, 59) + part(date.second, 0, 59) + utc_offset(date);
-}
-
 // The most significant byte goes first.
 std::string identifier_text(Hash128 hash)
 {
@@ -51,6 +40,17 @@ std::string number_bytes(std::uint64_t number)
 
 std::string ended(std::string_view text) { return std::string(text) + '\xFF'; }
 
+}
+
+// Parts that can't be are drawn to the nearest that can, or a press would refuse the whole date.
+std::string pdf_date(DateTime const& date)
+{
+    int year = std::min<int>(date.year, 9999);
+    auto part = [](std::optional<std::uint8_t> value, int lowest, int highest) {
+        return two_digits(std::clamp<int>(value.value_or(lowest), lowest, highest));
+    };
+    return "D:" + two_digits(year / 100) + two_digits(year % 100) + part(date.month, 1, 12) + part(date.day, 1, 31)
+        + part(date.hour, 0, 23) + part(date.minute, 0, 59) + part(date.second, 0, 59) + utc_offset(date);
 }
 
 std::optional<object::Dictionary> document_info(serialize::SerializeContext& context)
@@ -81,8 +81,8 @@ std::optional<object::Dictionary> document_info(serialize::SerializeContext& con
         add("Producer", metadata.producer);
     }
     if (metadata.creation_date) {
-        add("ModDate", date_text(*metadata.creation_date));
-        add("CreationDate", date_text(*metadata.creation_date));
+        add("ModDate", pdf_date(*metadata.creation_date));
+        add("CreationDate", pdf_date(*metadata.creation_date));
     }
     return info;
 }

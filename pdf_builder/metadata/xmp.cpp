@@ -108,15 +108,13 @@ std::string date_text(DateTime const& date)
     return text + (hours < 0 ? "-" : "+") + digits(std::abs(hours), 2) + ":" + digits(date.utc_offset_minute, 2);
 }
 
-bool is_part_1(PdfALevel level) { return level <= PdfALevel::A1b; }
-
 std::string history(Metadata const& metadata, PdfALevel level, FileIdentifiers const& identifiers)
 {
     auto event = [&](std::string_view action, std::optional<std::string> const& program) {
         auto fields = element("stEvt:action", action) + element("stEvt:when", date_text(*metadata.creation_date));
         if (program)
             fields += element("stEvt:softwareAgent", escaped(*program));
-        if (!is_part_1(level))
+        if (!configure::is_pdf_a_1(level))
             fields += element("stEvt:instanceID", escaped(identifiers.instance + "_source"));
         return resource("rdf:li", fields);
     };

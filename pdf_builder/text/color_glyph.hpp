@@ -10,8 +10,9 @@
 
 namespace folvane::pdf_builder::text::color_glyph {
 
-// Draws the glyph with the start of its baseline at (0, 0). False when it has no colours of its own.
-// It leaves the surface with a fill and a stroke of its own.
-bool draw(surface::Surface& surface, configure::SerializeSettings const& settings, Font const& font, std::uint32_t glyph, float size, graphics::color::Rgb text_color);
+// Draws the glyph with the start of its baseline at (0, 0). It draws nothing of one that has no colours of its own,
+// or whose colours are damaged.
+void draw(surface::Surface& surface, configure::SerializeSettings const& settings, Font const& font, std::uint32_t glyph, float size,
+    graphics::color::Rgb text_color);
 
 }

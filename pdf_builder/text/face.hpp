@@ -25,7 +25,7 @@ std::string_view bytes_of(Blob const& blob);
 
 enum class Outlines : std::uint8_t { TrueType,
     Cff,
-    OfAnotherKind }; // which no PDF can hold: such text is drawn as shapes
+    OfAnotherKind }; // which no PDF can hold: such text is drawn in a Type 3 font
 
 struct Font::Face {
     std::shared_ptr<std::string const> file;

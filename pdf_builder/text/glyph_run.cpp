@@ -1,4 +1,6 @@
-// The half of the content builder that writes text.
+// The part of the content builder that writes text.
+#include "pdf_builder/text/glyph_run.hpp"
+
 #include "base/unicode.hpp"
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/serialize.hpp"
@@ -13,18 +15,20 @@ namespace {
 
 using text::Font;
 using text::Glyph;
-using text::cid_font::CidFont;
+using text::GlyphRun;
+using text::PdfGlyph;
 
 struct Place { // on the baseline, in thousandths of the font size, y upwards
     double x = 0, y = 0;
 };
 
-// Calls `each(glyph, place)` for every glyph of a run.
+// Calls `each(index, place)` for every glyph of a run.
 void for_each_place(std::span<Glyph const> glyphs, auto each)
 {
     Place pen;
-    for (auto const& glyph : glyphs) {
-        each(glyph, Place { pen.x + 1000.0 * glyph.x_offset, pen.y + 1000.0 * glyph.y_offset });
+    for (std::size_t index = 0; index < glyphs.size(); ++index) {
+        auto const& glyph = glyphs[index];
+        each(index, Place { pen.x + 1000.0 * glyph.x_offset, pen.y + 1000.0 * glyph.y_offset });
         pen.x += 1000.0 * glyph.x_advance;
         pen.y += 1000.0 * glyph.y_advance;
     }
@@ -42,7 +46,7 @@ public:
     {
     }
 
-    void show(text::cid_font::UsedGlyph const& glyph, Place place)
+    void show(PdfGlyph const& glyph, Place place)
     {
         constexpr double farthest = 10'000, nearest = 1.5; // what nobody sees isn't worth the bytes
         auto gap = place.x - viewer_.x;
@@ -55,8 +59,8 @@ public:
         if (++glyphs_in_list_ > 2'000)
             finish_list();
         open_string();
-        object::append_hex(operators_.bytes(), code_bytes(glyph.code));
-        viewer_.x += glyph.width + letter_spacing_;
+        text::append_code(operators_.bytes(), glyph.used->code, glyph.code_size);
+        viewer_.x += glyph.used->width + letter_spacing_;
     }
 
     // What copying gives back for the glyphs until `end_text`.
@@ -84,12 +88,6 @@ public:
     }
 
 private:
-    struct Code {
-        char bytes[2];
-        operator std::string_view() const { return { bytes, 2 }; }
-    };
-    static Code code_bytes(std::uint16_t code) { return { { static_cast<char>(code >> 8), static_cast<char>(code) } }; }
-
     void start_at(Place place)
     {
         finish_list();
@@ -136,14 +134,14 @@ private:
 
 // What most glyphs of a run have more, or less, than their width: a justified line stretches its letters a little. Said
 // once, it needn't be said for each of them. In thousandths of the font size.
-double letter_spacing(CidFont& font, std::span<Glyph const> glyphs)
+double letter_spacing(std::span<Glyph const> glyphs, std::span<PdfGlyph const> shown)
 {
     constexpr std::size_t enough = 8;
     if (glyphs.size() < enough)
         return 0;
     std::vector<double> more;
-    for (auto const& glyph : glyphs)
-        more.push_back(1000.0 * glyph.x_advance - font.use(glyph.id).width);
+    for (std::size_t i = 0; i < glyphs.size(); ++i)
+        more.push_back(1000.0 * glyphs[i].x_advance - shown[i].used->width);
     auto const middle = more.begin() + static_cast<std::ptrdiff_t>(more.size() / 2);
     std::ranges::nth_element(more, middle);
     return std::abs(*middle) >= 0.5 ? *middle : 0;
@@ -155,70 +153,124 @@ std::string_view text_of(Glyph const& glyph, std::string_view text)
 }
 
 // Whether searching finds the text by the glyph alone. The first text that a glyph stands for becomes its own.
-bool speaks_for_itself(CidFont& font, std::span<Glyph const> cluster, std::string_view text)
+bool speaks_for_itself(std::span<PdfGlyph const> cluster, std::string_view text)
 {
     if (cluster.size() != 1 || text.empty())
         return false;
-    auto& used = font.use(cluster.front().id);
+    auto& used = *cluster.front().used;
     if (used.text.empty())
         used.text = valid_utf8(text);
     return used.text == text;
 }
 
+bool is_private_use(char32_t character)
+{
+    return (character >= 0xE000 && character <= 0xF8FF) || (character >= 0xF0000 && (character & 0xFFFF) <= 0xFFFD);
 }
 
-void content::ContentBuilder::draw_glyph_run(Point start, std::span<Glyph const> glyphs, Font const& font, std::string_view text, float size, Fill const& fill, Stroke const& stroke)
+// The standards want every glyph to stand for text that means the same everywhere.
+void check_glyph(serialize::SerializeContext& context, GlyphRun const& run, Glyph const& glyph, text::UsedGlyph const& used)
 {
-    if (font.face().outlines == text::Outlines::OfAnotherKind)
-        return draw_outlines(start, glyphs, font, size, fill, stroke);
+    using configure::Problem;
+    auto report = [&](Problem problem, std::string text) {
+        auto location = glyph.location != 0 ? glyph.location : context.location;
+        context.register_validation_error({ problem, location, configure::FontProblem { run.font, used.id, std::move(text) } });
+    };
+    auto text = text_of(glyph, run.text);
+    if (used.id == 0)
+        return report(Problem::UndisplayableText, valid_utf8(text));
+    if (text.empty() && used.text.empty())
+        return report(Problem::NoCodepoint, {});
+    for (auto character : characters_of(text)) {
+        if (character == 0 || character == 0xFEFF || character == 0xFFFE)
+            report(Problem::DisallowedCodepoint, folvane::text_of({ &character, 1 }));
+        else if (is_private_use(character))
+            report(Problem::PrivateUseCodepoint, folvane::text_of({ &character, 1 }));
+    }
+}
 
-    auto& cid_font = context_.fonts.font(context_, font);
+geom::Rect bounds_of(GlyphRun const& run, std::span<PdfGlyph const> shown)
+{
+    auto [start, size] = std::pair(run.start, run.size);
     geom::Rect bounds { start.x, start.y, start.x, start.y };
-    for_each_place(glyphs, [&](Glyph const& glyph, Place place) {
-        if (auto const& box = cid_font.use(glyph.id).box) {
+    for_each_place(run.glyphs, [&](std::size_t index, Place place) {
+        if (auto const& box = shown[index].used->box) {
             auto x = start.x + place.x * size / 1000, y = start.y - place.y * size / 1000;
             bounds = geom::united(bounds, { x + box->left * size, y + box->top * size, x + box->right * size, y + box->bottom * size });
         }
     });
+    return bounds;
+}
 
-    paint(bounds, fill, stroke, [&] {
+// `set_font` is called for the first glyph, and wherever the font of the file changes.
+void write_glyphs(content::Operators& operators, GlyphRun const& run, std::span<PdfGlyph const> shown, auto set_font)
+{
+    auto const& glyphs = run.glyphs;
+    set_font(shown.front().font);
+    auto const spacing = static_cast<float>(std::round(letter_spacing(glyphs, shown) * run.size) / 1000);
+    if (spacing != 0)
+        operators.write("Tc", spacing);
+
+    RunWriter writer(operators, run.start, run.size, spacing * 1000 / run.size);
+    std::size_t cluster_end = 0;
+    bool is_bracketed = false;
+    for_each_place(glyphs, [&](std::size_t index, Place place) {
+        if (index > 0 && shown[index].font != shown[index - 1].font) {
+            writer.finish_list();
+            set_font(shown[index].font);
+        }
+        if (index == cluster_end) {
+            while (cluster_end < glyphs.size() && glyphs[cluster_end].begin == glyphs[index].begin && glyphs[cluster_end].end == glyphs[index].end)
+                ++cluster_end;
+            auto cluster_text = text_of(glyphs[index], run.text);
+            is_bracketed = !speaks_for_itself(shown.subspan(index, cluster_end - index), cluster_text);
+            if (is_bracketed)
+                writer.begin_text(cluster_text);
+        }
+        writer.show(shown[index], place);
+        if (index + 1 == cluster_end && is_bracketed)
+            writer.end_text();
+    });
+    writer.finish_list();
+}
+
+}
+
+void content::ContentBuilder::draw_glyph_run(GlyphRun const& run, Fill const& fill, Stroke const& stroke)
+{
+    if (!fill && !stroke)
+        return;
+    auto& container = context_.fonts.container(run.font);
+    std::vector<PdfGlyph> shown;
+    shown.reserve(run.glyphs.size());
+    for (auto const& glyph : run.glyphs) {
+        shown.push_back(container.use(context_, glyph.id, run.text_color));
+        if (context_.settings().pdf_a || context_.settings().pdf_ua)
+            check_glyph(context_, run, glyph, *shown.back().used);
+    }
+    if (run.font.face().outlines == text::Outlines::OfAnotherKind && !is_plain_fill(fill, stroke))
+        return draw_outlines(run, fill, stroke);
+
+    paint(bounds_of(run, shown), fill, stroke, [&](Painted painted) {
         operators_.write("BT");
-        if (stroke)
-            operators_.write("Tr", fill ? 2 : 1);
-        operators_.write("Tf", object::Value(object::Name { resources_.name(resource::Kind::Font, cid_font.ref()) }), size);
-
-        auto const spacing = static_cast<float>(std::round(letter_spacing(cid_font, glyphs) * size) / 1000);
-        if (spacing != 0)
-            operators_.write("Tc", spacing);
-        RunWriter run(operators_, start, size, spacing * 1000 / size);
-        std::size_t cluster_end = 0, index = 0;
-        bool is_bracketed = false;
-        for_each_place(glyphs, [&](Glyph const& glyph, Place place) {
-            if (index == cluster_end) {
-                while (cluster_end < glyphs.size() && glyphs[cluster_end].begin == glyph.begin && glyphs[cluster_end].end == glyph.end)
-                    ++cluster_end;
-                auto cluster_text = text_of(glyph, text);
-                is_bracketed = !speaks_for_itself(cid_font, glyphs.subspan(index, cluster_end - index), cluster_text);
-                if (is_bracketed)
-                    run.begin_text(cluster_text);
-            }
-            run.show(cid_font.use(glyph.id), place);
-            if (++index == cluster_end && is_bracketed)
-                run.end_text();
+        if (painted.stroke)
+            operators_.write("Tr", painted.fill ? 2 : 1);
+        write_glyphs(operators_, run, shown, [&](object::Ref font) {
+            operators_.write("Tf", object::Value(object::Name { resources_.name(resource::Kind::Font, font) }), run.size);
         });
-        run.finish_list();
         operators_.write("ET");
     });
 }
 
-// Some faces have outlines that no PDF can hold. Their text is drawn as shapes.
-void content::ContentBuilder::draw_outlines(Point start, std::span<Glyph const> glyphs, Font const& font, float size, Fill const& fill, Stroke const& stroke)
+// A Type 3 glyph can't be stroked, and viewers fill it with plain colours alone.
+void content::ContentBuilder::draw_outlines(GlyphRun const& run, Fill const& fill, Stroke const& stroke)
 {
-    auto const& face = font.face();
-    auto scale = size / face.units_per_em;
+    auto const& face = run.font.face();
+    auto scale = run.size / face.units_per_em;
     geom::PathBuilder outlines;
-    for_each_place(glyphs, [&](Glyph const& glyph, Place place) {
-        face.add_outline(glyph.id, { .sx = scale, .sy = -scale, .tx = start.x + place.x * size / 1000, .ty = start.y - place.y * size / 1000 }, outlines);
+    for_each_place(run.glyphs, [&](std::size_t index, Place place) {
+        Transform at { .sx = scale, .sy = -scale, .tx = run.start.x + place.x * run.size / 1000, .ty = run.start.y - place.y * run.size / 1000 };
+        face.add_outline(run.glyphs[index].id, at, outlines);
     });
     if (auto path = outlines.finish())
         draw_path(*path, fill, stroke);

@@ -84,7 +84,7 @@ TEST(Drawing, BecomesAPageOfItsSize)
     EXPECT_NEAR(drawing::size(*page).width, 30, 0.001);
     EXPECT_NEAR(drawing::size(*page).height, 60.5, 0.001);
     EXPECT_EQ(drawing::to_pdf(*page, { 1, 1 }).value(), pdf) << "a PDF stays what it is";
-    EXPECT_EQ(drawing::to_pixels(*page, { 1, 1 }, std::nullopt).error().message, "Folvane cannot show PDF pictures on the screen yet.");
+    EXPECT_EQ(drawing::to_pixels(*page, { 1, 1 }, std::nullopt).error().message, "Folvane cannot show PDF pictures on the screen.");
 }
 
 TEST(Drawing, TakesFacesOfItsOwnBookAlone)

@@ -53,7 +53,7 @@ TEST(Metadata, NamesTheArchiveStandard)
     EXPECT_EQ(split(b, "_source</stEvt:instanceID>").size(), 3U) << "saved and converted";
     auto f = with(metadata, { .pdf_a = PdfALevel::A4f, .pdf_version = PdfVersion::Pdf20 });
     EXPECT_TRUE(f.contains("<pdfaid:rev>2020</pdfaid:rev>\n<pdfaid:conformance>F</pdfaid:conformance>"));
-    EXPECT_FALSE(f.contains("/Info"));
+    EXPECT_FALSE(f.contains("/Info "));
     EXPECT_FALSE(f.contains("<pdfaExtension:schemas>"));
     EXPECT_TRUE(f.contains("/Names<</EmbeddedFiles<</Names[]>>>>"));
 

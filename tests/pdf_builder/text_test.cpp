@@ -2,7 +2,7 @@
 
 #include "base/number.hpp"
 #include "base/text.hpp"
-#include "tests/pdf_builder/shaped_line.hpp"
+#include "tests/pdf_builder/color_faces.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -12,7 +12,6 @@ namespace {
 
 using namespace folvane;
 using namespace folvane::pdf_builder;
-using namespace std::string_literals;
 using surface::Surface;
 
 constexpr char const* chinese_font = "/usr/share/fonts/opentype/noto/NotoSerifCJK-Regular.ttc";
@@ -190,48 +189,15 @@ TEST(Text, ShowsAnEmojiWithoutTransparency)
         auto file = drawn(draw, settings);
         EXPECT_GT(ink(file), 500);
         EXPECT_EQ(split(file, "/Subtype /Image").size(), 3U) << "the picture and what cuts it out, once for two faces";
-        for (auto const* forbidden : { "/SMask", "/S /Transparency", "/DeviceRGB", "/Type3" })
+        for (auto const* forbidden : { "/SMask", "/S /Transparency", "/DeviceRGB", "/FontDescriptor" })
             EXPECT_FALSE(file.contains(forbidden)) << forbidden;
         EXPECT_EQ(file.contains("/ICCBased"), managed);
     }
 }
 
-// Jost with further tables.
-Typeface jost_with(std::vector<std::pair<hb_tag_t, std::string_view>> const& tables)
-{
-    auto jost = Typeface::carried("jost/Jost-Regular.ttf");
-    auto* plain = hb_font_get_face(jost.shaper.get());
-    auto* face = hb_face_builder_create();
-    auto add = [&](hb_tag_t tag, hb_blob_t* table) {
-        hb_face_builder_add_table(face, tag, table);
-        hb_blob_destroy(table);
-    };
-    hb_tag_t tags[32];
-    unsigned count = std::size(tags);
-    hb_face_get_table_tags(plain, 0, &count, tags);
-    for (auto tag : std::span(tags).first(count))
-        add(tag, hb_face_reference_table(plain, tag));
-    for (auto const& [tag, bytes] : tables)
-        add(tag, hb_blob_create(bytes.data(), static_cast<unsigned>(bytes.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr));
-
-    auto* blob = hb_face_reference_blob(face);
-    unsigned length = 0;
-    auto const* data = hb_blob_get_data(blob, &length);
-    auto typeface = Typeface::of({ data, length });
-    hb_blob_destroy(blob);
-    hb_face_destroy(face);
-    return typeface;
-}
-
 TEST(Text, DrawsGlyphsOfSeveralColours)
 {
-    using namespace std::string_view_literals;
-    auto id = static_cast<char>(Typeface::carried("jost/Jost-Regular.ttf").shape("O").glyphs[0].id);
-    // The letter O has two layers: itself in the first colour of the palette, a half see-through red, and in that of the text.
-    auto layers = "\0\0\0\1\0\0\0\x0E\0\0\0\x14\0\2\0G\0\0\0\2\0G\0\0\0G\xFF\xFF"s;
-    std::ranges::replace(layers, 'G', id);
-    auto palette = "\0\0\0\1\0\1\0\1\0\0\0\x0E\0\0\x00\x00\xFF\x80"sv;
-    auto face = jost_with({ { HB_TAG('C', 'O', 'L', 'R'), layers }, { HB_TAG('C', 'P', 'A', 'L'), palette } });
+    auto face = jost_with_layers();
     auto draw = [&](Surface& surface) {
         surface.set_fill(graphics::paint::Fill { .paint = graphics::color::Rgb { 0, 0, 255 } });
         write(surface, { 10, 50 }, 20, face, face.shape("TOT"));
@@ -247,26 +213,25 @@ TEST(Text, DrawsGlyphsOfSeveralColours)
 
 TEST(Text, LeavesDrawnGlyphsToTheCaller)
 {
-    using namespace std::string_view_literals;
-    auto id = static_cast<char>(Typeface::carried("jost/Jost-Regular.ttf").shape("O").glyphs[0].id);
-    auto svg = "\0\0\0\0\0\x0A\0\0\0\0\0\1\0G\0G\0\0\0\x0E\0\0\0\6<svg/>"s;
-    std::ranges::replace(svg, 'G', id);
-    auto face = jost_with({ { HB_TAG('S', 'V', 'G', ' '), svg } });
+    auto face = jost_with_svg("<svg/>");
     auto settings = readable_settings();
     settings.svg_glyph_renderer = [&](configure::SvgGlyph const& glyph, Surface& surface) {
         EXPECT_EQ(glyph.svg, "<svg/>");
         surface.draw_path(*geom::PathBuilder().rect({ 0, -glyph.units_per_em, 100, 0 }).finish());
     };
     auto file = drawn([&](Surface& surface) { write(surface, { 10, 50 }, 20, face, face.shape("O")); }, settings);
-    EXPECT_TRUE(file.contains("q\n0.02 0 0 -0.02 10 50 cm\n0 g\n0 -1000 m")) << file.substr(0, 1500);
+    EXPECT_TRUE(file.contains("q\n1 0 0 -1 0 0 cm\n0 g\n0 -1000 m")) << file.substr(0, 1500);
 }
 
-TEST(Text, BecomesShapesWhereNoPdfCanHoldTheFace)
+TEST(Text, IsDrawnWhereNoPdfCanHoldTheFace)
 {
     auto shapes = installed(FOLVANE_SOURCE "/tests/data/fonts/shapes-cff2.otf"); // A is a triangle
-    auto file = drawn([&](Surface& surface) { write(surface, { 10, 50 }, 10, shapes, shapes.shape("A A")); });
-    EXPECT_TRUE(file.contains("0 g\n10.5 50 m\n13 43 l\n15.5 50 l\n10.5 50 l\nh\n19.5 50 m\n")) << file.substr(0, 1000);
-    EXPECT_FALSE(file.contains("/Type /Font"));
+    auto draw = [&](Surface& surface) { write(surface, { 10, 50 }, 10, shapes, shapes.shape("A A")); };
+    auto file = drawn(draw);
+    EXPECT_TRUE(file.contains("/Type3") && file.contains(" d1\n50 0 m\n300 700 l\n550 0 l\n")) << file.substr(0, 2000);
+
+    auto stroked = drawn([&](Surface& surface) { surface.set_stroke(graphics::paint::Stroke {}), draw(surface); });
+    EXPECT_TRUE(stroked.contains("0 G\n10.5 50 m\n13 43 l\n15.5 50 l\n10.5 50 l\nh\n19.5 50 m\n")) << "such glyphs can't be stroked";
 }
 
 TEST(Text, SaysWhichFontIsDamaged)

@@ -1,7 +1,6 @@
 #include "base/drawing.hpp"
-#include "pdf_export/convert.hpp"
 #include "pdf_export/page_label.hpp"
-#include "tests/pdf_export/rendered_page.hpp"
+#include "tests/pdf_export/exported.hpp"
 #include "tests/typst/small_world.hpp"
 
 #include <future>
@@ -10,27 +9,7 @@
 
 namespace folvane::pdf_export {
 
-using testing::HasSubstr;
-using testing::Not;
-
 namespace {
-
-constexpr Size paper { 200, 100 };
-constexpr typst::Color red { typst::ColorSpace::Rgb, { 0.86, 0.08, 0.12 } }, green { typst::ColorSpace::Rgb, { 0.08, 0.63, 0.16 } }, blue { typst::ColorSpace::Rgb, { 0.08, 0.24, 0.86 } };
-
-typst::Document page_with(std::vector<typst::Item> items)
-{
-    return { .pages = { { .frame = std::make_shared<typst::Frame const>(typst::Frame { paper, std::move(items) }) } } };
-}
-
-typst::Item box(Point at, Size size, typst::Color fill) { return { at, typst::ShapeItem { .shape = typst::Rect { size }, .fill = fill } }; }
-
-std::string exported(typst::Document const& document, convert::PdfExportOptions options = { .compress = false })
-{
-    auto const file = convert::export_document(document, options);
-    EXPECT_TRUE(file) << file.error().at(0).message;
-    return file.value_or("");
-}
 
 typst::Document typeset(std::string source, std::map<std::string, std::string, std::less<>> files = {})
 {
@@ -39,12 +18,7 @@ typst::Document typeset(std::string source, std::map<std::string, std::string, s
     return document.value_or(typst::Document {});
 }
 
-std::string fixture(std::string const& name) { return files::read("tests/data/pictures/" + name).value(); }
-
-typst::Item picture(Point at, Size size, std::string file)
-{
-    return { at, typst::ImageItem { .image = std::make_shared<typst::Image const>(typst::Image { std::make_shared<std::string const>(std::move(file)) }), .size = size, .span = { 3, 9 } } };
-}
+typst::Item picture(Point at, Size size, std::string file) { return { at, picture_of(std::move(file), size, { 3, 9 }) }; }
 
 }
 
@@ -187,7 +161,8 @@ TEST(PdfExport, LabelsPagesAsTheyArePrinted)
 
 TEST(PdfExport, KeepsInkAndTransparencyApart)
 {
-    auto const ink = exported(page_with({ box({}, { 10, 10 }, { typst::ColorSpace::Cmyk, { 0, 0.2, 0.5, 0.4 } }), box({ 20, 0 }, { 10, 10 }, { typst::ColorSpace::Luma, { 0.5 } }) }),
+    auto const ink = exported(page_with({ box({}, { 10, 10 }, typst::Color { typst::ColorSpace::Cmyk, { 0, 0.2, 0.5, 0.4 } }),
+                                  box({ 20, 0 }, { 10, 10 }, typst::Color { typst::ColorSpace::Luma, { 0.5 } }) }),
         { .device_colour = true, .compress = false });
     EXPECT_THAT(ink, Not(HasSubstr("ICCBased")));
     EXPECT_THAT(ink, Not(HasSubstr(" rg\n")));

@@ -15,6 +15,8 @@ public:
     enum class Program { Poppler,
         Ghostscript };
 
+    static constexpr Program both[] = { Program::Poppler, Program::Ghostscript };
+
     RenderedPage(std::string const& pdf, Program program)
     {
         TemporaryFolder const folder;
@@ -25,6 +27,12 @@ public:
             pdf, folder);
         pixels_ = folder.read("page.ppm");
         read_head();
+    }
+
+    std::array<int, 3> rgb(int x, int y) const
+    {
+        auto const part = [&](std::size_t i) { return static_cast<unsigned char>(pixels_.at(head_ + static_cast<std::size_t>(y * width_ + x) * 3 + i)); };
+        return { part(0), part(1), part(2) };
     }
 
     // "red", "blue", "white" … when it is nearly that.

@@ -198,4 +198,16 @@ TEST(PrintFile, InPiecesReadsAsTheWholeBook)
         EXPECT_EQ(output_of("pdftotext -layout FILE -", book.as(standard).value()), whole) << standard;
 }
 
+TEST(PrintFile, TakesAnEmojiAsText)
+{
+    Build const book("# One\n\nShe sent 😀 and 🥳 and left.\n"); // a face for text may have the first, but not the second
+    for (auto const& standard : { x1a, x3 }) {
+        auto const file = book.as(standard);
+        ASSERT_TRUE(file) << refusal(file);
+        EXPECT_THAT(output_of("pdftotext FILE -", *file), HasSubstr("😀 and 🥳 and left."));
+        EXPECT_THAT(output_of("pdffonts FILE", *file), HasSubstr("Type 3"));
+        EXPECT_THAT(*file, testing::AllOf(Not(HasSubstr("/SMask")), Not(HasSubstr("/Transparency"))));
+    }
+}
+
 }
