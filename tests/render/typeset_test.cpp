@@ -162,6 +162,37 @@ TEST(TypesetBook, SaysWhyThereAreNoPages)
     EXPECT_THAT(typeset.error().message, testing::ContainsRegex("^typesetting failed:\n  .*wide.* — line [0-9]+: .*margin: \\(top: wide"));
 }
 
+TEST(PageEnds, NeedNoGapsAndAreTheSameForAChapterAlone)
+{
+    for (auto side : { "recto", "any" }) {
+        Book book(two_stories().sections);
+        theme::set_at_path(book.theme, "chapter.starts_on", { side });
+        auto setting = book.set();
+        ASSERT_TRUE(balance(setting, book.inputs(), {}));
+        EXPECT_EQ(book.labels.size(), 1u) << "nothing was left to mend: " << side;
+        EXPECT_EQ(setting.measures.counts, (SpreadCounts { .pages = setting.document.pages.size() })) << side;
+
+        auto const& last = setting.measures.openers.back();
+        auto inputs = book.inputs();
+        inputs.chapter_ids = { last.id };
+        inputs.first_page = setting.document.pages[last.opener_page - 1].number;
+        auto alone = set_book(inputs, {}, "alone").value().document.pages;
+        alone.erase(alone.begin(), alone.begin() + (inputs.first_page % 2 == 0));
+        setting.document.pages.erase(setting.document.pages.begin(), setting.document.pages.begin() + last.opener_page - 1);
+        EXPECT_EQ(texts_of(alone), texts_of(setting.document.pages)) << side;
+    }
+}
+
+TEST(PageEnds, ComeAsTheyFallUnlessSpreadsAreBalancedOnAGrid)
+{
+    for (auto const& [key, value] : { std::pair("type.balance", TomlValue { "lines" }), std::pair("type.grid", TomlValue { false }) }) {
+        Book book({ chapter_with_notes("a", 1) });
+        EXPECT_THAT(book.set().source, HasSubstr("#set page(grid:"));
+        theme::set_at_path(book.theme, key, value);
+        EXPECT_THAT(book.set().source, testing::Not(HasSubstr("#set page(grid:"))) << key;
+    }
+}
+
 TEST(Notes, StandOnThePageOfTheirNumber)
 {
     Book book({ chapter_with_notes("a", 160), chapter_with_notes("b", 160) });

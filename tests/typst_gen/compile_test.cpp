@@ -22,6 +22,34 @@ TEST_P(Styles, SetTheWholeBook)
     }
 }
 
+TEST_P(Styles, KeepTheGridAndTheSpaceBetweenStanzas)
+{
+    auto const theme = theme::load(GetParam()).value();
+    ir::Block const stanza { ir::Verse { { { str("Stanza") } } } };
+    ir::Table const table { .header = { { para("On") } }, .rows = { { { para("On") } } } };
+    auto captioned = table;
+    captioned.caption = { { str("Tides") } };
+    ir::Blocks blocks { stanza, stanza };
+    for (ir::Block const& block : ir::Blocks { { table }, { captioned }, { ir::Code { "On\nOn" } }, { ir::SceneBreak {} },
+             { ir::BlockQuote { { para("On"), { ir::Verse { { { str("On") } } } } }, { { str("On") } } } },
+             { ir::Aside { .title = { { str("On") } }, .blocks = { para("On") } } },
+             { ir::Messages { { { "A", { str("On") } }, { "B", { str("On") } } } } } })
+        blocks.insert(blocks.end(), { block, para("On") });
+    auto const book = book_of({ { .id = "one", .blocks = std::move(blocks) } });
+    auto const document = pdf::compile_book(generate({ book, theme, data, data }), data, data, "test").value();
+
+    std::vector<double> stanzas, lines;
+    for (auto const& page : document.pages)
+        for (auto const& run : typst::words_on(page))
+            if (run.text == "Stanza" || run.text == "On")
+                (run.text == "On" ? lines : stanzas).push_back(run.y / pdf::line_step(theme));
+    ASSERT_EQ(stanzas.size(), 2u);
+    EXPECT_NEAR(stanzas[1] - stanzas[0], 2, 0.001);
+    EXPECT_GE(lines.size(), 18u);
+    for (auto const line : lines)
+        EXPECT_NEAR(std::remainder(line - stanzas[0], 1), 0, 0.001);
+}
+
 INSTANTIATE_TEST_SUITE_P(All, Styles, testing::ValuesIn(theme::builtin_names()), [](auto const& style) { return replace_all(style.param, "-", "_"); });
 
 // Each line of type with its place, so that two pages compare as text.
@@ -35,7 +63,9 @@ std::string written(typst::Page const& page)
 
 TEST(RunningHeads, KeepToOneLine)
 {
-    auto const title = "Concerning the Voyage to the Islands and All That Befell the Company upon Them and after Their Return";
+    std::string title = "Concerning the Voyage to the Islands and All That Befell the Company upon Them and after Their Return";
+    for (auto words = 0; words < 3000; ++words) // trying every length of it would take minutes
+        title += " Home";
     auto const book = book_of({ { .id = "one", .title = title, .blocks = { para("On the first page."), { ir::PageBreak {} }, para("On the second.") } } });
     auto const document = pdf::compile_book(generate({ book, design("page.running_head = 'chapter'"), data, data }), data, data, "test");
     ASSERT_TRUE(document);
@@ -43,6 +73,18 @@ TEST(RunningHeads, KeepToOneLine)
     for (auto const& run : typst::words_on(document->pages.back()))
         head += run.y < 54 ? run.text + "|" : "";
     EXPECT_EQ(head, "Concerning the Voyage to the Islands and All That Befell the …|");
+}
+
+TEST(RaisedCapitals, AreSmallerWhereATailWouldTouchTheNextLine)
+{
+    auto const size_of = [](std::string const& letter) {
+        auto const book = book_of({ { .id = "one", .blocks = { para(letter + "uite so, she said.", "first") } } });
+        auto const document = pdf::compile_book(generate({ book, theme::load("folio").value(), data, data }), data, data, "test").value();
+        return std::ranges::max(typst::words_on(document.pages.back()), {}, &typst::WordRun::size).size;
+    };
+    EXPECT_EQ(size_of("O"), size_of("H"));
+    EXPECT_LT(size_of("Q"), 0.95 * size_of("H"));
+    EXPECT_GT(size_of("Q"), 0.6 * size_of("H"));
 }
 
 TEST(Pieces, LookLikeTheWholeBook)
