@@ -196,9 +196,7 @@ TEST(PageEnds, ComeAsTheyFallUnlessSpreadsAreBalancedOnAGrid)
 TEST(Notes, StandOnThePageOfTheirNumber)
 {
     Book book({ chapter_with_notes("a", 160), chapter_with_notes("b", 160) });
-    auto setting = book.set();
-    auto const uneven_before = setting.measures.counts.uneven;
-    ASSERT_TRUE(balance(setting, book.inputs(), {}));
+    auto const setting = book.set();
     auto const texts = texts_of(setting.document.pages);
     for (std::string id : { "a", "b" }) {
         for (std::size_t i = 3; i < 160; i += 7) {
@@ -206,9 +204,18 @@ TEST(Notes, StandOnThePageOfTheirNumber)
             EXPECT_EQ(page_with(texts, "P" + name + "|"), page_with(texts, "N" + name + " ")) << name;
         }
     }
+    EXPECT_EQ(setting.measures.counts.uneven, 0u) << "they end level with the text of the facing page";
+}
+
+TEST(Notes, AreLiftedWherePagesEndAsTheyCome)
+{
+    Book book({ chapter_with_notes("a", 160) });
+    theme::set_at_path(book.theme, "type.balance", { "lines" });
+    auto setting = book.set();
+    auto const uneven_before = setting.measures.counts.uneven;
+    ASSERT_TRUE(balance(setting, book.inputs(), {}));
     EXPECT_GT(setting.fixes.notes_lift, 0);
-    EXPECT_GT(uneven_before, 0u);
-    EXPECT_EQ(setting.measures.counts.uneven, 0u);
+    EXPECT_LT(setting.measures.counts.uneven, uneven_before);
 }
 
 TEST(Gaps, MoveExactlyTheirParagraph)

@@ -7,6 +7,7 @@
 #include "typst/layout/setter.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <deque>
 #include <limits>
 
@@ -115,7 +116,7 @@ private:
     // Goes down from the page's first strip until one doesn't fit, at most to the limit.
     Filled fill(std::size_t limit)
     {
-        auto filled = Filled { next_, 0, Foot(area_.text_size) };
+        auto filled = Filled { next_, 0, Foot(area_.text_size, area_.below_notes()) };
         filled.foot.take(left_over_, area_.size.height);
         Measuring measuring { column_, progress_ };
         Pen pen(column_, measuring);
@@ -153,7 +154,7 @@ private:
 
     Filled force_first()
     {
-        auto filled = Filled { next_ + 1, 0, Foot(area_.text_size) };
+        auto filled = Filled { next_ + 1, 0, Foot(area_.text_size, area_.below_notes()) };
         filled.height = stacked_height(column_, next_, next_ + 1, progress_);
         filled.foot.take_new(notes_.called_by(column_.strips[next_]), area_.size.height - filled.height);
         return filled;
@@ -268,6 +269,11 @@ private:
     OtherLines other_lines_ = {};
 };
 
+}
+
+double TextArea::full_height() const
+{
+    return grid ? text_size + std::floor((size.height + page_slack - text_size) / grid->line) * grid->line : size.height;
 }
 
 std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant)

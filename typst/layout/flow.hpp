@@ -4,6 +4,7 @@
 
 #include "typst/layout/children.hpp"
 
+#include <algorithm>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -18,6 +19,7 @@ constexpr double page_slack = 0.1;
 struct BaselineGrid { // on which facing pages shall end level
     double line = 0; // from baseline to baseline
     std::int64_t last_lines = 0; // the last page of a run shall hold so many
+    bool level_notes = false;
 };
 
 enum class Hand { Right,
@@ -29,6 +31,9 @@ struct TextArea { // the page less its margins
     double text_size = 10; // of running text: the room around notes counts in it
     bool right_to_left = false; // then the rule above notes stands on the right
     std::optional<BaselineGrid> grid = {}; // none: each page ends as it comes
+
+    double full_height() const; // down to the lower edge of the grid's last line
+    double below_notes() const { return grid && grid->level_notes ? std::max(0.0, size.height - full_height()) : 0; }
 };
 
 struct DealtPage {

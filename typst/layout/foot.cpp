@@ -56,7 +56,7 @@ double Foot::height() const
 {
     if (parts_.empty())
         return 0;
-    auto height = above_notes();
+    auto height = around_notes();
     for (auto const& part : parts_)
         height += before_each() + part.height;
     return height;
@@ -125,7 +125,7 @@ void Foot::set(double top, double width, bool right_to_left, Frame& frame) const
 {
     if (parts_.empty())
         return;
-    top += above_notes();
+    top += text_size_;
     auto const length = 0.3 * width;
     frame.items.push_back({ { right_to_left ? width - length : 0, top }, ShapeItem { .shape = Line { { length, 0 } }, .stroke = Stroke { .thickness = 0.5 } } });
     for (auto const& part : parts_) {

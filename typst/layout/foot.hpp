@@ -40,12 +40,13 @@ struct NotePart { // what one page holds of a note
 
 class Foot {
 public:
-    explicit Foot(double text_size)
+    explicit Foot(double text_size, double below = 0)
         : text_size_(text_size)
+        , below_(below)
     {
     }
     double height() const;
-    double above_notes() const { return text_size_; } // the part of it that parts them from the text
+    double around_notes() const { return text_size_ + below_; } // the part of it that stays empty above and below them
     bool full() const; // a note goes on overleaf, and no line may follow
     bool empty() const { return parts_.empty(); }
 
@@ -56,14 +57,14 @@ public:
     void take_new(std::vector<NoteColumn*> const& notes, double room);
     std::vector<NotePart> left_over() const;
 
-    // From its upper edge downwards; the last line ends at its lower edge.
+    // From its upper edge downwards.
     void set(double top, double width, bool right_to_left, Frame& frame) const;
 
 private:
-    double before_first() const { return parts_.empty() ? above_notes() : 0; }
+    double before_first() const { return parts_.empty() ? around_notes() : 0; }
     double before_each() const { return 0.5 * text_size_; }
 
-    double text_size_;
+    double text_size_, below_;
     std::vector<NotePart> parts_ = {};
     std::vector<NotePart> waiting_ = {}; // notes of which this page holds nothing
 };

@@ -39,9 +39,9 @@ void measure_notes(Galley::Row& row, double text_size)
     if (row.called.empty())
         return;
     Foot foot(text_size);
-    row.least_notes = foot.least(row.called) - foot.above_notes();
+    row.least_notes = foot.least(row.called) - foot.around_notes();
     foot.take_new(row.called, std::numeric_limits<double>::infinity());
-    row.notes = foot.height() - foot.above_notes();
+    row.notes = foot.height() - foot.around_notes();
 }
 
 }

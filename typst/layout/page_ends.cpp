@@ -49,7 +49,7 @@ public:
 
 private:
     struct Page { // the last one of a way through the run
-        std::size_t previous = 0;
+        std::size_t previous = 0, number = 0;
         Filling filling = {};
         double cost = 0; // of the whole way
         std::optional<double> short_by = {}; // of a left-hand page: the next one has to match it
@@ -79,10 +79,10 @@ private:
         return further;
     }
 
-    // Ways that are stuck on later pages have come through what stopped the others.
+    // Ways that are stuck some pages later have come through what stopped the others.
     static bool is_better_stop(Page const& page, Page const& known)
     {
-        return page.cost < known.cost || page.previous > known.previous + 2 * most_ways;
+        return page.cost < known.cost || page.number > known.number + 1;
     }
 
     static double short_by(Filling const& filling) { return filling.has_notes ? 0 : filling.empty_lines; } // notes end at the foot
@@ -91,7 +91,8 @@ private:
     {
         auto const& before = pages_[previous];
         auto const is_short = short_by(filling) > 0.5;
-        auto page = Page { previous, { .next = { filling.next.spot } }, before.cost + charge_of_depth(filling) + charge_of_end(filling, hand) };
+        auto page = Page { previous, before.number + 1, { .next = { filling.next.spot } } };
+        page.cost = before.cost + charge_of_depth(filling) + charge_of_end(filling, hand);
         if (hand == Hand::Left) {
             page.short_by = short_by(filling);
             page.cost += is_short && before.after_short_spread ? short_again_charge : 0;
@@ -128,7 +129,7 @@ private:
         else if (hand == Hand::Left && short_by(filling) < nearly_full)
             cost += full_end_charge;
         if (!finished_ || cost < finished_->cost)
-            finished_ = Page { previous, filling, cost };
+            finished_ = Page { previous, before.number + 1, filling, cost };
     }
 
     // Of two pages that are otherwise as good, the fuller one wins.

@@ -21,7 +21,7 @@ public:
         , line_(area.grid->line)
         , first_(galley.row(start.spot))
         , origin_(first_.top + galley.beyond(start.spot) - first_.lead - start.head)
-        , carried_(area.text_size)
+        , carried_(area.text_size, area.below_notes())
     {
         carried_.take(start.left_over, area.size.height);
     }
@@ -124,7 +124,7 @@ private:
 
     double notes_above(Galley::Row const& row) const // the height of those that earlier lines have called
     {
-        return row.notes_before - first_.notes_before + (carried_.empty() ? 0 : carried_.height() - carried_.above_notes());
+        return row.notes_before - first_.notes_before + (carried_.empty() ? 0 : carried_.height() - carried_.around_notes());
     }
 
     double room_for_notes(Spot last, Way const& way) const // that the line itself calls
@@ -137,7 +137,7 @@ private:
     {
         auto const& row = galley_.row(last);
         auto const has_notes = notes_above(row) + row.notes > 0;
-        return room_for_notes(last, way) - (has_notes ? carried_.above_notes() : 0) - row.least_notes + page_slack;
+        return room_for_notes(last, way) - (has_notes ? carried_.around_notes() : 0) - row.least_notes + page_slack;
     }
 
     void offer(Spot last, Way const& way)
@@ -155,12 +155,11 @@ private:
         if (filling.has_notes) {
             filling.empty_lines = std::floor(std::max(0.0, room_below(last, way) + row.least_notes - row.notes) / line_);
             filling.lines += std::floor((notes_above(row) + row.notes) / line_);
-            Foot foot(area_.text_size);
+            Foot foot(area_.text_size, area_.below_notes());
             foot.take_new(row.called, room_for_notes(last, way));
             filling.next.left_over = foot.left_over();
         } else {
-            auto const full = area_.text_size + std::floor((area_.size.height + page_slack - area_.text_size) / line_) * line_;
-            filling.empty_lines = (full - row.reading_bottom - shift(last, way)) / line_;
+            filling.empty_lines = (area_.full_height() - row.reading_bottom - shift(last, way)) / line_;
         }
         for (auto change = way.last_change; change >= 0; change = changes_[change].previous)
             filling.changed.push_back(changes_[change].spot);

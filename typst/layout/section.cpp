@@ -86,6 +86,7 @@ public:
         if (settings.grid)
             style.grid.line = settings.grid->at(em);
         set(style.grid.last_lines, settings.last_lines);
+        set(style.grid.level_notes, settings.level_notes);
         take_up(std::make_shared<PageStyle const>(std::move(style)));
     }
 

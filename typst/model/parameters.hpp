@@ -120,6 +120,7 @@ template <> constexpr auto parameters<PageCall> = Parameters {
     Row { "numbering", &PageCall::numbering },
     Row { "grid", &PageCall::grid },
     Row { "last-lines", &PageCall::last_lines },
+    Row { "level-notes", &PageCall::level_notes },
 };
 template <> constexpr auto parameters<DocumentCall> = Parameters { "document", "the document", Row { "title", &DocumentCall::title }, Row { "author", &DocumentCall::author } };
 

@@ -82,6 +82,7 @@ struct PageSettings { // layout keeps them: they hold from the next page on
     std::optional<std::string> numbering = {}; // an empty pattern: none
     std::optional<Length> grid = {}; // from baseline to baseline: facing pages shall end on the same line of it …
     std::optional<std::int64_t> last_lines = {}; // … and the last page before a break hold so many
+    std::optional<bool> level_notes = {}; // notes end on the last line of the grid, not at the very foot
 };
 
 struct DocumentSettings { // layout hands them on

@@ -269,7 +269,8 @@ private:
         auto const& place = places_[end];
         double faults = 0;
         if (has_hyphen(place.kind))
-            faults += before.hyphens < most_hyphens ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * static_cast<double>(1 + before.hyphens) : third_hyphen_charge;
+            faults += before.hyphens < most_hyphens ? hyphen_charge * paragraph_.hyphenation_cost * place.strain * (1 + before.hyphens)
+                                                    : third_hyphen_charge;
         if (before.previous < 0)
             return faults;
         auto const& above = places_[start.place];

@@ -198,7 +198,8 @@ static void emit_aside(TypstContext const& context, ir::Aside const& aside, std:
     auto const on_grid = context.grid_leading > 0; // then so are the lines in the box
     auto const title = [&](std::string& out) {
         if (aside.title)
-            fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n{}", code_of(context, *aside.title), on_grid ? "" : "#v(0.4em)\n");
+            fill(out, "#block(sticky: true)[#text(font: display-font, weight: \"medium\")[#({})]]\n{}",
+                code_of(context, *aside.title), on_grid ? "" : "#v(0.4em)\n");
     };
     fill(out, "#block(above: {}, below: {}, breakable: true, width: 100%, inset: (x: 1em, y: {}), "
               "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set text(size: 0.94em)\n{}{}{}\n]",

@@ -107,7 +107,7 @@ void define_marks(TypstContext const& context, std::string& out)
 #let vn-one-line(words, shown) = layout(room => {
   let line = words
   let kept = words.split(" ")
-  if kept.len() > 60 { kept = kept.slice(0, 60) } // more never fit, and each try costs time
+  if kept.len() > 60 { kept = kept.slice(0, 60) } // more never fit, and each try takes time
   while kept.len() > 1 and measure(shown(line)).width > room.width {
     kept = kept.slice(0, kept.len() - 1)
     line = kept.join(" ") + " …"

@@ -189,7 +189,8 @@ static void choose_page_ends(TypstContext const& context, std::string& out)
     if (context.grid_leading <= 0 || theme::string_or(context.theme, "type.balance", "spreads") != "spreads")
         return;
     auto const last_lines = std::min<std::uint64_t>(theme::count_or(context.theme, "type.last_page_lines", 5), 1000);
-    fill(out, "\n#set page(grid: vn-line, last-lines: {})", last_lines);
+    auto const level_notes = theme::flag_or(context.theme, "type.lift_notes", true);
+    fill(out, "\n#set page(grid: vn-line, last-lines: {}, level-notes: {})", last_lines, level_notes ? "true" : "false");
 }
 
 // On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
