@@ -9,6 +9,8 @@
 #include "folvane/press.hpp"
 #include "folvane/printer.hpp"
 
+#include <algorithm>
+
 namespace folvane::check {
 
 namespace {
@@ -42,9 +44,12 @@ void check_ink(ir::Book const& book, Theme const& design, Path const& folder, Fi
 {
     auto const prints_in_black = theme::string_or(design, "page.ink", "") == "black"; // then all but drawings get grey copies
     std::vector<std::string> coloured;
-    for (auto const& [source, carries_colour] : ink::survey_pictures(book.sections, folder))
-        if (carries_colour && (!prints_in_black || book_pictures::is_drawing(source)))
-            coloured.push_back(shown_path(folder, source));
+    for (auto const& [source, carries_colour] : ink::survey_pictures(book.sections, folder)) {
+        if (!carries_colour || (prints_in_black && !book_pictures::is_drawing(source)))
+            continue;
+        if (auto path = shown_path(folder, source); std::ranges::find(coloured, path) == coloured.end()) // chapters may spell one file two ways
+            coloured.push_back(std::move(path));
+    }
     if (coloured.empty())
         return;
 

@@ -31,6 +31,7 @@ test("a missing picture leads to its figure, its plate or its note", async t => 
   assert.equal(await page.getByText("How the manuscript was read").isVisible(), false)
 
   await finding(page, "old:map.png").click()
+  await page.getByText("old:map.png is not in the book.").waitFor()
   await page.getByRole("button", { name: "figures/map.svg" }).click()
   await page.getByText("This figure is figures/map.svg now.").waitFor()
   await openTheCheck(page)

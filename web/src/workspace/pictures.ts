@@ -78,8 +78,8 @@ export function pictureIsThere(path: string): boolean {
   return !all.find(picture => picture.dataset["src"] === path)?.classList.contains("ve-missing")
 }
 
-export async function chooseAPictureFor(path: string): Promise<void> {
-  const question = pictureIsThere(path) ? `This figure is ${path}. What should it be?` : `${path} is not in the book. What should this figure be?`
+export async function chooseAPictureFor(path: string, isThere = pictureIsThere(path)): Promise<void> {
+  const question = isThere ? `This figure is ${path}. What should it be?` : `${path} is not in the book. What should this figure be?`
   const src = await choosePicture(question, [{ value: "", label: "Leave it for now" }])
   if (!src) return
   if (!run(FolvaneEditor.commands.repoint(src))) return toast("That figure cannot be pointed anywhere else.", 5000)

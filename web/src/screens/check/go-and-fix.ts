@@ -1,6 +1,7 @@
 // From a finding to the place where it is mended.
 import type { Finding } from "../../api/check.js"
 import { current } from "../../chapter/current.js"
+import { byId } from "../../ui/elements.js"
 import { closeScreen, openScreen, type ScreenName } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { pause } from "../../ui/typing.js"
@@ -31,12 +32,18 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
 async function goToThePicture(path: string, source: string | undefined): Promise<void> {
   if (!source) return
   const [isOpen] = await Promise.all([goToTheChapter(source), learnThePictures()])
+  if (!isOpen) return
+  await untilPicturesStand()
   const { editor } = current
-  if (!isOpen || !editor) return
+  if (!editor) return
   if (!editor.goToPicture(path)) return toast(`Nothing in this chapter asks for ${path} any more.`, 6000)
   editor.focus()
-  if (FolvaneEditor.commands.pictureAt(editor.view.state)?.src === path) await chooseAPictureFor(path)
+  if (FolvaneEditor.commands.pictureAt(editor.view.state)?.src === path) await chooseAPictureFor(path, false)
 }
+
+// A picture that arrives later would push what was brought into view out of it again.
+const untilPicturesStand = (): Promise<unknown> =>
+  Promise.race([Promise.allSettled([...byId("editor").querySelectorAll("img")].map(picture => picture.decode())), pause(1000)])
 
 // Never a row's “Put back”: a key pressed there would undo what the author came to change.
 const controls = "input:not([type=color], [type=file]), select, textarea, button[aria-pressed]"
