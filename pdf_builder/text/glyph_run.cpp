@@ -140,6 +140,7 @@ double letter_spacing(std::span<Glyph const> glyphs, std::span<PdfGlyph const> s
     if (glyphs.size() < enough)
         return 0;
     std::vector<double> more;
+    more.reserve(glyphs.size());
     for (std::size_t i = 0; i < glyphs.size(); ++i)
         more.push_back(1000.0 * glyphs[i].x_advance - shown[i].used->width);
     auto const middle = more.begin() + static_cast<std::ptrdiff_t>(more.size() / 2);

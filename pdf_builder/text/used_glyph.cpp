@@ -26,8 +26,8 @@ std::string hex(std::uint16_t code, CodeSize size)
 
 void append_code(std::string& text, std::uint16_t code, CodeSize size)
 {
-    char const bytes[] = { static_cast<char>(code >> 8), static_cast<char>(code) };
-    object::append_hex(text, std::string_view(bytes, 2).substr(size == CodeSize::OneByte ? 1 : 0));
+    for (int shift = size == CodeSize::OneByte ? 4 : 12; shift >= 0; shift -= 4)
+        text += "0123456789ABCDEF"[code >> shift & 15];
 }
 
 std::string to_unicode(std::vector<UsedGlyph> const& by_code, CodeSize size)
