@@ -75,6 +75,8 @@ std::string without_notes(std::string text, LineUp const& line_up, CopyParagraph
 
 bool has_same_words(std::string_view one, std::string_view other) { return seen_text(one, nullptr) == seen_text(other, nullptr); }
 
+std::string id_for(ImportedComment const& comment, Place const& place) { return id_of({ place.chapter, comment.about, comment.text }); }
+
 class Conversations {
 public:
     Conversations(std::vector<Pass>& records, LineUp const& line_up)
@@ -100,6 +102,8 @@ public:
             thread = add_query(comment, place);
             name_editor(comment);
         }
+        if (auto& query = query_of(*thread); thread->record == 0 && query.id == id_for(comment, place))
+            query.passage = without_notes(comment.passage, line_up_, place.paragraph);
         if (!comment.para_id.empty())
             threads_.emplace(comment.para_id, *thread);
     }
@@ -170,13 +174,12 @@ private:
     Thread add_query(ImportedComment const& comment, Place const& place)
     {
         auto& queries = records_.front().queries;
-        auto const id = id_of({ place.chapter, comment.about, comment.text });
+        auto const id = id_for(comment, place);
         auto const at = static_cast<std::size_t>(std::ranges::find(queries, id, &Query::id) - queries.begin());
         if (at == queries.size()) {
             queries.push_back({ id, comment.author, comment.date, place.chapter, without_notes(comment.about, line_up_, place.paragraph), {},
                 comment.text, { { comment.author, false, comment.date, comment.text, true } } });
         }
-        queries[at].passage = without_notes(comment.passage, line_up_, place.paragraph);
         return { 0, at };
     }
 

@@ -28,7 +28,7 @@ std::vector<Passage> passages_of(std::span<ir::Section const> sections)
 
 Anchor anchor_of(DocxQuery const& query, std::span<ir::Section const> sections, std::vector<Passage> const& passages)
 {
-    auto const is_named = [&](ir::Section const& section) { return section.title.value_or(section.id) == query.chapter; };
+    auto const is_named = [&](ir::Section const& section) { return (section.title ? *section.title : section.id) == query.chapter; };
     auto const whole = collapse_whitespace(query.passage);
     auto const sought = trim(query.about).empty() ? whole : collapse_whitespace(query.about);
 

@@ -1,5 +1,6 @@
 // The whole way: out to an editor, through a word processor, and back into the author's files.
 #include "folvane/chapter.hpp"
+#include "folvane/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 #include <random>
@@ -227,6 +228,41 @@ TEST_F(RoundTrip, TheCopyIsLinedUpByItsWords)
         send(why);
         bring_in(retyped("# One\n\n" + copy), why);
         EXPECT_EQ(chapter::outline(import::markdown::read(on_line(storm))), chapter::outline(import::markdown::read("# One\n\n" + expected))) << why;
+    }
+}
+
+// Runs of the document are cut, repeated and moved about, without regard for notes, cells or titles.
+TEST_F(RoundTrip, ACopyThatWasCutAboutCanBeTakenAndTakenBack)
+{
+    write_everything();
+    send();
+    auto const passages = [&] {
+        Texts texts;
+        for (auto const& section : sections())
+            diff::paragraph_texts(section.blocks, texts);
+        std::erase(texts, "[scene break]"); // one that is only an empty line goes with the paragraph beside it
+        return texts;
+    };
+    auto const at_first = passages();
+    for (unsigned seed = 0; seed < 10; ++seed) {
+        std::mt19937 random(seed);
+        auto members = members_of(document());
+        auto& body = members["word/document.xml"];
+        auto const some_run = [&] { return body.find("<w:r>", random() % body.rfind("<w:r>")); };
+        for (auto count = 0; count < 12; ++count) {
+            auto const start = some_run(), length = body.find("</w:r>", start) + 6 - start;
+            auto const run = random() % 4 == 0 ? word::run(" [new] ") : body.substr(start, length);
+            body.erase(start, random() % 4 == 0 ? 0 : length);
+            body.insert(some_run(), random() % 4 == 0 ? "" : run);
+        }
+        bring_in(word::archive(members));
+        auto const all = shuffled_suggestions(seed);
+        for (auto const& suggestion : all)
+            EXPECT_EQ(take(suggestion), "") << seed << suggestion;
+        for (auto const& suggestion : all)
+            EXPECT_EQ(reopen(suggestion), "") << seed << suggestion;
+        ASSERT_EQ(passages(), at_first) << seed;
+        run("git checkout -q manuscript");
     }
 }
 
