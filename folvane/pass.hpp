@@ -6,6 +6,7 @@
 
 #include "base/json.hpp"
 #include "base/result.hpp"
+#include "folvane/check.hpp"
 #include "folvane/diff.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/project.hpp"
@@ -148,6 +149,7 @@ struct ChapterSides { // one chapter, by its places in the three books
 struct LandingSides {
     written_book::Shared base, mine, theirs;
     std::string draft, base_id, mine_id, theirs_id;
+    Path place; // of the book in those versions
     std::vector<ChapterSides> chapters; // the author's, then the editor's, then what neither has any more
 };
 Result<std::string> draft_of(vcs::Repo const& repo, std::string_view name); // the line that the pass lands on
@@ -171,6 +173,13 @@ LandingPlan compare_chapters(LandingSides const& sides);
 
 // The chapters of the landed book: as the author has them, or else as the editor has.
 std::vector<ChapterSides> plan_landing(LandingSides const& sides, Choices const& choices);
+
+struct LandingFinding {
+    check::Finding finding;
+    bool is_new; // the author's own book does not have it
+};
+// What the check says of the book as it would land. The book's own folder stays as it is.
+Result<std::vector<LandingFinding>> check_landing(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices);
 
 struct Landed {
     std::string onto, version;

@@ -127,6 +127,7 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     sides.mine_id = TRY(vcs::resolve_version(repo, sides.draft));
     sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(name)));
     sides.base_id = TRY(vcs::shared_version(repo, sides.mine_id, sides.theirs_id));
+    sides.place = vcs::place_in_versions(repo, project.root);
     sides.mine = TRY(vcs::current_line(repo) == sides.draft ? written_book::read(project) : written_book::at_version(repo, project, sides.mine_id));
     sides.base = TRY(written_book::at_version(repo, project, sides.base_id));
     sides.theirs = TRY(written_book::at_version(repo, project, sides.theirs_id));

@@ -1,7 +1,6 @@
 // Requests that the page already makes and nobody answers yet. Whoever builds one takes its line out of here.
 #include "folvane/gui/server/borrowed_pages.hpp"
 #include "folvane/gui/server/publishing.hpp"
-#include "folvane/gui/server/review.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -33,8 +32,5 @@ Result<Json> get_built(BookContext&) { return not_yet(); }
 Result<Json> build_book(BookContext&, std::vector<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
 Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_yet(); }
 Result<Picture> get_cover(BookContext&) { return not_yet(); }
-
-// Review
-Result<Json> check_pass(BookContext&, std::string_view, Json const&) { return not_yet(); }
 
 }

@@ -120,6 +120,31 @@ TEST_F(Landing, TheAuthorChoosesWhereOneSideCutWhatTheOtherChanged)
     EXPECT_THAT(read("manuscript/4.md"), HasSubstr("came home"));
 }
 
+TEST_F(Landing, IsCheckedBeforeAnythingIsWritten)
+{
+    auto const new_findings = [&] {
+        auto const answer = post("/api/review/checks");
+        EXPECT_GT(answer.value("findings", Json()).size(), answer.value("new", 0U)) << answer;
+        Texts found;
+        for (auto const& finding : answer.value("findings", Json())) {
+            if (finding["new"] == true)
+                found.push_back(finding.value("where", "") + ": " + finding.value("message", ""));
+        }
+        return join(found, "\n");
+    };
+    book.write("figures/map.png", files::read("tests/data/pictures/opaque.png").value());
+    send();
+    bring_in(document());
+    EXPECT_EQ(new_findings(), "");
+
+    auto edited = sections();
+    edited.push_back({ .id = "maps", .title = "Maps", .blocks = { { ir::Image { "figures/map.png" } } } });
+    edited.push_back({ .id = "void", .title = "Void" });
+    bring_in(retyped(edited));
+    EXPECT_THAT(new_findings(), testing::AllOf(HasSubstr("void: "), Not(HasSubstr("missing")), Not(HasSubstr("folvane-"))));
+    EXPECT_EQ(run("git status --short"), " M passes/copyedit.toml\n");
+}
+
 TEST_F(Landing, TheDraftKeepsItsOwnBookFileAndConversations)
 {
     send();

@@ -80,6 +80,22 @@ Result<Json> get_review_plan(BookContext& context, std::string_view asked)
     };
 }
 
+Result<Json> check_pass(BookContext& context, std::string_view asked, Json const& asked_choices)
+{
+    auto const book = TRY(open_with_history(context));
+    auto const choices = TRY(pass::read_choices(asked_choices));
+    auto const found = TRY(pass::check_landing(book.project, book.repo, which_pass(book.repo, asked), choices));
+    auto findings = Json::array();
+    std::uint64_t errors = 0, new_ones = 0;
+    for (auto const& [finding, is_new] : found) {
+        findings.push_back(finding.serialize());
+        findings.back()["new"] = is_new;
+        errors += finding.level == check::Level::Error;
+        new_ones += is_new;
+    }
+    return Json { { "errors", errors }, { "findings", findings }, { "new", new_ones } };
+}
+
 Result<Json> finish_pass(BookContext& context, std::string_view asked, Json const& asked_choices)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
