@@ -111,7 +111,8 @@ Result<std::string> author_name(project::Project const& project);
 Result<Pass> add_note(project::Project const& project, vcs::Repo const& repo, std::string name, Note const& note); // no name: the open pass
 Result<Pass> reply_to_query(Path const& book_folder, std::string_view name, std::string_view id, std::string_view text, std::string_view author);
 Result<Pass> set_query_aside(Path const& book_folder, std::string_view name, std::string_view id, bool aside);
-Result<Pass> describe_pass(Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about);
+Result<Pass> describe_pass(
+    Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about);
 Result<Pass> record_decisions(Path const& book_folder, std::string_view name, Texts const& ids, std::optional<bool> taken); // none: open again
 
 // ---- Sending out, and giving up ----
@@ -138,7 +139,8 @@ struct ReadInOutcome {
     std::uint64_t accepted = 0, left = 0; // of the copy's tracked changes
 };
 // Of the book's own files only records change. A tracked change that the decisions do not name is taken.
-Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& repo, Path const& document, std::string_view name, Decisions const& decisions);
+Result<ReadInOutcome> read_in(
+    project::Project const& project, vcs::Repo const& repo, Path const& document, std::string_view name, Decisions const& decisions);
 
 // ---- Landing ----
 
@@ -179,7 +181,8 @@ struct LandingFinding {
     bool is_new; // the author's own book does not have it
 };
 // What the check says of the book as it would land. The book's own folder stays as it is.
-Result<std::vector<LandingFinding>> check_landing(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices);
+Result<std::vector<LandingFinding>> check_landing(
+    project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices);
 
 struct Landed {
     std::string onto, version;

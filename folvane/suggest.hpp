@@ -21,7 +21,7 @@ struct Splice {
     std::shared_ptr<written_book::File const> file;
     std::size_t at = 0; // among its blocks
     bool removes = false;
-    std::shared_ptr<ir::Block const> puts = {};
+    std::vector<std::shared_ptr<ir::Block const>> puts = {};
 };
 
 struct Suggestion {
@@ -38,7 +38,8 @@ struct Suggestion {
 };
 
 // Of all open passes; of one manuscript file, if it is named.
-Result<std::vector<Suggestion>> editor_suggestions(project::Project const& project, vcs::Repo const& repo, std::optional<std::string> const& source = {});
+Result<std::vector<Suggestion>> editor_suggestions(
+    project::Project const& project, vcs::Repo const& repo, std::optional<std::string> const& source = {});
 
 // Several passes can make the same one. Never none.
 Result<std::vector<Suggestion>> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id);

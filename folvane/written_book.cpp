@@ -114,7 +114,10 @@ std::string_view without_extension(std::string_view name) { return name.substr(0
 
 }
 
-std::size_t WrittenBook::chapters_in(std::size_t file) const { return static_cast<std::size_t>(std::ranges::count(chapters, file, &Chapter::file)); }
+std::size_t WrittenBook::chapters_in(std::size_t file) const
+{
+    return static_cast<std::size_t>(std::ranges::count(chapters, file, &Chapter::file));
+}
 
 std::string const& WrittenBook::name_of(std::size_t chapter) const
 {
@@ -184,7 +187,8 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     Pairing pairing { before, after };
     // A chapter that still has its file to itself is known even where titles were counted anew, or two read alike.
     pairing.pair_by([&](std::size_t one, std::size_t other) {
-        auto const are_alone = same_file(one, other) && before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
+        auto const are_alone = same_file(one, other) && before.chapters_in(before.chapters[one].file) == 1
+            && after.chapters_in(after.chapters[other].file) == 1;
         return are_alone && (earlier[one].title == later[other].title || share_paragraphs(earlier[one], later[other]));
     });
     pairing.pair_by([&](std::size_t one, std::size_t other) {

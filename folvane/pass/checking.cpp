@@ -53,7 +53,8 @@ Result<BothFindings> check_on_a_copy(project::Project const& project, vcs::Repo 
 
 }
 
-Result<std::vector<LandingFinding>> check_landing(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices)
+Result<std::vector<LandingFinding>> check_landing(
+    project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices)
 {
     auto const sides = TRY(landing_sides(project, repo, name));
     auto const landed = plan_landing(sides, choices);
@@ -63,7 +64,8 @@ Result<std::vector<LandingFinding>> check_landing(project::Project const& projec
     auto const design = TRY(project::load_theme(project));
 
     BothFindings both;
-    auto const stays = landed.size() == sides.mine->chapters.size() && std::ranges::all_of(landed, [](auto const& chapter) { return chapter.mine.has_value(); });
+    auto const stays = landed.size() == sides.mine->chapters.size()
+        && std::ranges::all_of(landed, [](auto const& chapter) { return chapter.mine.has_value(); });
     if (stays && vcs::current_line(repo) == sides.draft)
         both.mine = both.landed = check::check_book(book, design, project.root, project.book_file);
     else

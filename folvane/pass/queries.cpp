@@ -83,7 +83,8 @@ Result<Pass> set_query_aside(Path const& book_folder, std::string_view name, std
     });
 }
 
-Result<Pass> describe_pass(Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about)
+Result<Pass> describe_pass(
+    Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about)
 {
     return change_record(book_folder, name, [&](Pass& pass) -> Result<void> {
         pass.name = name;

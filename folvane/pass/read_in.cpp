@@ -43,7 +43,8 @@ std::string editor_of(ImportedDocument const& document, std::string first_to_com
 }
 
 // Leaves the pass's record and the counts in the outcome.
-Result<void> write_records(Path const& book_folder, copy::LineUp const& line_up, std::vector<Pass> records, ReadInOutcome& outcome, FileChanges& changes)
+Result<void> write_records(
+    Path const& book_folder, copy::LineUp const& line_up, std::vector<Pass> records, ReadInOutcome& outcome, FileChanges& changes)
 {
     auto const before = records;
     auto const editor = editor_of(line_up.document, copy::bring_in(records, line_up));
@@ -61,8 +62,8 @@ Result<void> write_records(Path const& book_folder, copy::LineUp const& line_up,
 }
 
 // Fills the folder with the version that went out, and writes the editor's chapters into it. Gives that book.
-Result<written_book::Shared> write_their_book(project::Project const& project, vcs::Repo const& repo, std::string const& version, Path const& scratch,
-    copy::LineUp const& line_up, std::string const& name)
+Result<written_book::Shared> write_their_book(project::Project const& project, vcs::Repo const& repo, std::string const& version,
+    Path const& scratch, copy::LineUp const& line_up, std::string const& name)
 {
     TRY(vcs::write_version_files(repo, version, scratch));
     auto const open = [&] { return project::open(scratch / vcs::place_in_versions(repo, project.root), project.book_file); };
@@ -87,7 +88,9 @@ Decisions with_both_halves(Decisions decisions, ImportedDocument const& document
 Result<ImportedDocument> read_copy(Path const& book_folder, Path const& path, Decisions const& decisions)
 {
     auto const file = TRY(files::inside(book_folder, path));
-    auto const read = [&](Decisions const& these) { return in_context("reading " + path.string(), import::docx::read_file(file, these, import::docx::no_guesses)); };
+    auto const read = [&](Decisions const& these) {
+        return in_context("reading " + path.string(), import::docx::read_file(file, these, import::docx::no_guesses));
+    };
     auto document = TRY(read({}));
     if (decisions.empty())
         return document;
@@ -98,7 +101,8 @@ Result<ImportedDocument> read_copy(Path const& book_folder, Path const& path, De
 
 }
 
-Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name, Decisions const& decisions)
+Result<ReadInOutcome> read_in(
+    project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name, Decisions const& decisions)
 {
     std::string const name(asked_name);
     auto const line = line_name(name);

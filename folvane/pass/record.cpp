@@ -151,7 +151,8 @@ Query read_query(Fields const& in)
 
 Landing read_landing(Fields const& in)
 {
-    return { in.needed_text("at"), in.needed_text("on"), in.texts("from_editor"), in.texts("kept"), in.texts("chose_mine"), in.texts("chose_theirs") };
+    return { in.needed_text("at"), in.needed_text("on"), in.texts("from_editor"), in.texts("kept"), in.texts("chose_mine"),
+        in.texts("chose_theirs") };
 }
 
 Result<Pass> read_record(Path const& file)

@@ -121,7 +121,8 @@ Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo,
 {
     auto const line = line_name(sending.name);
     if (vcs::has_line_of_work(repo, line))
-        return fail("there is already a pass called " + quoted(sending.name) + ". Finish or abandon it before starting another:\n    git branch -D " + line);
+        return fail("there is already a pass called " + quoted(sending.name)
+            + ". Finish or abandon it before starting another:\n    git branch -D " + line);
     auto const draft = vcs::current_line(repo);
     if (!draft)
         return fail("a book with a detached head cannot start a pass");

@@ -51,7 +51,10 @@ bool reads_same(ir::Section const& one, ir::Section const& other)
     return one.title == other.title && one.subtitle == other.subtitle && ours == theirs;
 }
 
-ir::Section const* section_in(written_book::Shared const& side, std::optional<std::size_t> place) { return place ? &side->book.sections[*place] : nullptr; }
+ir::Section const* section_in(written_book::Shared const& side, std::optional<std::size_t> place)
+{
+    return place ? &side->book.sections[*place] : nullptr;
+}
 
 enum class Fate {
     Untouched,
@@ -128,7 +131,8 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(name)));
     sides.base_id = TRY(vcs::shared_version(repo, sides.mine_id, sides.theirs_id));
     sides.place = vcs::place_in_versions(repo, project.root);
-    sides.mine = TRY(vcs::current_line(repo) == sides.draft ? written_book::read(project) : written_book::at_version(repo, project, sides.mine_id));
+    sides.mine = TRY(
+        vcs::current_line(repo) == sides.draft ? written_book::read(project) : written_book::at_version(repo, project, sides.mine_id));
     sides.base = TRY(written_book::at_version(repo, project, sides.base_id));
     sides.theirs = TRY(written_book::at_version(repo, project, sides.theirs_id));
     sides.chapters = chapters_of(*sides.base, *sides.mine, *sides.theirs);
@@ -167,7 +171,8 @@ std::vector<ChapterSides> plan_landing(LandingSides const& sides, Choices const&
     for (auto const& chapter : sides.chapters) {
         auto const fate = fate_of(sides, chapter);
         auto const choice = choices.find(chapter.id);
-        auto const editor_decides = fate == Fate::FromEditor || (fate == Fate::Conflict && choice != choices.end() && choice->second == Side::Theirs);
+        auto const editor_decides
+            = fate == Fate::FromEditor || (fate == Fate::Conflict && choice != choices.end() && choice->second == Side::Theirs);
         if (editor_decides ? chapter.theirs : chapter.mine)
             landed.push_back(chapter);
     }

@@ -64,7 +64,8 @@ Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, Noted
 
 Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document)
 {
-    return in_context("noting the " + std::string(name) + " document", write_note(repo, name, 2, { document.sent_at, std::to_string(document.modified) }));
+    return in_context("noting the " + std::string(name) + " document",
+        write_note(repo, name, 2, { document.sent_at, std::to_string(document.modified) }));
 }
 
 std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name)

@@ -18,10 +18,14 @@ using written_book::WrittenBook;
 
 // ---- Chapters that come ----
 
-Path numbered(Path const& file, int number) { return file.parent_path() / (file.stem().string() + "-" + std::to_string(number) + file.extension().string()); }
+Path numbered(Path const& file, int number)
+{
+    return file.parent_path() / (file.stem().string() + "-" + std::to_string(number) + file.extension().string());
+}
 
 // Copies a picture from the pass's line to the same place in the book, or beside what lies there. Gives its source then.
-Result<std::string> bring_picture(Path const& book_folder, Path const& line_folder, Path const& chapter, std::string const& source, FileChanges& changes)
+Result<std::string> bring_picture(
+    Path const& book_folder, Path const& line_folder, Path const& chapter, std::string const& source, FileChanges& changes)
 {
     auto const from = files::is_file(line_folder / chapter.parent_path() / source) ? chapter.parent_path() : Path();
     auto const picture = files::inside(line_folder, from / source);
@@ -55,7 +59,8 @@ Result<std::string> with_pictures(project::Project const& project, vcs::Repo con
 }
 
 // Gives the name of its new file, which lies in the same folder as on the pass's line.
-Result<std::string> bring_chapter(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
+Result<std::string> bring_chapter(
+    project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
 {
     auto const& theirs = *sides.theirs;
     Path const on_line = theirs.file_of(chapter).name;

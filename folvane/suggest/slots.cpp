@@ -26,6 +26,11 @@ ir::Blocks as_printed(ir::Block const& block, import::typography::Typography typ
     return blocks;
 }
 
+std::shared_ptr<ir::Block const> block_of(Item const& item, ChapterIn const& in)
+{
+    return { in.book, &in.book->file_of(in.chapter).blocks[item.at] };
+}
+
 // The paragraphs of both sides take each other's places in turn. Other blocks that the editor cut or added do not land.
 void add_hunk(std::span<Item const> removed, std::span<Item const> added, std::optional<std::size_t> follows, std::vector<Slot>& slots)
 {
@@ -128,11 +133,30 @@ std::optional<Splice> Places::forward(std::size_t slot) const
     return splice(slot, { was, was_ }, { now, now_ });
 }
 
-std::optional<Splice> Places::backward(std::size_t slot) const { return splice(slot, { slots_[slot].now, now_ }, { slots_[slot].was, was_ }); }
+std::optional<Splice> Places::backward(std::size_t slot) const
+{
+    auto back = splice(slot, { slots_[slot].now, now_ }, { slots_[slot].was, was_ });
+    if (!back || back->removes || back->puts.empty())
+        return back;
+    if (is_lost_break(slot - 1, slot + 1))
+        back->puts.insert(back->puts.begin(), block_of(*slots_[slot - 1].was, was_));
+    if (is_lost_break(slot + 1, slot - 1))
+        back->puts.push_back(block_of(*slots_[slot + 1].was, was_));
+    return back;
+}
+
+// A scene break that is only an empty line needs a paragraph on both sides, and goes when one of them is cut.
+// Either slot may lie outside the chapter.
+bool Places::is_lost_break(std::size_t slot, std::size_t behind_cut) const
+{
+    if (slot >= slots_.size() || !slots_[slot].was || in_order_[slot])
+        return false;
+    auto const* next = behind_cut < slots_.size() ? slots_[behind_cut].expected() : nullptr;
+    return *block_of(*slots_[slot].was, was_) == ir::Block { ir::SceneBreak { "blank" } } && (!next || next->passage.empty());
+}
 
 std::optional<Splice> Places::splice(std::size_t slot, Version from, Version to) const
 {
-    auto const block_of = [](Item const& item, ChapterIn const& in) -> auto& { return in.book->file_of(in.chapter).blocks[item.at]; };
     Splice splice { { mine_.book, &mine_.book->file_of(mine_.chapter) } };
     auto const* own = anywhere_[slot] ? &items_[*anywhere_[slot]] : nullptr;
     auto const says = [&](Version const& side) { return own && side.item ? own->key == side.item->key : !own && !side.item; };
@@ -142,7 +166,7 @@ std::optional<Splice> Places::splice(std::size_t slot, Version from, Version to)
         return std::nullopt;
 
     if (own) { // its notes and styles too must be those that the editor saw
-        auto const &mine = block_of(*own, mine_), &seen = block_of(*from.item, from.in);
+        auto const &mine = *block_of(*own, mine_), &seen = *block_of(*from.item, from.in);
         auto const typography = mine_.book->typography;
         if (mine != seen && !chapter::says_the_same(as_printed(mine, typography), as_printed(seen, typography)))
             return std::nullopt;
@@ -150,7 +174,7 @@ std::optional<Splice> Places::splice(std::size_t slot, Version from, Version to)
     splice.at = own ? own->at : place_for(slot);
     splice.removes = own != nullptr;
     if (to.item)
-        splice.puts = { to.in.book, &block_of(*to.item, to.in) };
+        splice.puts.push_back(block_of(*to.item, to.in));
     return splice;
 }
 

@@ -46,6 +46,7 @@ private:
     std::optional<Splice> splice(std::size_t slot, Version from, Version to) const;
     std::pair<std::size_t, std::size_t> strangers_at(std::size_t slot) const;
     std::size_t place_for(std::size_t slot) const;
+    bool is_lost_break(std::size_t slot, std::size_t behind_cut) const;
     bool is_followed(std::size_t slot) const;
 
     std::span<Slot const> slots_;

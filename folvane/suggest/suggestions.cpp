@@ -65,7 +65,8 @@ struct Comparison {
         auto id = pass::id_of({ title, before, after });
         if (auto const count = ++times_made[id]; count > 1)
             id = pass::id_of({ title, before, after, std::to_string(count) });
-        Suggestion suggestion { id, slug, record.editor, chapter, source, before, after, passage(slot.follows ? slots[*slot.follows].was : nullptr) };
+        Suggestion suggestion { id, slug, record.editor, chapter, source, before, after,
+            passage(slot.follows ? slots[*slot.follows].was : nullptr) };
         if (auto const decision = record.decisions.find(id); decision != record.decisions.end())
             suggestion.taken = decision->second;
         return suggestion;
@@ -108,15 +109,14 @@ Result<Suggestions> find_suggestion(project::Project const& project, vcs::Repo c
 
 Result<void> apply_suggestion(Splice const& splice, FileChanges& changes)
 {
-    if (!splice.removes && !splice.puts)
+    if (!splice.removes && splice.puts.empty())
         return {};
     if (!splice.file->text)
         return fail("only text manuscripts can be edited here");
     auto blocks = splice.file->blocks;
     auto const at = blocks.begin() + std::ptrdiff_t(splice.at);
     auto const behind = blocks.erase(at, at + splice.removes);
-    if (splice.puts)
-        blocks.insert(behind, *splice.puts);
+    std::ranges::transform(splice.puts, std::inserter(blocks, behind), [](auto const& block) { return *block; });
     auto const text = TRY(chapter::chapter_text(*splice.file->text, blocks));
     return changes.rewrite(splice.file->name, text);
 }

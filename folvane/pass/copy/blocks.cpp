@@ -15,7 +15,10 @@ namespace folvane::pass::copy {
 
 namespace {
 
-bool is_picture(ir::Block const& block) { return std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind); }
+bool is_picture(ir::Block const& block)
+{
+    return std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind);
+}
 bool has_words(render::docx::Paragraph const& paragraph) { return !seen_text(paragraph.lead, paragraph.words).empty(); }
 
 bool holds_several(ir::Block const& block)
@@ -95,7 +98,10 @@ bool stands(LineUp const& line_up, Group const& group)
     return *next == line_up.sent.size() || line_up.sent[*next].block != group.block;
 }
 
-bool markdown_holds(ir::Blocks const& blocks) { return chapter::says_the_same(blocks, import::markdown::read(render::markdown::blocks_to_markdown(blocks))); }
+bool markdown_holds(ir::Blocks const& blocks)
+{
+    return chapter::says_the_same(blocks, import::markdown::read(render::markdown::blocks_to_markdown(blocks)));
+}
 
 // Words, notes and pictures stay.
 void drop_styles(Fillings& fillings)

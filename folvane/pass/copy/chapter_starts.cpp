@@ -39,7 +39,8 @@ public:
         auto const has_title = [&](Stretch const& stretch, std::size_t chapter) { return titles_[chapter] == copy_[*stretch.title].seen; };
         give_titles([&](Stretch const& stretch, std::size_t chapter) { return has_title(stretch, chapter) ? letters_of(stretch, chapter) : 0; });
         give_titles([&](Stretch const& stretch, std::size_t chapter) { return is_retitled(stretch, chapter); });
-        give_titles([&](Stretch const& stretch, std::size_t chapter) { return has_title(stretch, chapter) * (1 + is_in_place(stretch, chapter)); });
+        give_titles(
+            [&](Stretch const& stretch, std::size_t chapter) { return has_title(stretch, chapter) * (1 + is_in_place(stretch, chapter)); });
         give_titles([&](Stretch const& stretch, std::size_t chapter) { return letters_[chapter] == 0 && is_in_place(stretch, chapter); });
 
         std::vector<CopyChapter> chapters;

@@ -152,11 +152,15 @@ private:
     {
         auto const& chapter = line_up_.book.chapters[anchor.section];
         auto const* block = anchor.block ? &line_up_.book.files[chapter.file].blocks[chapter.body + *anchor.block] : nullptr;
-        auto const sent = std::ranges::find_if(line_up_.sent, [&](SentParagraph const& one) { return block ? one.block == block : one.chapter == anchor.section; });
+        auto const sent = std::ranges::find_if(
+            line_up_.sent, [&](SentParagraph const& one) { return block ? one.block == block : one.chapter == anchor.section; });
         if (sent == line_up_.sent.end())
             return false;
-        auto const is_its_title = [&](CopyChapter const& one) { return one.chapter == anchor.section && one.title && &line_up_.copy[*one.title] == &paragraph; };
-        auto const is_source = std::ranges::find(paragraph.sources, static_cast<std::size_t>(sent - line_up_.sent.begin())) != paragraph.sources.end();
+        auto const is_its_title = [&](CopyChapter const& one) {
+            return one.chapter == anchor.section && one.title && &line_up_.copy[*one.title] == &paragraph;
+        };
+        auto const is_source
+            = std::ranges::find(paragraph.sources, static_cast<std::size_t>(sent - line_up_.sent.begin())) != paragraph.sources.end();
         return is_source || sent->seen == paragraph.seen || (!block && std::ranges::any_of(line_up_.chapters, is_its_title));
     }
 

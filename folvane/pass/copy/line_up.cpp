@@ -246,7 +246,8 @@ private:
 
 bool may_come_back_as(Role sent, Role role)
 {
-    constexpr Role unmarked[] = { Role::VerseLine, Role::Caption, Role::CodeLine, Role::TableCaption, Role::Written, Role::Aligned, Role::Aside };
+    constexpr Role unmarked[]
+        = { Role::VerseLine, Role::Caption, Role::CodeLine, Role::TableCaption, Role::Written, Role::Aligned, Role::Aside };
     return sent == role || (role == Role::Body && std::ranges::find(unmarked, sent) != std::end(unmarked));
 }
 
@@ -261,7 +262,8 @@ void link_by_place(LineUp& line_up)
     std::optional<std::size_t> next = 0;
     for (auto& paragraph : line_up.copy) {
         auto const* gone = next && *next < is_there.size() && !is_there[*next] ? &line_up.sent[*next] : nullptr;
-        if (!paragraph.origin && gone && !gone->is_title() && !paragraph.is_heading_of_level_1() && may_come_back_as(gone->written.role, paragraph.written.role)) {
+        if (!paragraph.origin && gone && !gone->is_title() && !paragraph.is_heading_of_level_1()
+            && may_come_back_as(gone->written.role, paragraph.written.role)) {
             paragraph.origin = next;
             paragraph.sources = { *next };
             is_there[*next] = true;

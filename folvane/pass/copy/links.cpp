@@ -38,7 +38,8 @@ public:
 
         std::vector<CommonItem> sure;
         for (std::size_t at = 0; at + length <= now_.size(); ++at) {
-            if (auto const& places = runs[key_of_run(now_, at, length)]; places.times_before == 1 && places.times_now == 1 && try_link(places.before, at))
+            if (auto const& places = runs[key_of_run(now_, at, length)];
+                places.times_before == 1 && places.times_now == 1 && try_link(places.before, at))
                 sure.push_back({ places.before, at });
         }
         for (auto item : sure) {

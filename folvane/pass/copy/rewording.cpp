@@ -179,7 +179,9 @@ private:
         auto const inside = words.subspan(1, words.size() - 1 - (words.size() > 1 && words.back().seen == "]"));
         auto const is_the_same = letters_of(inside) == letters_of(inside_of(&opening));
         add(opening.before, pieces);
-        pieces.push_back({ .kind = Piece::Kind::Note, .note = is_the_same ? opening.note : &reworded_note(inside, *opening.note), .marks = marks_of(opening) });
+        pieces.push_back({ .kind = Piece::Kind::Note,
+            .note = is_the_same ? opening.note : &reworded_note(inside, *opening.note),
+            .marks = marks_of(opening) });
         if (auto const* closing = words.back().source)
             add_pictures(closing->behind, pieces);
     }
@@ -194,7 +196,8 @@ private:
                 note.blocks.push_back(block);
                 continue;
             }
-            auto const is_later = [&](Word const& word) { return word.source && word.source->note == &old && word.source->note_paragraph > paragraph; };
+            auto const is_later
+                = [&](Word const& word) { return word.source && word.source->note == &old && word.source->note_paragraph > paragraph; };
             auto const count = static_cast<std::size_t>(std::ranges::find_if(words, is_later) - words.begin());
             if (count > 0)
                 note.blocks.push_back({ ir::Para { .c = inlines_of(words.first(count), Where::InNote) } });
@@ -212,6 +215,8 @@ private:
 
 }
 
-ir::Inlines reworded(Words const& words, std::vector<Word const*> const& notes) { return Rewording(notes).inlines_of(words, Rewording::Where::InText); }
-
+ir::Inlines reworded(Words const& words, std::vector<Word const*> const& notes)
+{
+    return Rewording(notes).inlines_of(words, Rewording::Where::InText);
+}
 }

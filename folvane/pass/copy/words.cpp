@@ -176,7 +176,8 @@ Words words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines co
 void add_pictures(Pieces const& from, Pieces& to)
 {
     auto const end = std::ranges::find(from.rbegin(), from.rend(), Piece::Kind::Picture, &Piece::kind).base();
-    std::copy_if(from.begin(), end, std::back_inserter(to), [](Piece const& piece) { return piece.kind == Piece::Kind::Picture || piece.is_blank(); });
+    std::copy_if(from.begin(), end, std::back_inserter(to),
+        [](Piece const& piece) { return piece.kind == Piece::Kind::Picture || piece.is_blank(); });
 }
 
 }

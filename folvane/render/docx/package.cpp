@@ -22,7 +22,10 @@ CommentPart const comment_parts[] = {
     { "commentsIds", "http://schemas.microsoft.com/office/2016/09/relationships/commentsIds", write_comment_ids },
 };
 
-std::span<CommentPart const> comment_parts_of(DocxWriter const& writer) { return { comment_parts, writer.comments.empty() ? 0 : std::size(comment_parts) }; }
+std::span<CommentPart const> comment_parts_of(DocxWriter const& writer)
+{
+    return { comment_parts, writer.comments.empty() ? 0 : std::size(comment_parts) };
+}
 
 std::string picture_type(std::string const& extension)
 {
@@ -63,7 +66,8 @@ std::string relationship(std::string const& id, std::string const& type, std::st
 
 std::string relationships(std::string const& all)
 {
-    return std::string(declaration) + R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">)" + all + "</Relationships>\n";
+    return std::string(declaration) + R"(<Relationships xmlns="http://schemas.openxmlformats.org/package/2006/relationships">)" + all
+        + "</Relationships>\n";
 }
 
 std::string write_docx_relationships(DocxWriter& writer)

@@ -35,13 +35,15 @@ protected:
                 { "manuscript/02-interlude.md", "# Interlude\n\nThe gulls had the island to themselves.\n\nNo.\n" },
                 { "manuscript/03.md", "Nobody had given this night a name, and it went by all the same.\n" },
                 { "manuscript/04-interlude.md", "# Interlude {#second}\n\nThe seals came ashore at dusk -- \"all of them\"...\n\nNo.\n" },
-                { "manuscript/05-letters.md", "# Letters\n\n## A subtitle\n\nby Anna Lee\n\nNotes\n\nA soft\u00ADly non\u2011breaking line\\\n\\\nin two.\n\n"
-                                              "# {#nameless}\n\nA second chapter without a title stands in the middle of a file.\n\n"
-                                              "#### Deep\n\n# Replies\n\nNone came before the winter was over.\n" },
+                { "manuscript/05-letters.md",
+                    "# Letters\n\n## A subtitle\n\nby Anna Lee\n\nNotes\n\nA soft\u00ADly non\u2011breaking line\\\n\\\nin two.\n\n"
+                    "# {#nameless}\n\nA second chapter without a title stands in the middle of a file.\n\n"
+                    "#### Deep\n\n# Replies\n\nNone came before the winter was over.\n" },
                 { "manuscript/later/06-spring.md", "# Spring\n\n![A gull](gull.png)\n\nThe ice went out on a Tuesday.\n" },
             },
             "manuscript = [\"manuscript/**/*.md\"]\n");
-        for (auto const* name : { "manuscript/bell.png", "figures/island.png", "figures/storm.png", "figures/wave.png", "manuscript/later/gull.png" })
+        for (auto const* name :
+            { "manuscript/bell.png", "figures/island.png", "figures/storm.png", "figures/wave.png", "manuscript/later/gull.png" })
             book.write(name, files::read("tests/data/pictures/opaque.png").value());
     }
 
@@ -90,7 +92,8 @@ protected:
         desk.write("sent.docx", document());
         desk.write("edits.json", edits);
         desk.write("picture.png", files::read("tests/data/pictures/palette.png").value());
-        auto const said = run_in(desk.path, "'" + std::filesystem::absolute("tools/play_editor.py").string() + "' sent.docx copy.docx edits.json");
+        auto const said
+            = run_in(desk.path, "'" + std::filesystem::absolute("tools/play_editor.py").string() + "' sent.docx copy.docx edits.json");
         EXPECT_FALSE(said.ends_with("(failed)")) << said;
         return desk.read("copy.docx");
     }
@@ -102,7 +105,10 @@ protected:
         EXPECT_TRUE(render::docx::write_pass_docx(sections, file, book.folder.path, {}));
         return files::read(file).value();
     }
-    std::string retyped(std::string_view markdown) const { return retyped(import::sections::classify(import::markdown::read(markdown), 1, {}, {})); }
+    std::string retyped(std::string_view markdown) const
+    {
+        return retyped(import::sections::classify(import::markdown::read(markdown), 1, {}, {}));
+    }
 
     // By hand, in the document's own XML: each text is replaced where it first stands.
     std::string patched(std::vector<std::pair<std::string, std::string>> const& changes) const
@@ -155,7 +161,10 @@ protected:
 
     Json finish(Json const& choices = Json::object()) const { return post("/api/review/finish", { { "choices", choices } }); }
 
-    std::string changed_files() const { return run("git add -AN . && git diff --name-only --no-renames " + sent.value("from", "") + "; git reset -q"); }
+    std::string changed_files() const
+    {
+        return run("git add -AN . && git diff --name-only --no-renames " + sent.value("from", "") + "; git reset -q");
+    }
     std::string on_line(std::string const& name) const { return run("git show '" + sent.value("branch", "") + ":" + name + "'"); }
 
     std::string const keeper = "manuscript/01-keeper.md";

@@ -28,7 +28,8 @@ protected:
         Texts comments;
         auto const read = import::docx::read_docx(document()).value();
         for (auto const& comment : read.comments)
-            comments.push_back(comment.author + (comment.thread.empty() ? ": " : " replies: ") + comment.text + " @" + comment.passage.substr(0, 9));
+            comments.push_back(
+                comment.author + (comment.thread.empty() ? ": " : " replies: ") + comment.text + " @" + comment.passage.substr(0, 9));
         return comments;
     }
 
@@ -61,7 +62,9 @@ TEST_F(Conversations, WhatWentOutDoesNotComeBackAsNew)
 
     auto const from_libreoffice = saved_by_libreoffice(R"([{ "do": "comment", "at": "Tuesday", "text": "Yes." }])");
     auto const from_word = patched({
-        { "</w:comments>", R"(<w:comment w:id="9" w:author="Mara Lind" w:date="2001-01-01T00:00:00Z"><w:p w14:paraId="0A">)" + word::run("Good.") + "</w:p></w:comment></w:comments>" },
+        { "</w:comments>",
+            R"(<w:comment w:id="9" w:author="Mara Lind" w:date="2001-01-01T00:00:00Z"><w:p w14:paraId="0A">)" + word::run("Good.")
+                + "</w:p></w:comment></w:comments>" },
         { "</w15:commentsEx>", R"(<w15:commentEx w15:paraId="0A" w15:paraIdParent="10000001"/></w15:commentsEx>)" },
     });
     for (auto const& copy : { from_libreoffice, from_word, from_libreoffice, from_word })
@@ -82,7 +85,8 @@ TEST_F(Conversations, EachEditorGetsTheirOwn)
     post("/api/pass/dismiss", { { "pass", "c" }, { "id", "Somebody asks" } });
 
     send("d", "MARA");
-    EXPECT_THAT(comments(), ElementsAre("Mara: Still open — Mara asks @The Storm", "A. Writer: Note a @The Storm", "A. Writer: Note c @The Storm"));
+    EXPECT_THAT(
+        comments(), ElementsAre("Mara: Still open — Mara asks @The Storm", "A. Writer: Note a @The Storm", "A. Writer: Note c @The Storm"));
     EXPECT_THAT(talk(), testing::IsSupersetOf({ "a: Note a", "b: Note b (unsent)" }));
 
     post("/api/pass/answer", { { "pass", "c" }, { "id", "Somebody asks" }, { "answer", "So." } });
@@ -95,7 +99,8 @@ TEST_F(Conversations, ANoteStandsAtTheParagraphThatItWasWrittenAt)
 {
     write_book({ { storm, "# It's Late\n\nFirst the lamp.\n\n## Then\n\nAgain the lamp.\n" }, { "manuscript/02.md", "No title here.\n" } });
     turn_on();
-    post("/api/comment", { { "pass", "a" }, { "chapter", "It’s Late" }, { "about", "lamp" }, { "passage", "Again the lamp." }, { "text", "1" } });
+    post("/api/comment",
+        { { "pass", "a" }, { "chapter", "It’s Late" }, { "about", "lamp" }, { "passage", "Again the lamp." }, { "text", "1" } });
     post("/api/comment", { { "pass", "a" }, { "chapter", "It’s Late" }, { "about", "gone" }, { "text", "2" } });
     post("/api/comment", { { "pass", "a" }, { "chapter", "opening" }, { "about", "gone" }, { "text", "3" } });
     send("a");
@@ -123,7 +128,8 @@ TEST_F(Conversations, TheDocumentIsWellFormedAndHoldsOnlyTheBooksPictures)
     TemporaryFolder const elsewhere;
     auto const outside = elsewhere.write("outside.png", "a secret");
     book.write("manuscript/07-odd.md",
-        "# <Odd> & \"so\"\n\nA\vB \x01 [x](javascript:alert) ![](" + outside.string() + ") ![](" + outside.lexically_relative(book.folder.path).string() + ")\n");
+        "# <Odd> & \"so\"\n\nA\vB \x01 [x](javascript:alert) ![](" + outside.string() + ") ![]("
+            + outside.lexically_relative(book.folder.path).string() + ")\n");
     turn_on();
     post("/api/comment", { { "pass", "a" }, { "text", "<b>\v&" } });
     send("a");
@@ -133,7 +139,8 @@ TEST_F(Conversations, TheDocumentIsWellFormedAndHoldsOnlyTheBooksPictures)
         EXPECT_THAT(bytes, Not(testing::AnyOf(HasSubstr("a secret"), HasSubstr("javascript"))));
         unpacked.write(name, bytes);
     }
-    EXPECT_EQ(run_in(unpacked.path, "find . '(' -name '*.xml' -o -name '*.rels' ')' -exec xmllint --noout {} + && ls word/media | wc -l"), "5\n");
+    EXPECT_EQ(
+        run_in(unpacked.path, "find . '(' -name '*.xml' -o -name '*.rels' ')' -exec xmllint --noout {} + && ls word/media | wc -l"), "5\n");
     EXPECT_EQ(bring_in(document())["changed"], false);
 }
 
@@ -150,7 +157,8 @@ TEST(PassRecord, IsWrittenInItsLayoutAndReadStrictly)
                   "on = \"main\"\nfrom_editor = [\"One\"]\nkept = []\n"));
 
     book.write("passes/old.toml", "name = ''\nqueries = [{ id = 'q', author = 'Tom', text = 'Why?', answer = 'So.' }]");
-    EXPECT_THAT(pass::load_pass(book.path, "old")->queries[0].messages, ElementsAre(pass::Message { "Tom", false, "", "Why?", true }, pass::Message { "", true, "", "So." }));
+    EXPECT_THAT(pass::load_pass(book.path, "old")->queries[0].messages,
+        ElementsAre(pass::Message { "Tom", false, "", "Why?", true }, pass::Message { "", true, "", "So." }));
 
     std::pair<std::string, std::string> const broken[] = {
         { "editor = 'Tom'", "missing field `name`" },

@@ -40,7 +40,8 @@ protected:
 
     void write_four() const
     {
-        write_book({ { "manuscript/1.md", opening }, { "manuscript/2.md", gulls }, { "manuscript/3.md", seals }, { "manuscript/4.md", ending } });
+        write_book(
+            { { "manuscript/1.md", opening }, { "manuscript/2.md", gulls }, { "manuscript/3.md", seals }, { "manuscript/4.md", ending } });
     }
 };
 
@@ -79,7 +80,8 @@ TEST_F(Landing, AWordChapterIsNeverWritten)
 
 TEST_F(Landing, AChapterThatSharesAWordFileIsKept)
 {
-    write_book({ { "manuscript/all.docx", word::document(word::heading("One") + word::line("Late.") + word::heading("Two") + word::line("Early.")) } });
+    write_book({ { "manuscript/all.docx",
+        word::document(word::heading("One") + word::line("Late.") + word::heading("Two") + word::line("Early.")) } });
     send();
     bring_in(retyped("# One\n\nLate."));
     EXPECT_THAT(get("/api/review/plan")["plan"]["kept"], ElementsAre("Two"));
@@ -89,7 +91,8 @@ TEST_F(Landing, AChapterThatSharesAWordFileIsKept)
 
 TEST_F(Landing, ChaptersThatWereCountedAnewKeepTheirFiles)
 {
-    write_book({ { "manuscript/1.md", "# One\n\nAlpha.\n" }, { "manuscript/2.md", "# Two\n\nBeta.\n" }, { "manuscript/3.md", "# Three\n\nGamma.\n" } });
+    write_book({ { "manuscript/1.md", "# One\n\nAlpha.\n" }, { "manuscript/2.md", "# Two\n\nBeta.\n" },
+        { "manuscript/3.md", "# Three\n\nGamma.\n" } });
     send();
     bring_in(retyped("# One\n\nAlpha.\n\n# Two\n\nGamma."));
     EXPECT_EQ(refusal(finish()), "");

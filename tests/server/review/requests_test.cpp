@@ -61,7 +61,9 @@ TEST_F(Review, WhatTheAuthorWroteSinceIsNeverOverwritten)
         book.write(storm, "# One\n\n" + since);
         ASSERT_EQ(suggestions().size(), 1) << why;
         EXPECT_EQ(suggestions()[0]["anchored"], !taken.empty()) << why;
-        EXPECT_EQ(take(suggestions()[0]), taken.empty() ? "the passage this was about is not in 01-storm.md any more; it has been rewritten since the pass went out" : "");
+        EXPECT_EQ(take(suggestions()[0]),
+            taken.empty() ? "the passage this was about is not in 01-storm.md any more; it has been rewritten since the pass went out"
+                          : "");
         EXPECT_EQ(read(storm), "# One\n\n" + (taken.empty() ? since : taken)) << why;
         EXPECT_EQ(refusal(finish()), "") << why;
     }
@@ -76,6 +78,18 @@ TEST_F(Review, OnlyWhatWasTakenIsTakenBack)
     EXPECT_EQ(read(storm), "# One\n\nA.\n\nNo.\n");
 }
 
+TEST_F(Review, ASceneComesBackWithItsBreaks)
+{
+    for (std::string const text : { "A.\n\n\nScene.\n\n\nB.\n", "A.\n\n\nScene.\n", "Scene.\n\n\nB.\n" }) {
+        send_and_get_back(text, replace_all(text, "Scene.", ""), text);
+        take_all();
+        EXPECT_THAT(read(storm), testing::Not(HasSubstr("Scene")));
+        EXPECT_EQ(leave(suggestions().at(0)), "");
+        EXPECT_EQ(read(storm), "# One\n\n" + text);
+        EXPECT_EQ(refusal(finish()), "");
+    }
+}
+
 TEST_F(Review, WaitingSuggestionsStopTheirOwnPass)
 {
     send_and_get_back("A a.\n\nB b.\n", "A x.\n\nB x.\n", "Line Edit");
@@ -85,7 +99,8 @@ TEST_F(Review, WaitingSuggestionsStopTheirOwnPass)
 
     EXPECT_THAT(get("/api/review/plan", "pass=Line%20Edit")["stops"], ElementsAre("2 changes are still waiting in One"));
     EXPECT_EQ(get("/api/pass", "name=Line%20Edit")["outstanding"], Json::parse(R"([{ "chapter": "One", "open": 2 }])"));
-    EXPECT_THAT(refusal(post("/api/review/finish", { { "pass", "Line Edit" } })), HasSubstr("2 suggestion(s) in One have not been answered yet."));
+    EXPECT_THAT(
+        refusal(post("/api/review/finish", { { "pass", "Line Edit" } })), HasSubstr("2 suggestion(s) in One have not been answered yet."));
     EXPECT_EQ(refusal(finish()), "there is no pass called editorial");
 
     // Both editors made the first one.
@@ -144,7 +159,8 @@ TEST_F(Review, ABadCopyLeavesThePassAsItWas)
     EXPECT_EQ(run("git status --short; git log --oneline HEAD..review/copyedit"), "");
 
     ASSERT_EQ(go("review/copyedit"), "");
-    EXPECT_EQ(refusal(try_to_bring_in(good, "../../x.docx")), "you are standing on review/copyedit. Move to your own draft before reading their copy in.");
+    EXPECT_EQ(refusal(try_to_bring_in(good, "../../x.docx")),
+        "you are standing on review/copyedit. Move to your own draft before reading their copy in.");
     try_to_bring_in(good, "C:\\Mail\\y.docx");
     EXPECT_EQ(run("ls review"), "copy.docx\nthe-long-road-copyedit.docx\nx.docx\ny.docx\n");
 }
@@ -156,8 +172,10 @@ TEST_F(Review, TrackedChangesAreListedAndDecidedOneByOne)
         return word::element(tag + " w:id='" + id + "' w:author='Tom'", word::run(text));
     };
     book.write("review/tom.docx",
-        word::document(word::heading("The Storm") + word::paragraph(word::run("It was ") + tracked("w:del", "1", "late") + tracked("w:ins", "2", "early") + word::run("."))
-            + word::paragraph(tracked("w:ins", "3", "Rain fell.")) + word::heading("Morning") + word::line("The sun rose over the hills and all was still in town.")));
+        word::document(word::heading("The Storm")
+            + word::paragraph(word::run("It was ") + tracked("w:del", "1", "late") + tracked("w:ins", "2", "early") + word::run("."))
+            + word::paragraph(tracked("w:ins", "3", "Rain fell.")) + word::heading("Morning")
+            + word::line("The sun rose over the hills and all was still in town.")));
 
     auto const listed = get("/api/review/suggestions", "document=tom.docx");
     EXPECT_EQ(listed["suggestions"][0], Json::parse(R"({ "author": "Tom", "chapter": "The Storm", "id": "1", "ids": ["1", "2"], "insert": true,
@@ -169,7 +187,8 @@ TEST_F(Review, TrackedChangesAreListedAndDecidedOneByOne)
     EXPECT_EQ(post("/api/review/apply", { { "document", "tom.docx" } })["accepted"], 2);
     EXPECT_EQ(changes().size(), 2);
     auto const note = post("/api/comment", { { "text", "A note" } })["query"].value("id", "");
-    auto const applied = post("/api/review/apply", { { "document", "tom.docx" }, { "decisions", { { "1", false } } }, { "answers", { { note, "More" }, { "x", " " } } } });
+    auto const applied = post("/api/review/apply",
+        { { "document", "tom.docx" }, { "decisions", { { "1", false } } }, { "answers", { { note, "More" }, { "x", " " } } } });
     EXPECT_EQ(applied["rejected"], 1);
     EXPECT_EQ(applied["queries"][0]["messages"][1]["text"], "More");
     EXPECT_THAT(changes(), ElementsAre(" → Rain fell."));

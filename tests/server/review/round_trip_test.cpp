@@ -56,8 +56,9 @@ TEST_F(RoundTrip, AnUntouchedNovelChangesNothing)
 
 TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
 {
-    std::string const text = "# One {#one}\n\n<!-- ask -->\n\nIt's \"late\", and the _old_ lamp[^a] burns\nin [the tower](https://example.org) -- low\n"
-                             "and `blue` ![bell](bell.png) as ever.\n\nOther  words\nstay.\n\n[^a]: It's *oil*.\n";
+    std::string const text
+        = "# One {#one}\n\n<!-- ask -->\n\nIt's \"late\", and the _old_ lamp[^a] burns\nin [the tower](https://example.org) -- low\n"
+          "and `blue` ![bell](bell.png) as ever.\n\nOther  words\nstay.\n\n[^a]: It's *oil*.\n";
     write_book({ { storm, text } });
     send();
     EXPECT_EQ(bring_in(saved_by_libreoffice(R"([{ "do": "replace", "at": "tower", "old": "burns", "new": "glows" }])"))["accepted"], 1);
@@ -66,7 +67,8 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
     EXPECT_EQ(suggestions()[0]["editor"], "Mara Lind");
 
     take_all();
-    EXPECT_TRUE(chapter::says_the_same(import::markdown::read(read(storm)), import::markdown::read(replace_all(text, "burns", "glows")))) << read(storm);
+    EXPECT_TRUE(chapter::says_the_same(import::markdown::read(read(storm)), import::markdown::read(replace_all(text, "burns", "glows"))))
+        << read(storm);
     EXPECT_THAT(read(storm), testing::StartsWith("# One {#one}\n\n<!-- ask -->\n\nIt's \"late\""));
     EXPECT_THAT(read(storm), testing::EndsWith("\n\nOther  words\nstay.\n\n[^a]: It's *oil*.\n"));
 
@@ -76,9 +78,10 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
 
 TEST_F(RoundTrip, ParagraphsAreSplitJoinedMovedAddedAndCut)
 {
-    std::string const text = "# One\n\nThe first half is *here*.[^a] The second half \"follows\" it.\n\n* * *\n\nShort one.\n\nShort *two*.[^b]\n\n"
-                             "A wanderer[^c] goes far.\n\nNo.\n\nWill you?\n\nNo.\n\nThe end comes.\n\nAnd after it.\n\n"
-                             "[^a]: Note A.\n\n[^b]: Note B.\n\n[^c]: Note C.\n";
+    std::string const text
+        = "# One\n\nThe first half is *here*.[^a] The second half \"follows\" it.\n\n* * *\n\nShort one.\n\nShort *two*.[^b]\n\n"
+          "A wanderer[^c] goes far.\n\nNo.\n\nWill you?\n\nNo.\n\nThe end comes.\n\nAnd after it.\n\n"
+          "[^a]: Note A.\n\n[^b]: Note B.\n\n[^c]: Note C.\n";
     auto const edited = import::markdown::read(
         "# One\n\nThe first half is *here*.[^a]\n\nThe second half \"follows\" it.\n\n* * *\n\nShort one. Short *two*.[^b]\n\n"
         "No.\n\nUno.\n\nDos.\n\nTres.\n\nWill you?\n\nThe end comes.\n\nA wanderer[^c] goes far.\n\nAnd after it.\n\n"
@@ -153,7 +156,8 @@ TEST_F(RoundTrip, FiveHundredChangesInANovelAreTakenInAnyOrder)
     ASSERT_EQ(taken.size(), edited.size());
     for (std::size_t at = 0; at < taken.size(); ++at) {
         auto const difference = chapter::first_difference(edited[at].blocks, taken[at].blocks);
-        EXPECT_FALSE(difference) << chapter::outline({ edited[at].blocks.at(*difference) }) << chapter::outline({ taken[at].blocks.at(*difference) });
+        EXPECT_FALSE(difference) << chapter::outline({ edited[at].blocks.at(*difference) })
+                                 << chapter::outline({ taken[at].blocks.at(*difference) });
     }
     EXPECT_EQ(refusal(finish()), "");
 }
@@ -184,11 +188,11 @@ TEST_F(RoundTrip, ChangedBlocksStayWhatTheyWere)
 {
     write_everything();
     send();
-    std::pair<std::string, std::string> const words[] = { { "tide is in the hall", "tide is at the door" }, { "twice on Sundays", "thrice on Sundays" },
-        { "An old proverb", "A new proverb" }, { "a loaf of bread", "a loaf of rye" }, { "Grey Widow", "Grey Goose" }, { "Ships that passed", "Boats that passed" },
-        { "Where else would", "Where on earth would" }, { "It may even pause", "It may even stop" }, { "that nobody signed", "that all signed" },
-        { "No Entry", "No Exit" }, { "Dear keeper", "Dear sir" }, { "What the almanac said", "What the almanac knew" },
-        { "Or a young one", "Or a newer one" } };
+    std::pair<std::string, std::string> const words[] = { { "tide is in the hall", "tide is at the door" },
+        { "twice on Sundays", "thrice on Sundays" }, { "An old proverb", "A new proverb" }, { "a loaf of bread", "a loaf of rye" },
+        { "Grey Widow", "Grey Goose" }, { "Ships that passed", "Boats that passed" }, { "Where else would", "Where on earth would" },
+        { "It may even pause", "It may even stop" }, { "that nobody signed", "that all signed" }, { "No Entry", "No Exit" },
+        { "Dear keeper", "Dear sir" }, { "What the almanac said", "What the almanac knew" }, { "Or a young one", "Or a newer one" } };
     auto expected = read(keeper);
     for (auto const& [old_words, new_words] : words)
         expected = replace_all(expected, old_words, new_words);
@@ -227,7 +231,9 @@ TEST_F(RoundTrip, TheCopyIsLinedUpByItsWords)
         write_book({ { storm, "# One\n\n" + text + "\n" } });
         send(why);
         bring_in(retyped("# One\n\n" + copy), why);
-        EXPECT_EQ(chapter::outline(import::markdown::read(on_line(storm))), chapter::outline(import::markdown::read("# One\n\n" + expected))) << why;
+        EXPECT_EQ(
+            chapter::outline(import::markdown::read(on_line(storm))), chapter::outline(import::markdown::read("# One\n\n" + expected)))
+            << why;
     }
 }
 
@@ -274,7 +280,8 @@ TEST_F(RoundTrip, TextThatWordMovedKeepsItsNote)
         auto const mark = tag + " w:id='" + id + "' w:author='Tom'";
         return word::paragraph(word::element(mark, word::run("First. [A note.]")), word::element("w:rPr", "<" + mark + "/>"));
     };
-    bring_in(word::document(word::heading("One") + moved("w:moveFrom", "1") + word::line("Second.") + moved("w:moveTo", "2") + word::line("Third.")));
+    bring_in(word::document(
+        word::heading("One") + moved("w:moveFrom", "1") + word::line("Second.") + moved("w:moveTo", "2") + word::line("Third.")));
     take_all();
     EXPECT_EQ(chapter::outline(import::markdown::read(read(storm))),
         chapter::outline(import::markdown::read("# One\n\nSecond.\n\nFirst.[^a]\n\nThird.\n\n[^a]: A note.\n")));

@@ -70,7 +70,8 @@ Result<Json> get_review_plan(BookContext& context, std::string_view asked)
     auto const record = TRY(pass::load_pass(book.project.root, name));
     pass::Texts stops;
     if (tally.waiting > 0)
-        stops.push_back(std::to_string(tally.waiting) + (tally.waiting == 1 ? " change is" : " changes are") + " still waiting in " + waiting_chapters(tally));
+        stops.push_back(std::to_string(tally.waiting) + (tally.waiting == 1 ? " change is" : " changes are") + " still waiting in "
+            + waiting_chapters(tally));
     return Json {
         { "can_finish", stops.empty() },
         { "pass", name },

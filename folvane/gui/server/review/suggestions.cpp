@@ -51,7 +51,8 @@ Result<Json> questions_of(BookContext& context, project::Project const& project,
             if (source && !chapters.contains(query.chapter))
                 continue;
             questions.push_back(pass::query_to_json(query));
-            questions.back().update({ { "editor", record.editor }, { "is_mine", query.is_note() }, { "pass", record.name }, { "settled", query.dismissed } });
+            questions.back().update(
+                { { "editor", record.editor }, { "is_mine", query.is_note() }, { "pass", record.name }, { "settled", query.dismissed } });
         }
     }
     return questions;
@@ -95,7 +96,8 @@ Result<Json> get_suggestions(BookContext& context, std::string_view path)
     std::ranges::transform(found, std::back_inserter(suggestions), suggestion_to_json);
     auto const open = std::ranges::count_if(found, [](auto const& suggestion) { return !suggestion.taken; })
         + std::count_if(questions.begin(), questions.end(), [](Json const& question) { return question["settled"] != true; });
-    return Json { { "editors", editors_of(project.root, *repo) }, { "open", open }, { "questions", questions }, { "suggestions", std::move(suggestions) } };
+    return Json { { "editors", editors_of(project.root, *repo) }, { "open", open }, { "questions", questions },
+        { "suggestions", std::move(suggestions) } };
 }
 
 Result<Json> settle_suggestion(BookContext& context, std::string_view id, SuggestionChoice choice)
