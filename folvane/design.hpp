@@ -176,9 +176,11 @@ struct GallerySample {
 };
 
 // Every name gives a sample, in the order of the names; a style that can't be set says so in its own place.
+// Pictures lie below the root folder, which is the book's unless one is named.
 enum class Writing { HasChapter,
     NoChapter };
-std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder, Writing writing);
+std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder,
+    Writing writing, std::optional<std::filesystem::path> const& root_folder = {});
 void sort_gallery(std::vector<GallerySample>& samples); // by category, then by name
 
 }

@@ -10,17 +10,19 @@ namespace folvane::design {
 
 namespace {
 
+using Path = std::filesystem::path;
+
 // The trimmed page, without drop capitals: they would cost each style more than its whole page.
-Result<std::string> first_page(Theme const& theme, ir::Book const& sample, std::filesystem::path const& book_folder)
+Result<std::string> first_page(Theme const& theme, ir::Book const& sample, Path const& book_folder, Path const& root_folder)
 {
-    render::typst_gen::TypstContext const context(sample, theme, book_folder, book_folder, render::typst_gen::DropCapitals::Off);
-    auto const document = TRY(render::pdf::compile_book(render::typst_gen::generate(context), book_folder, book_folder, "gallery"));
+    render::typst_gen::TypstContext const context(sample, theme, book_folder, root_folder, render::typst_gen::DropCapitals::Off);
+    auto const document = TRY(render::pdf::compile_book(render::typst_gen::generate(context), root_folder, book_folder, "gallery"));
     if (document.pages.empty())
         return fail("that style set the page to nothing at all");
     return typst::draw_svg(document.pages.front());
 }
 
-GallerySample sample_of(std::string const& name, ir::Book const& book, std::filesystem::path const& book_folder)
+GallerySample sample_of(std::string const& name, ir::Book const& book, Path const& book_folder, Path const& root_folder)
 {
     GallerySample sample { .theme = name, .display = name, .description = {}, .category = "other", .svg = {}, .trouble = {} };
     auto theme = theme::load(name);
@@ -34,7 +36,7 @@ GallerySample sample_of(std::string const& name, ir::Book const& book, std::file
     sample.category = theme::string_or(*theme, "category", "other");
     if (book.sections.empty())
         return sample;
-    if (auto page = first_page(*theme, book, book_folder))
+    if (auto page = first_page(*theme, book, book_folder, root_folder))
         sample.svg = *std::move(page);
     else
         sample.trouble = page.error().message;
@@ -43,13 +45,14 @@ GallerySample sample_of(std::string const& name, ir::Book const& book, std::file
 
 }
 
-std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder, Writing writing)
+std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, Path const& book_folder,
+    Writing writing, std::optional<Path> const& root_folder)
 {
     typst::SharedWork const shared_work;
     std::vector<GallerySample> samples(names.size());
     tbb::parallel_for(std::size_t { 0 }, names.size(), [&](std::size_t i) {
         render::pdf::CompileMemoPause const pause;
-        samples[i] = sample_of(names[i], sample, book_folder);
+        samples[i] = sample_of(names[i], sample, book_folder, root_folder.value_or(book_folder));
         if (writing == Writing::NoChapter)
             samples[i].trouble = "There is no chapter to set yet. Write one, and every style will show it here.";
     });

@@ -22,15 +22,9 @@ Result<Json> update_borrowed(BookContext&, Json const&) { return not_yet(); }
 Result<Json> detach_borrowed(BookContext&, Json const&) { return not_yet(); }
 
 // Publishing
-Result<Json> get_design(BookContext&) { return not_yet(); }
-Result<Json> design_action(BookContext&, Json const&) { return not_yet(); }
-Result<Json> get_gallery(BookContext&, std::vector<std::string> const&) { return not_yet(); }
-Result<Json> get_spreads(BookContext&) { return not_yet(); }
-Result<Json> carry_font(BookContext&, Json const&) { return not_yet(); }
 Result<Json> get_publish(BookContext&) { return not_yet(); }
 Result<Json> get_built(BookContext&) { return not_yet(); }
 Result<Json> build_book(BookContext&, std::vector<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
 Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_yet(); }
-Result<Picture> get_cover(BookContext&) { return not_yet(); }
 
 }

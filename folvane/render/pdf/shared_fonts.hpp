@@ -26,6 +26,7 @@ public:
     {
     }
     std::shared_ptr<typst::Font const> font() const;
+    std::filesystem::path const& file() const { return file_; } // empty for a face that the program carries
 
 private:
     std::filesystem::path file_;

@@ -5,6 +5,7 @@
 #include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/requests.hpp"
 
 #include <algorithm>
@@ -31,6 +32,19 @@ std::optional<std::string_view> content_type(Path const& file) // none when it i
 {
     auto const* found = std::ranges::find(content_types, dotted_extension(file), &std::pair<std::string_view, std::string_view>::first);
     return found == std::end(content_types) ? std::nullopt : std::optional(found->second);
+}
+
+Result<Picture> read_picture(Path const& file, std::string const& name)
+{
+    auto const type = content_type(file);
+    if (!type) {
+        auto const extension = dotted_extension(file);
+        return fail(name + " is a ." + (extension.empty() ? "file" : extension.substr(1)) + " — Folvane shows pictures here, nothing else.");
+    }
+    auto bytes = TRY(in_context("reading " + file.string(), files::read(file)));
+    if (auto const info = picture_info(bytes); !info && info.error().code == std::errc::file_too_large)
+        return fail(in_context(name, info).error());
+    return Picture { std::move(bytes), std::string(*type) };
 }
 
 std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
@@ -73,15 +87,21 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
         return fail("there is no " + std::string(path) + " in this book");
     if (!files::inside(root, *file))
         return fail(std::string(path) + " is not in this book");
-    auto const type = content_type(*file);
-    if (!type) {
-        auto const extension = dotted_extension(*file);
-        return fail(std::string(path) + " is a ." + (extension.empty() ? "file" : extension.substr(1)) + " — Folvane shows pictures here, nothing else.");
-    }
-    auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
-    if (auto const info = picture_info(bytes); !info && info.error().code == std::errc::file_too_large)
-        return fail(in_context(std::string(path), info).error());
-    return Picture { std::move(bytes), std::string(*type) };
+    return read_picture(*file, std::string(path));
+}
+
+// The one picture that may lie outside the book.
+Result<Picture> get_cover(BookContext& context)
+{
+    auto const project = TRY(open_project(context));
+    auto const cover = TRY(project::read_metadata(project)).cover;
+    if (!cover)
+        return fail("This book has no cover picture.");
+    auto const name = Path(*cover).filename().string();
+    auto const file = files::canonicalize(*cover);
+    if (!file)
+        return fail("there is no " + name + " in this book");
+    return read_picture(*file, name);
 }
 
 Result<Json> list_media(BookContext& context)

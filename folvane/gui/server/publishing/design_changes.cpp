@@ -2,6 +2,7 @@
 #include "folvane/design.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
+#include "folvane/gui/server/publishing/design_edits.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -38,7 +39,7 @@ Result<Json> get_design_changes(BookContext& context)
     return Json {
         { "built_in", theme::builtin_text(style).has_value() },
         { "changes", std::move(rows) },
-        { "own", files::exists(own_copy) },
+        { "own", own_theme_file(project).has_value() },
         { "style", style },
     };
 }

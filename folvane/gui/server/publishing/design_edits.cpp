@@ -1,4 +1,6 @@
 // Changing a setting of the design, and the style that the book is set in.
+#include "folvane/gui/server/publishing/design_edits.hpp"
+
 #include "base/files.hpp"
 #include "folvane/design.hpp"
 #include "folvane/file_changes.hpp"
@@ -123,36 +125,34 @@ Result<void> write_change(Path const& theme_file, Change change)
     return design::write_theme_key(theme_file, change.key, change.value);
 }
 
-// What the book file's [theme] says about these keys would go on winning, so it goes. Gives whether there was anything.
-Result<bool> free_from_book_file(BookContext& context, Changes const& changes)
+std::map<std::string, TomlEdits> removals_by_table(TomlFile const& book_file, std::vector<std::string> const& keys)
 {
-    auto const book_file = TRY(book_toml_path(context));
-    auto const file = TRY(read_toml_file(book_file));
-    std::map<std::string, TomlEdits> edits; // by table. The keys of an Essential share theirs, so there is one write
-    for (auto const& change : changes) {
-        auto const path = "theme." + change.key;
-        if (!theme::value_at_path(file.values, path))
+    std::map<std::string, TomlEdits> edits;
+    for (auto const& key : keys) {
+        if (!book_file_sets(book_file.values, key))
             continue;
-        auto members = is_face(change.key) ? file.table_at(path) : TomlTable {};
-        if (!members.empty() && members.erase("stack") + members.erase("typst") == 0)
-            continue;
+        auto const path = "theme." + key;
+        auto members = is_face(key) ? book_file.table_at(path) : TomlTable {};
+        members.erase("stack");
+        members.erase("typst");
         auto const rest = members.empty() ? std::nullopt : std::optional(TomlValue { members });
-        if (auto const inside = member_edits(file, path, rest))
+        if (auto const inside = member_edits(book_file, path, rest))
             edits[path] = *inside;
         else
             edits[path.substr(0, path.rfind('.'))][path.substr(path.rfind('.') + 1)] = rest;
     }
-    for (auto const& [table, table_edits] : edits)
-        TRY(edit_book_toml(context, table, table_edits));
-    return !edits.empty();
+    return edits;
 }
 
 // The book file comes last, so only the theme file ever has to be put back.
 Result<bool> write_changes(BookContext& context, Path const& theme_file, Changes const& changes)
 {
-    for (auto const& change : changes)
+    std::vector<std::string> keys;
+    for (auto const& change : changes) {
         TRY(write_change(theme_file, change));
-    return free_from_book_file(context, changes);
+        keys.push_back(change.key);
+    }
+    return free_from_book_file(context, keys);
 }
 
 Result<void> put_back(design::EditableTheme const& theme, std::string const& old_text)
@@ -162,6 +162,35 @@ Result<void> put_back(design::EditableTheme const& theme, std::string const& old
     return files::read(theme.file) == old_text ? Result<void> {} : files::write(theme.file, old_text);
 }
 
+}
+
+std::optional<Path> own_theme_file(project::Project const& project)
+{
+    auto const file = (Path("themes") / (project::theme_name(project) + ".toml")).lexically_normal();
+    return *file.begin() == "themes" && files::exists(project.root / file) ? std::optional(file) : std::nullopt;
+}
+
+bool book_file_sets(TomlValue const& book_file, std::string_view key)
+{
+    auto const* value = theme::value_at_path(book_file, "theme." + std::string(key));
+    auto const* role = value && is_face(key) ? std::get_if<TomlTable>(&value->kind) : nullptr;
+    return role ? role->contains("stack") || role->contains("typst") : value != nullptr;
+}
+
+Result<bool> free_from_book_file(BookContext& context, std::vector<std::string> const& keys)
+{
+    auto const path = TRY(book_toml_path(context));
+    auto const file = TRY(read_toml_file(path));
+    auto const removals = removals_by_table(file, keys);
+    for (auto const& [table, edits] : removals) {
+        auto const edited = edit_book_toml(context, table, edits);
+        if (edited)
+            continue;
+        if (files::read(path) != file.text)
+            TRY(in_context("Folvane had to stop halfway, and " + path.filename().string() + " stays changed", files::write(path, file.text)));
+        return fail(edited.error());
+    }
+    return !removals.empty();
 }
 
 Result<Json> set_design(BookContext& context, Json const& body)

@@ -111,6 +111,15 @@ void keep_only_section(std::vector<ir::Section>& sections, std::string_view id)
     std::erase_if(sections, [&](ir::Section const& section) { return section.id != id; });
 }
 
+void keep_opening(ir::Section& section, std::uint64_t enough_words)
+{
+    std::uint64_t words = 0;
+    std::size_t blocks = 0;
+    while (blocks < section.blocks.size() && words < enough_words)
+        words += ir::count_words(section.blocks[blocks++]);
+    section.blocks.resize(blocks);
+}
+
 PageRange pages_to_show(render::pdf::Typeset const& typeset, std::span<ir::Section const> sections, PrintedPageOptions const& options)
 {
     auto const count = typeset.document.pages.size();

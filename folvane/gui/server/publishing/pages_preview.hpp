@@ -15,6 +15,7 @@ namespace folvane::gui::server {
 // The section that a request means: a manuscript file, or "kind:toc" for a page that the program writes.
 std::optional<std::string> section_id_for_source(std::span<ir::Section const> sections, std::string_view source);
 void keep_only_section(std::vector<ir::Section>& sections, std::string_view id);
+void keep_opening(ir::Section& section, std::uint64_t enough_words); // up to and with the block that reaches them
 
 struct PrintedPageOptions {
     std::optional<std::string> source = {};

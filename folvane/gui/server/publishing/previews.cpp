@@ -10,16 +10,7 @@ namespace folvane::gui::server {
 
 namespace {
 
-// Long enough to judge a style by, short enough to be set at once.
-void keep_opening(ir::Section& section)
-{
-    constexpr std::uint64_t enough_words = 1200;
-    std::uint64_t words = 0;
-    std::size_t blocks = 0;
-    while (blocks < section.blocks.size() && words <= enough_words)
-        words += ir::count_words(section.blocks[blocks++]);
-    section.blocks.resize(blocks);
-}
+constexpr std::uint64_t words_of_a_sample = 1201; // enough to judge a style by, and set at once
 
 Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& question)
 {
@@ -44,7 +35,7 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     if (section != whole->sections.end() && section->source) {
         keep_only_section(book.sections, *id);
         if (question.alone)
-            keep_opening(book.sections.front());
+            keep_opening(book.sections.front(), words_of_a_sample);
     }
     auto const own_fingerprint = typeset_fingerprint(project.root, book, theme_name, theme);
     auto const extent = own_fingerprint == fingerprint ? Extent::WholeBook : Extent::OneChapter; // a book may be a single chapter
