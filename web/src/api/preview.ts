@@ -6,6 +6,8 @@ export interface PreviewQuestion {
   device: DeviceId
   source: string // a manuscript file's name, or "kind:" and the kind of a page that the program writes
   at?: string // the passage to open on
+  alone?: "1" // the chapter by itself, which is set at once
+  fit?: string // of a printed page: "page", "width" or "actual"
 }
 // `tag` tells this load from the others.
 export const previewAddress = ({ at, ...question }: PreviewQuestion, tag: string): string =>

@@ -1,9 +1,12 @@
 // Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
+import { changes } from "./changes/changes.js"
 import { check } from "./check/check.js"
 import { cost } from "./cost/cost.js"
+import { design } from "./design/design.js"
 import { details } from "./details/details.js"
+import { gallery } from "./gallery/gallery.js"
 import { history } from "./history/history.js"
 import { search } from "./search/search.js"
 import { words } from "./words/words.js"
@@ -14,9 +17,9 @@ export const screens: Record<ScreenName, Screen> = {
   search,
   words,
   cost,
-  design: { title: "Style" },
-  gallery: { title: "Every style" },
-  changes: { title: "What this book changed" },
+  design,
+  gallery,
+  changes,
   history,
   pass: { title: "Review" },
   reuse: { title: "Linked sections" },

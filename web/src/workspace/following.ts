@@ -63,7 +63,7 @@ function tellThePreview(passage: string): void {
 }
 
 // Only the open chapter is searched: the page has no other one's words.
-function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
+export function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
   const { editor } = current
   if (isMoving || !passage || !editor) return
   move(() => {
@@ -78,7 +78,7 @@ function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
   light = setTimeout(() => editor.point("", false), 2600) // it says where, and goes away
 }
 
-interface PreviewMessage {
+export interface PreviewMessage {
   folvane?: unknown
   showing?: unknown
   provisional?: unknown

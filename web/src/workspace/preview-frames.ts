@@ -75,11 +75,12 @@ function arrive(load: Load, whenShown: (load: Load) => void): void {
   requestAnimationFrame(() => requestAnimationFrame(show)) // it scrolls to its page once more on the next frame
 }
 
-function sentenceOf(answer: string): string {
+export function sentenceOf(answer: string): string {
   try {
     return (JSON.parse(answer) as { error?: string }).error ?? answer
   } catch {
-    return answer || "The preview did not come."
+    const [line = ""] = answer.trim().split("\n")
+    return line.length > 160 ? `${line.slice(0, 157)}…` : line || "the server said nothing"
   }
 }
 

@@ -73,7 +73,8 @@ function languageNote(control: KeptField["control"]): HTMLElement {
 
 function styleField(): HTMLElement {
   const { themes = [], theme = "" } = book() ?? {}
-  const list = h("select", { id: "detail-style" }, themes.map(name => h("option", { value: name, selected: name === theme }, name)))
+  const names = themes.includes(theme) ? themes : [theme, ...themes]
+  const list = h("select", { id: "detail-style" }, names.map(name => h("option", { value: name, selected: name === theme }, name)))
   list.addEventListener("change", async () => {
     const answer = await setStyle(list.value)
     if ("error" in answer) {
