@@ -138,7 +138,7 @@ test("Undo takes back a whole decision, and ends with the style", async t => {
   assert.ok(await undo.isHidden())
 })
 
-test("a page leads to its settings, and a fold is remembered", async t => {
+test("a page leads to its settings, and a fold is remembered until a finding leads into it", async t => {
   const { page } = await openDesign(t, "Everything")
   await page.frameLocator("#design-frame").locator(".page").first().click({ position: { x: 50, y: 50 } })
   await page.waitForSelector('[data-group="Chapter openings"] .fv-fold:focus')
@@ -146,6 +146,13 @@ test("a page leads to its settings, and a fold is remembered", async t => {
   await page.reload()
   await page.click("[data-mode=design]")
   await page.waitForSelector('.fv-shut-group[data-group="Type"]')
+
+  const finding = { level: "warn", where: "print", message: "Too small.", fix: "design:type.size" }
+  await page.route("**/api/check", route => route.fulfill({ json: { findings: [finding] } }))
+  await press(page, "Essentials")
+  await page.evaluate("folvaneMenu('check')")
+  await page.getByText("Too small.").click()
+  await page.waitForSelector("#set-type-size:focus")
 })
 
 test("a style is chosen from the gallery, and Escape closes only the enlarged page", async t => {

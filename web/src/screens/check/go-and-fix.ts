@@ -7,6 +7,7 @@ import { toast } from "../../ui/toast.js"
 import { pause } from "../../ui/typing.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { chooseAPictureFor, learnThePictures } from "../../workspace/pictures.js"
+import { openDesignOn } from "../design/open.js"
 
 // A fix is a kind, a colon and a key. The key may be empty, or hold further colons.
 export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
@@ -17,7 +18,8 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
     case "picture":
       return goToThePicture(key, finding?.source)
     case "design":
-      openScreen("design")
+      if (key) openDesignOn(key)
+      else openScreen("design")
       return lightTheRow("design", key)
     case "book":
       openScreen("meta")
