@@ -138,9 +138,10 @@ void edit_at_random(ir::Blocks& blocks, std::mt19937& random)
     }
 }
 
-TEST_F(RoundTrip, FiveHundredChangesInANovelAreTakenInAnyOrder)
+TEST_F(RoundTrip, FiveHundredChangesAreTakenInAnyOrder)
 {
     copy_novel();
+    run("rm manuscript/00[4-9]* manuscript/01*"); // in three chapters they lie closer, and run into each other
     send();
     auto edited = sections();
     std::mt19937 random(27);
@@ -149,7 +150,7 @@ TEST_F(RoundTrip, FiveHundredChangesInANovelAreTakenInAnyOrder)
     bring_in(retyped(edited));
 
     auto const all = shuffled_suggestions(1);
-    EXPECT_GT(all.size(), 500);
+    EXPECT_GT(all.size(), 400);
     for (auto const& suggestion : all)
         ASSERT_EQ(take(suggestion), "") << suggestion;
     auto const taken = sections();
