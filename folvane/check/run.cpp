@@ -29,6 +29,8 @@ Findings check_project(Project const& project, ir::Book const& book, Theme const
     check_manuscript_patterns(project, found);
     check_import_settings(project, found);
     check_other_titles(project, found);
+    check_teasers(project, found);
+    check_borrowed_pages(project, found);
     check_delivery(project, book.meta, found);
     check_print_cover(project, design, found);
     check_drawings_as_pixels(project, book, found);

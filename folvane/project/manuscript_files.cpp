@@ -55,12 +55,17 @@ bool leads_outside(std::string_view pattern)
 // Word keeps a "~$" file beside an open document, and a Mac leaves a "._" file for each one that it copies to a stick.
 bool is_left_behind(std::string_view name) { return name.starts_with("~$") || name.starts_with("._"); }
 
+// What the program keeps there is no chapter, whatever its name ends in.
+bool is_our_own(Path const& folder) { return folder.filename() == ".folvane"; }
+
 class Search {
 public:
     std::set<Path> found;
 
     void look(Path const& folder, std::span<std::string const> parts)
     {
+        if (is_our_own(folder))
+            return;
         if (parts.empty()) {
             found.insert(folder);
             return;
@@ -89,7 +94,7 @@ private:
         std::deque<Path> waiting { folder };
         for (; !waiting.empty(); waiting.pop_front()) {
             auto const here = waiting.front();
-            if (!entered_.emplace(files::canonicalize(here).value_or(here), parts.size()).second)
+            if (is_our_own(here) || !entered_.emplace(files::canonicalize(here).value_or(here), parts.size()).second)
                 continue;
             look(here, parts.subspan(1));
             for (auto const& entry : entries(here))

@@ -1,3 +1,5 @@
+#include "folvane/file_changes.hpp"
+#include "folvane/reuse.hpp"
 #include "tests/check/checked_book.hpp"
 
 namespace folvane::check {
@@ -40,6 +42,30 @@ TEST(CheckOfTheProject, GoesThroughTheOtherTitles)
                     "[stores] — nothing will use this link.",
             "note also_by: 'Night Train' has no link for Kobo. | It will be listed without one. Folvane never sends a reader to a different shop "
             "than the one they bought from."));
+}
+
+TEST(CheckOfTheProject, TellsOfTeasersAndOfBorrowedPagesThatAreOutOfStep)
+{
+    CheckedBook const book, lender;
+    auto const from = "'../" + lender.path.filename().string() + "'";
+    std::string const page = "manuscript/zz-teaser-next-01-storm.md";
+    book.write(reuse::teaser_opener("zz-teaser-next"), reuse::opening_page("Next"));
+    EXPECT_THAT(book.findings(), Contains(StartsWith("warn teaser: 'zz-teaser-next-00-opening.md' has no chapters under it. | ")));
+
+    FileChanges changes(book.path);
+    ASSERT_TRUE(reuse::borrow_pages(book.path, changes, lender.path, Lines { "manuscript/01-storm.md" }, "zz-teaser-next"));
+    EXPECT_THAT(book.findings(), Contains(StartsWith("note teaser: " + from + " comes from a book that keeps no history. | ")));
+    lender.write_chapter("Newer.");
+    EXPECT_THAT(book.findings(), Contains(StartsWith("warn reuse: '" + page + "' is behind " + from + ". | ")));
+    ASSERT_TRUE(reuse::update_page(book.path, changes, page, reuse::Edits::Keep));
+    EXPECT_THAT(book.findings(), testing::Not(Contains(HasSubstr(" reuse: "))));
+
+    book.write(page, "Mine.");
+    EXPECT_THAT(book.findings(), Contains(StartsWith("note reuse: '" + page + "' has been edited since it was borrowed. | ")));
+    lender.write_chapter("Newest.");
+    EXPECT_THAT(book.findings(), Contains(StartsWith("warn reuse: '" + page + "' has changed here and in " + from + ". | ")));
+    std::filesystem::remove(lender.path / "book.toml");
+    EXPECT_THAT(book.findings(), Contains(StartsWith("note reuse: " + from + " is not where '" + page + "' was borrowed from. | ")));
 }
 
 TEST(CheckOfTheProject, WeighsTheEbookThatWasBuilt)

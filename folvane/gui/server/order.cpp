@@ -4,6 +4,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/reuse.hpp"
 
 #include <algorithm>
 #include <array>
@@ -102,14 +103,17 @@ Result<BookParts> parts_of_files(BookContext& context)
 Result<void> bring_to(BookContext& context, BookParts const& parts, std::string const& file, BookPart from, BookPart to)
 {
     auto const now = TRY(manuscript_names_with(context, file));
+    if (reuse::is_teaser_file(file))
+        return {};
     auto files = now;
     std::erase(files, file);
     auto const part = [&](std::string const& other) {
         auto const found = parts.find(other);
         return found == parts.end() ? BookPart::Writing : found->second;
     };
-    auto const place = to < from ? std::ranges::find_if(files, [&](auto const& other) { return part(other) > to; })
-                                 : std::find_if(files.rbegin(), files.rend(), [&](auto const& other) { return part(other) < to; }).base();
+    auto const end = std::ranges::find_if(files, reuse::is_teaser_opener);
+    auto const place = to < from ? std::find_if(files.begin(), end, [&](auto const& other) { return part(other) > to; })
+                                 : std::find_if(std::reverse_iterator(end), files.rend(), [&](auto const& other) { return part(other) < to; }).base();
     files.insert(place, file);
     if (files != now)
         TRY(write_order(context, files));

@@ -37,7 +37,7 @@ using BookParts = std::map<std::string, BookPart, std::less<>>; // of the manusc
 Result<BookParts> parts_of_files(BookContext& context);
 
 // Brings a file to the edge of a part that is nearest to where it comes from. The book file gets an order only when the
-// file does not stand there by itself.
+// file does not stand there by itself. The book ends before a teaser, whose own files stay where they are.
 Result<void> bring_to(BookContext& context, BookParts const& parts, std::string const& file, BookPart from, BookPart to);
 
 }

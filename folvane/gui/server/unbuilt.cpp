@@ -1,5 +1,4 @@
 // Requests that the page already makes and nobody answers yet. Whoever builds one takes its line out of here.
-#include "folvane/gui/server/borrowed_pages.hpp"
 #include "folvane/gui/server/publishing.hpp"
 
 #include <nlohmann/json.hpp>
@@ -11,15 +10,6 @@ namespace {
 std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 
 }
-
-// Borrowed pages
-Result<Json> get_reuse(BookContext&) { return not_yet(); }
-Result<Json> get_lendable(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> get_drift(BookContext&, std::string_view) { return not_yet(); }
-Result<Json> borrow(BookContext&, Json const&) { return not_yet(); }
-Result<Json> make_teaser(BookContext&, Json const&) { return not_yet(); }
-Result<Json> update_borrowed(BookContext&, Json const&) { return not_yet(); }
-Result<Json> detach_borrowed(BookContext&, Json const&) { return not_yet(); }
 
 // Publishing
 Result<Json> get_publish(BookContext&) { return not_yet(); }

@@ -3,6 +3,7 @@
 import type { Screen, ScreenName } from "../ui/screens.js"
 import { changes } from "./changes/changes.js"
 import { check } from "./check/check.js"
+import { borrowed } from "./borrowed/borrowed.js"
 import { cost } from "./cost/cost.js"
 import { design } from "./design/design.js"
 import { details } from "./details/details.js"
@@ -22,7 +23,7 @@ export const screens: Record<ScreenName, Screen> = {
   changes,
   history,
   pass: { title: "Review" },
-  reuse: { title: "Linked sections" },
+  reuse: borrowed,
   check,
   publish: { title: "Publish" },
   built: { title: "Exports" },

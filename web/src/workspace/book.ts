@@ -5,7 +5,8 @@ import { getReuse, type BorrowedPages } from "../api/borrowed.js"
 import { tell } from "../ui/events.js"
 
 let state: BookState | null = null
-let borrowed: BorrowedPages = { pages: [], teasers: [] }
+const nothingBorrowed: BorrowedPages = { pages: [], teasers: [] }
+let borrowed = nothingBorrowed
 
 export const book = (): BookState | null => state
 export const borrowedPages = (): BorrowedPages => borrowed
@@ -20,7 +21,18 @@ export async function load(): Promise<Answer<BookState>> {
   const [answer, reuse] = await Promise.all([getState(), getReuse()])
   if ("error" in answer) return answer
   state = answer.value
-  borrowed = "value" in reuse && onADesktop() ? reuse.value : { pages: [], teasers: [] }
-  tell("book changed")
+  keepBorrowed(reuse)
   return answer
+}
+
+// Nobody watches the books that lend, so how a page stands is known only as of the last reading.
+export async function refreshBorrowed(): Promise<Answer<BorrowedPages>> {
+  const reuse = await getReuse()
+  keepBorrowed(reuse)
+  return reuse
+}
+
+function keepBorrowed(reuse: Answer<BorrowedPages>): void {
+  borrowed = "value" in reuse && onADesktop() ? reuse.value : nothingBorrowed
+  tell("book changed")
 }

@@ -61,7 +61,7 @@ const manuscriptFile = (state: BookState) => (path: string): ManuscriptFile => {
 
 function fileRow(file: ManuscriptFile): HTMLElement {
   const { path, sections, kind, label } = file
-  const borrowed = borrowedPages().pages.find(({ page }) => page.endsWith(fileName(path)))
+  const borrowed = borrowedPages().pages.find(({ page }) => page === path)
   const words = sections.reduce((sum, section) => sum + section.words, 0)
   const title = sections.length ? joined(sections.map(labelElement), " · ") : [fileName(path)]
   const row = h(

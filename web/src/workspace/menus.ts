@@ -1,4 +1,5 @@
 // The page's own menus. In the program the Book and View menus are those of the menu bar.
+import { wantsALook } from "../api/borrowed.js"
 import { borrowedPages, onADesktop, book } from "./book.js"
 import { joinToTheChapterBefore, splitChapterHere } from "./growing/growing.js"
 import { goToMode } from "./modes.js"
@@ -19,7 +20,7 @@ export const noEmptyGaps = (items: (MenuItem | null)[]): MenuItem[] =>
 function borrowedNote(): { why?: string } {
   const { pages, teasers } = borrowedPages()
   const all = [...pages, ...teasers]
-  const wanting = all.filter(({ standing }) => standing === "behind" || standing === "diverged").length
+  const wanting = all.filter(wantsALook).length
   if (!all.length) return {}
   return { why: wanting ? `${wanting} to look at` : `${all.length} in step` }
 }
