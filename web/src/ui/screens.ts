@@ -12,6 +12,7 @@ export interface Screen {
   title: string
   draw?: (panel: HTMLElement) => void // fills the panel, each time the screen opens
   save?: () => Promise<boolean> // writes what was typed and isn't written yet, before the screen closes; false when it can't
+  leave?: () => void // before the panel is put away, which would load a frame in it again
 }
 
 const screens = new Map<ScreenName, Screen>()
@@ -59,6 +60,7 @@ export const saveScreens = async (): Promise<boolean> =>
 function putAway(): void {
   if (!showing) return
   void saveScreens()
+  screens.get(showing)?.leave?.()
   forgetEscape()
   byId("parked").append(panelOf(showing))
   byId("screen").hidden = true

@@ -3,8 +3,7 @@ import type { Answer } from "../../api/api.js"
 import type { Design } from "../../api/design.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { h } from "../../ui/elements.js"
-import { when } from "../../ui/events.js"
-import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { panelOf, type Screen } from "../../ui/screens.js"
 import { clearTheStage } from "./frame.js"
 import { everything } from "./groups.js"
 import { pageSide } from "./page-side.js"
@@ -86,6 +85,5 @@ async function save(): Promise<boolean> {
 }
 
 drawWith(show)
-when("screen changed", () => void (onScreen() === "design" || clearTheStage())) // a frame that is put away would load again
 
-export const design: Screen = { title: "Style", draw, save }
+export const design: Screen = { title: "Style", draw, save, leave: clearTheStage }

@@ -20,8 +20,8 @@ function chip({ name, display, description, category_label, current }: Omit<Styl
   }
   return h("button", { class: current ? "fv-style-chip fv-now" : "fv-style-chip", value: name, title: description, onclick: lookAtIt }, [
     h("b", { dir: "auto" }, display),
-    current ? h("span", { class: "fv-mark" }, "In use") : null,
     h("span", { class: "fv-style-cat" }, category_label),
+    current ? h("span", { class: "fv-mark" }, "In use") : null,
   ])
 }
 
