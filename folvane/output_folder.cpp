@@ -4,11 +4,16 @@
 
 namespace folvane::project {
 
-Result<Path> output_file(Project const& project, std::string_view name)
+Result<Path> real_output_folder(Project const& project)
 {
     auto const named = output_folder(project).lexically_normal().lexically_relative(project.root);
     auto const is_named_outside = *named.begin() == "..";
-    auto const folder = is_named_outside ? output_folder(project) : TRY(files::inside(project.root, named));
+    return is_named_outside ? files::inside(output_folder(project), ".") : files::inside(project.root, named);
+}
+
+Result<Path> output_file(Project const& project, std::string_view name)
+{
+    auto const folder = TRY(real_output_folder(project));
     return files::inside(folder, name);
 }
 

@@ -5,8 +5,9 @@
 
 namespace folvane::project {
 
-// The real path of a file in the output folder. An author may name a folder outside the book, but no link leads there:
-// neither the folder, nor the file in it.
+// The real paths of the output folder, and of a file in it. An author may name a folder outside the book, but no link leads
+// there: neither the folder, nor the file in it.
+Result<Path> real_output_folder(Project const& project);
 Result<Path> output_file(Project const& project, std::string_view name);
 
 }

@@ -1,6 +1,6 @@
 // The state of one book window. It holds little: the book folder is opened again for every request, and the book itself
-// is read again when one of its files changed. No request holds two of the locks here, but for `editing`, under which
-// the others may be taken for a moment; never the other way round.
+// is read again when one of its files changed. No request holds two of the locks here, but for `editing` or `building`,
+// under which the others may be taken for a moment; never the other way round.
 #pragma once
 
 #include "folvane/gui/server/changes.hpp"
@@ -48,6 +48,8 @@ struct BookContext {
 
     // Held while chapter files change, from the first reading to the last write.
     std::mutex editing;
+    // Held for a whole export or cover, from before the book is read: the one that waited makes the newer files.
+    std::mutex building;
 
     std::jthread watcher; // last, so that it ends before what it uses
 };

@@ -28,6 +28,12 @@ struct PrintResult {
     std::mutex mutex; // of both; never held while waiting for the print lock
     std::optional<PrintCheck> result; // the last check that ended
     std::optional<std::uint64_t> running; // the fingerprint of the newest that hasn't
+
+    void forget() // the next request measures again
+    {
+        std::lock_guard const lock(mutex);
+        result.reset();
+    }
 };
 
 struct PrintJob {

@@ -12,9 +12,5 @@ std::unexpected<Error> not_yet() { return fail("Folvane cannot do this yet."); }
 }
 
 // Publishing
-Result<Json> get_publish(BookContext&) { return not_yet(); }
-Result<Json> get_built(BookContext&) { return not_yet(); }
-Result<Json> build_book(BookContext&, std::vector<std::string> const&, std::optional<std::string> const&) { return not_yet(); }
-Result<BuiltFile> download_built(BookContext&, std::string_view) { return not_yet(); }
 
 }

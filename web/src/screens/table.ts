@@ -2,6 +2,7 @@
 // here and a `draw`.
 import type { Screen, ScreenName } from "../ui/screens.js"
 import { changes } from "./changes/changes.js"
+import { built } from "./built/built.js"
 import { check } from "./check/check.js"
 import { borrowed } from "./borrowed/borrowed.js"
 import { cost } from "./cost/cost.js"
@@ -9,6 +10,7 @@ import { design } from "./design/design.js"
 import { details } from "./details/details.js"
 import { gallery } from "./gallery/gallery.js"
 import { history } from "./history/history.js"
+import { publish } from "./publish/publish.js"
 import { search } from "./search/search.js"
 import { words } from "./words/words.js"
 import { wrap } from "./wrap/wrap.js"
@@ -25,7 +27,7 @@ export const screens: Record<ScreenName, Screen> = {
   pass: { title: "Review" },
   reuse: borrowed,
   check,
-  publish: { title: "Publish" },
-  built: { title: "Exports" },
+  publish,
+  built,
   wrap,
 }

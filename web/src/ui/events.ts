@@ -1,9 +1,10 @@
-// Three things happen on the page that many parts of it answer. They are told here, so that none of those parts has to
+// A few things happen on the page that many parts of it answer. They are told here, so that none of those parts has to
 // know the others.
 
 type PageEvent =
   | "book changed" // its state was read again
   | "chapter opened" // or a page that the program writes, or none any more
+  | "exports read" // after an export, and whenever the book has changed on disk
   | "screen changed" // one has opened or closed
 
 const listeners = new Map<PageEvent, (() => void)[]>()

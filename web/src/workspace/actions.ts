@@ -7,18 +7,19 @@ import { saveEverything } from "../chapter/rewriting.js"
 import { call } from "../shell/bridge.js"
 import { openScreen, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
-import { exportTheBook } from "./export.js"
+import { exportTheBook, isExporting, revealExports } from "./export.js"
 import { startABook } from "./new-book.js"
 import { checkSpelling, resetPaneWidths, showComments, showPreview } from "./panes.js"
 
-async function show(what: "build" | "review", otherwise: string): Promise<void> {
-  if ("error" in (await reveal(what))) toast(otherwise, 6000)
+async function revealPasses(): Promise<void> {
+  if ("error" in (await reveal("review"))) toast("No pass has been sent yet.", 6000)
 }
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
   markThePlace()
-  return (await saveEverything()) || "what you last wrote has not been saved yet"
+  if (!(await saveEverything())) return "what you last wrote has not been saved yet"
+  return isExporting() ? "the export is still being written" : true
 }
 
 const screen = (name: ScreenName, title?: string) => (): void => openScreen(name, title)
@@ -41,8 +42,8 @@ const MENU_DOES: Record<string, () => unknown> = {
   passes: screen("pass", "Editorial passes"),
   versions: screen("history"),
   borrowed: screen("reuse"),
-  "reveal-build": () => show("build", "Nothing built yet — press Build first."),
-  "reveal-review": () => show("review", "No pass has been sent yet."),
+  "reveal-build": revealExports,
+  "reveal-review": revealPasses,
   comments: () => showComments(),
   preview: () => showPreview(),
   spelling: () => checkSpelling(),

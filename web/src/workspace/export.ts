@@ -1,24 +1,34 @@
 // Making the files of the book, and the chip that says whether they still are what the book says.
+import { reveal } from "../api/book.js"
 import { buildBook, getBuilt, type BuildResult, type BuiltFile, type BuiltFiles } from "../api/publishing.js"
-import { saveFirst } from "../chapter/chapter.js"
+import { saveEverything } from "../chapter/rewriting.js"
 import { count, whenText } from "../text/numbers.js"
-import { byId } from "../ui/elements.js"
-import { openScreen } from "../ui/screens.js"
+import { byId, h } from "../ui/elements.js"
+import { tell } from "../ui/events.js"
+import { closeScreen, measureBar, openScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
+import { inTurn } from "../ui/turns.js"
 import { fileName } from "./book.js"
 
-let lastBuild: BuildResult[] | null = null // what this window's last export wrote
+let lastBuild: BuildResult[] = [] // what this window's last export wrote
 let lastBuilt: BuiltFiles | null = null
 let exportState: "" | "working" | "failed" = ""
 let exportWhy = ""
+let isUnderWay = false // from the press on: saving comes before the work
 
-export const lastExport = (): BuildResult[] | null => lastBuild
+export const isExporting = (): boolean => isUnderWay
+export const exportedFiles = (): BuiltFiles | null => lastBuilt
+export const exportedPages = (path: string): number | undefined => lastBuild.find(result => result.path === path)?.pages
 
-export async function refreshBuilt(): Promise<void> {
-  const answer = await getBuilt()
-  lastBuilt = "value" in answer ? answer.value : null
-  drawBuiltChip()
-}
+const looking = inTurn() // a late answer must not call files current that a newer one did not
+
+export const refreshBuilt = (): Promise<void> =>
+  looking(async () => {
+    const answer = await getBuilt()
+    lastBuilt = "value" in answer ? answer.value : null
+    drawBuiltChip()
+    tell("exports read")
+  })
 
 interface Chip {
   says: string
@@ -50,44 +60,63 @@ function staleChip(stale: BuiltFile[], all: BuiltFile[]): Chip {
   return { says: `${names} ${needs} updating${files}`, title: `${why} Press to see them.`, kind: "fv-stale" }
 }
 
-export function drawBuiltChip(): void {
+function drawBuiltChip(): void {
   const button = byId("built-state")
   const shown = chip()
   button.hidden = !shown
   button.className = `fv-chip ${shown?.kind ?? ""}`.trim()
   button.textContent = shown?.says ?? ""
   button.title = shown?.title ?? ""
+  measureBar() // on a narrow window the chip can make it wrap
 }
 
-function finish(why: string, duration: number): void {
-  exportState = why ? "failed" : ""
+function showExport(state: typeof exportState, why = ""): void {
+  exportState = state
   exportWhy = why
-  if (why) toast(why, duration)
+  const button = byId<HTMLButtonElement>("build")
+  button.disabled = state === "working"
+  button.textContent = state === "working" ? "Exporting…" : "Export"
   drawBuiltChip()
+}
+
+async function writeTheFiles(): Promise<void> {
+  showExport("working")
+  const answer = await buildBook(["epub", "pdf"])
+  const results = "value" in answer ? answer.value.results : []
+  if ("value" in answer) lastBuild = results.filter(result => result.ok)
+  await refreshBuilt() // first, or the chip would speak of the old files for a moment
+
+  const failures = results.filter(result => !result.ok).map(({ format, error }) => `${format}: ${error ?? ""}`)
+  const why = "error" in answer ? answer.error : failures.join("; ")
+  showExport(why ? "failed" : "", why)
+  if (why) toast(why, "error" in answer ? 6000 : 9000)
+  else toast(`Wrote ${lastBuild.map(({ path }) => fileName(path ?? "")).join(" and ")}.`, 4000)
 }
 
 export async function exportTheBook(): Promise<void> {
-  const button = byId<HTMLButtonElement>("build")
-  if (button.disabled || !(await saveFirst())) return
-  button.disabled = true
-  button.textContent = "Exporting…"
-  exportState = "working"
-  exportWhy = ""
-  drawBuiltChip()
-
-  const answer = await buildBook(["epub", "pdf"])
-  if ("error" in answer) finish(answer.error, 6000)
-  else {
-    const results = answer.value.results ?? []
-    const good = results.filter(result => result.ok)
-    const failed = results.filter(result => !result.ok)
-    lastBuild = good.length ? good : null
-    finish(failed.map(({ format, error }) => `${format}: ${error ?? ""}`).join("; "), 9000)
-    if (!failed.length) toast(`Wrote ${good.map(({ path }) => fileName(path ?? "")).join(" and ")}.`, 4000)
-    await refreshBuilt()
+  if (isUnderWay) return
+  isUnderWay = true
+  try {
+    if (await saveEverything()) await writeTheFiles()
+  } finally {
+    isUnderWay = false
   }
-  button.disabled = false
-  button.textContent = "Export"
+}
+
+// The top bar's action, offered on a screen.
+export function exportButton(label: string): HTMLElement {
+  const press = (): void => {
+    closeScreen()
+    void exportTheBook()
+  }
+  return h("button", { class: "fv-btn fv-primary", onclick: press }, label)
+}
+
+export async function revealExports(): Promise<void> {
+  const answer = await reveal("build")
+  if ("value" in answer) return
+  await refreshBuilt()
+  toast(lastBuilt?.any === false ? "Nothing built yet — press Build first." : answer.error, 6000)
 }
 
 export function startExport(): void {

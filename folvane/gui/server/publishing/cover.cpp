@@ -118,6 +118,9 @@ Result<std::string> front_in_book(project::Project const& project, std::string c
 
 Result<Json> cover_wrap(BookContext& context, CoverWrap what)
 {
+    std::unique_lock one_at_a_time(context.building, std::defer_lock);
+    if (what == CoverWrap::Build)
+        one_at_a_time.lock();
     auto project = TRY(open_project(context));
     auto design = TRY(project::load_theme(project));
     auto book = TRY(current_book(context, project));

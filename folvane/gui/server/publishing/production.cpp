@@ -22,12 +22,6 @@ Result<press::Production> current_production(BookContext const& context)
     return press::production_settings(project, design);
 }
 
-void forget_print_result(PrintResult& slots)
-{
-    std::lock_guard const lock(slots.mutex);
-    slots.result.reset();
-}
-
 bool is_offered(std::vector<press::Choice> const& choices, std::string_view value)
 {
     return std::ranges::find(choices, value, &press::Choice::value) != choices.end();
@@ -105,7 +99,7 @@ Result<Json> set_production_value(BookContext& context, std::string_view key, st
 
 Result<Json> set_production(BookContext& context, Json const& body)
 {
-    forget_print_result(*context.print_result);
+    context.print_result->forget();
 
     // Read as empty, a price sent as a number would take the price out.
     auto const what = optional_text_field(body, "what"), value = optional_text_field(body, "value");

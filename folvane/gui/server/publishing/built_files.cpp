@@ -1,0 +1,206 @@
+#include "folvane/gui/server/publishing/built_files.hpp"
+
+#include "base/files.hpp"
+#include "folvane/build_records.hpp"
+#include "folvane/cover.hpp"
+#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/publishing.hpp"
+#include "folvane/output_folder.hpp"
+
+#include <algorithm>
+#include <nlohmann/json.hpp>
+
+namespace folvane::gui::server {
+
+namespace {
+
+struct FileType {
+    std::string_view format, content_type; // the format is its extension too
+};
+constexpr FileType file_types[] = {
+    { "epub", "application/epub+zip" },
+    { "pdf", "application/pdf" },
+    { "html", "text/html; charset=utf-8" },
+};
+
+FileType const* type_of(Path const& file)
+{
+    auto const extension = file.extension().string();
+    auto const* type = std::ranges::find_if(file_types, [&](auto const& known) { return extension == "." + std::string(known.format); });
+    return type == std::end(file_types) ? nullptr : type;
+}
+
+using PresentNames = std::map<std::string, std::string>; // what the book's files would be called today, each with its format
+
+PresentNames present_names(project::Project const& project, std::string_view title)
+{
+    PresentNames names { { project::built_file_name(title, "cover"), "cover" } };
+    auto const stores = known_stores(project);
+    for (auto const& type : file_types) {
+        names.emplace(project::built_file_name(title, type.format), type.format);
+        for (auto const& store : stores)
+            names.emplace(project::built_file_name(title, type.format, store), type.format);
+    }
+    return names;
+}
+
+struct OwnFile {
+    Path file;
+    std::string format;
+    std::string made_from; // its entry in the record, or empty
+    bool has_present_name;
+};
+
+// None for all that the book did not build. The record is that of the file's own folder.
+std::optional<OwnFile> own_file(Path const& file, Path const& output, Json const& record, PresentNames const& names)
+{
+    auto const name = file.filename().string();
+    auto const* type = type_of(file);
+    auto const present = names.find(name);
+    auto const entry = record.find(name);
+    if (!type || (present == names.end() && entry == record.end()) || !files::inside(output, file) || !files::is_file(file))
+        return std::nullopt;
+
+    auto const made_from = entry != record.end() && entry->is_string() ? entry->get<std::string>() : "";
+    if (present != names.end())
+        return OwnFile { file, present->second, made_from, true };
+    // The book may have been called “Deep Cover”. Only a cover's entry has a paper behind its fingerprint.
+    auto const is_cover = name.ends_with("-cover.pdf") && made_from.contains('-');
+    return OwnFile { file, std::string(is_cover ? "cover" : type->format), made_from, false };
+}
+
+std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
+
+std::vector<OwnFile> own_files(Path const& output, PresentNames const& names)
+{
+    std::vector folders { output };
+    for (auto const& entry : entries_of(output))
+        if (!entry.filename().string().starts_with('.') && files::is_dir(entry) && !files::is_link(entry))
+            folders.push_back(entry);
+
+    std::vector<OwnFile> found;
+    for (auto const& folder : folders) {
+        auto const record = build_records::read_made_record(folder);
+        for (auto const& entry : entries_of(folder))
+            if (auto own = own_file(entry, output, record, names))
+                found.push_back(*std::move(own));
+    }
+    return found;
+}
+
+// No export could ever bring the files of an earlier title up to date.
+void drop_superseded(std::vector<OwnFile>& found)
+{
+    std::set<std::string> made_anew;
+    for (auto const& own : found)
+        if (own.has_present_name)
+            made_anew.insert(own.format);
+    std::erase_if(found, [&](OwnFile const& own) { return !own.has_present_name && made_anew.contains(own.format); });
+}
+
+std::string record_text(std::string const& format, project::Project const& project, ir::Book const& book, Theme const& design)
+{
+    if (format == "cover")
+        return cover::made_key(book, design, press::production_settings(project, design));
+    return build_records::made_fingerprint(format, book, design);
+}
+
+Json file_view(ExportedFile const& exported, Path const& book_folder)
+{
+    using namespace std::chrono;
+    auto const modified = files::modified(exported.file).value_or(sys_time<nanoseconds> {});
+    return {
+        { "bytes", exported.bytes },
+        { "download", exported.download },
+        { "format", exported.format },
+        { "kind", exported.format },
+        { "made", std::max<std::int64_t>(floor<seconds>(modified).time_since_epoch().count(), 0) },
+        { "name", exported.file.filename().string() },
+        { "path", cover::shown_path(exported.file, book_folder) },
+        { "stale", exported.stale },
+    };
+}
+
+}
+
+bool Exports::stale() const
+{
+    return std::ranges::any_of(files, [](ExportedFile const& file) { return file.stale && file.format != "cover"; });
+}
+
+ExportedFile const* Exports::find(std::string_view download) const
+{
+    auto const found = std::ranges::find(files, download, &ExportedFile::download);
+    return found == files.end() ? nullptr : &*found;
+}
+
+std::set<std::string> known_stores(project::Project const& project)
+{
+    std::set<std::string> keys;
+    for (auto const& store : project::stores(project))
+        keys.insert(store.key);
+    for (auto const& title : project::also_by(project))
+        for (auto const& [store, address] : title.links)
+            keys.insert(store);
+    return keys;
+}
+
+Exports list_exports(project::Project const& project, ir::Book const& book, Theme const& design)
+{
+    auto const output = project::real_output_folder(project);
+    if (!output)
+        return {};
+    auto found = own_files(*output, present_names(project, book.meta.title));
+    drop_superseded(found);
+
+    Exports exports;
+    std::map<std::string, std::string> text_now; // by format
+    for (auto const& own : found) {
+        auto& text = text_now[own.format];
+        if (text.empty())
+            text = record_text(own.format, project, book, design);
+        auto const download = own.file.lexically_relative(*output).generic_string();
+        exports.files.push_back({ own.file, download, own.format, files::size(own.file).value_or(0), own.made_from != text });
+    }
+    std::ranges::sort(exports.files, {}, &ExportedFile::download);
+    return exports;
+}
+
+Result<Json> get_built(BookContext& context)
+{
+    auto const project = TRY(open_project(context));
+    auto const design = TRY(project::load_theme(project));
+    auto const book = TRY(current_book(context, project));
+
+    auto const exports = list_exports(project, *book, design);
+    auto listed = Json::array();
+    for (auto const& exported : exports.files)
+        listed.push_back(file_view(exported, project.root));
+    return Json { { "any", !exports.files.empty() }, { "files", std::move(listed) }, { "stale", exports.stale() } };
+}
+
+// The book file says where the output folder is, and may say "/": so only what the book has built is handed out.
+Result<BuiltFile> download_built(BookContext& context, std::string_view path)
+{
+    auto const not_ours = fail("that is not a file this book built");
+    auto const project = TRY(open_project(context));
+    if (!files::is_dir(project::output_folder(project)))
+        return fail("nothing has been built yet");
+    Path const asked(path);
+    auto const output = project::real_output_folder(project);
+    if (!output || asked.is_absolute() || std::ranges::count(asked, Path("..")) > 0)
+        return not_ours;
+    if (!files::exists(*output / asked))
+        return fail("there is no such file yet");
+
+    auto const file = files::inside(*output, asked);
+    if (!file)
+        return not_ours;
+    auto const book = TRY(current_book(context, project));
+    if (!own_file(*file, *output, build_records::read_made_record(file->parent_path()), present_names(project, book->meta.title)))
+        return not_ours;
+    auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
+    return BuiltFile { std::move(bytes), asked.filename().string(), std::string(type_of(*file)->content_type) };
+}
+
+}
