@@ -176,6 +176,8 @@ std::string in_style(std::uint32_t number, std::string_view style)
         return number_in_words(number);
     if (style == "roman")
         return in_numerals(number, roman_numerals);
+    if (style == "roman-lower")
+        return ascii_lower_case(in_numerals(number, roman_numerals));
     if (style == "hebrew" && number > 0)
         return in_hebrew_letters(number);
     if (style == "arabic-indic" || style == "arabic")

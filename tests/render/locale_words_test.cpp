@@ -38,6 +38,7 @@ TEST(LocaleWords, WriteNumbers)
     constexpr Case cases[] = {
         { 0, "roman", "Part {n}", "Part " },
         { 1994, "roman", "{n}", "MCMXCIV" },
+        { 14, "roman-lower", "Canto {n}", "Canto xiv" },
         { 4000, "roman", "{n}", "MMMM" },
         { 7, "other", "{n} of {n}", "7 of 7" },
         { 7, "word", "Day", "Day" },
