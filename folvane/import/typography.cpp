@@ -4,6 +4,7 @@
 #include "base/unicode.hpp"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 namespace folvane::import::typography {
@@ -22,9 +23,8 @@ Character behind(std::u32string_view text, std::size_t at) { return at + 1 < tex
 // The state of one text while its quotes are turned.
 class QuoteScan {
 public:
-    QuoteScan(std::u32string_view text, Character before_text)
+    explicit QuoteScan(std::u32string_view text)
         : text_(text)
-        , before_text_(before_text)
         , last_closing_(last_closing(text))
     {
     }
@@ -76,20 +76,50 @@ private:
         return 0;
     }
 
-    Character previous(std::size_t at) const { return at > 0 ? before(text_, at) : before_text_; }
+    Character previous(std::size_t at) const { return before(text_, at); }
 
     std::u32string_view text_;
-    Character before_text_;
     std::size_t last_closing_;
     bool double_open_ = false, single_open_ = false;
     bool opened_before_ = false; // the character before was a straight quote, and it opened
 };
 
-std::string apply_passes(std::string_view text, Typography typography, Character& before)
+// The texts of a run in their order. What else bears on a quote is handed over as a text that acts alike.
+void visit_texts(ir::Inlines& inlines, auto const& visit)
 {
-    std::string written(text);
-    if (typography.quotes)
-        written = quotes(written, before);
+    auto stand_in = [&](std::string text) { visit(text); };
+    auto visit_run = Match {
+        [&](ir::Str& text) { visit(text.v); },
+        [&](ir::Break&) { stand_in("\n"); },
+        [&](ir::Mono&) { stand_in("\n"); },
+        [](ir::InlineImage&) {},
+        [](ir::Note&) {},
+        [&](ir::Link& link) { link.c.empty() ? stand_in("x") : visit_texts(link.c, visit); }, // a cross-reference gets its words later
+        [&](auto& styled) { visit_texts(styled.c, visit); },
+    };
+    for (auto& run : inlines)
+        std::visit(visit_run, run.kind);
+}
+
+// A quote may find its partner behind an italic word, so the run is read as one text.
+void turn_quotes(ir::Inlines& inlines)
+{
+    std::string typed;
+    visit_texts(inlines, [&](std::string const& text) { typed += text; });
+    auto const turned = quotes(typed);
+    if (turned == typed)
+        return;
+    std::size_t end = 0;
+    visit_texts(inlines, [&](std::string& text) {
+        auto const start = end;
+        for (auto left = character_count(text); left > 0; --left)
+            next_character(turned, end);
+        text = turned.substr(start, end - start);
+    });
+}
+
+std::string dashes_dots_and_spaces(std::string written, Typography typography)
+{
     if (typography.dashes || typography.guess_loose_hyphens)
         written = dashes(written, typography.guess_loose_hyphens ? LooseHyphens::Guess : LooseHyphens::Keep);
     else if (typography.typewriter_dashes)
@@ -137,15 +167,32 @@ void tie_abbreviations(std::string& text)
         text = tied.append(text, copied);
 }
 
-void apply_to_str(std::string& text, Typography typography, Character& before)
+// Two spaces are one too many also where a style ends between them. Whatever else stands between them parts them: both stay.
+void apply_to_texts(ir::Inlines& inlines, Typography typography, bool& follows_space)
 {
-    auto follows_space = before == U' ';
-    auto written = apply_passes(text, typography, before);
-    if (typography.spaces && follows_space && written.starts_with(' '))
-        written.erase(0, 1);
-    if (auto end = written.size(); end > 0)
-        before = previous_character(written, end);
-    text = std::move(written);
+    auto apply = Match {
+        [&](ir::Str& text) {
+            text.v = dashes_dots_and_spaces(std::move(text.v), typography);
+            if (typography.spaces && follows_space && text.v.starts_with(' '))
+                text.v.erase(0, 1);
+            if (!text.v.empty())
+                follows_space = text.v.ends_with(' ');
+        },
+        [&](ir::Break&) { follows_space = false; },
+        [&](ir::Mono&) { follows_space = false; },
+        [&](ir::InlineImage&) { follows_space = false; },
+        [&](ir::Link& link) {
+            apply_to_texts(link.c, typography, follows_space);
+            follows_space = follows_space && !link.c.empty();
+        },
+        [&](ir::Note& note) {
+            apply_to_blocks(note.blocks, typography);
+            follows_space = false;
+        },
+        [&](auto& styled) { apply_to_texts(styled.c, typography, follows_space); },
+    };
+    for (auto& run : inlines)
+        std::visit(apply, run.kind);
 }
 
 // The spaces at the head of a line of verse are part of the poem.
@@ -192,10 +239,7 @@ void apply_to_blocks(ir::Blocks& blocks, Typography typography)
     constexpr Typography nothing { false, false, false, false, false, false };
     if (typography == nothing)
         return;
-    auto run = [&](ir::Inlines& inlines) {
-        Character before;
-        apply_to_inlines(inlines, typography, before);
-    };
+    auto run = [&](ir::Inlines& inlines) { apply_to_inlines(inlines, typography); };
     auto optional_run = [&](std::optional<ir::Inlines>& inlines) {
         if (inlines)
             run(*inlines);
@@ -243,52 +287,27 @@ void apply_to_blocks(ir::Blocks& blocks, Typography typography)
 
 std::string apply_to_text(std::string_view text, Typography typography)
 {
-    Character before;
-    return apply_passes(text, typography, before);
+    return dashes_dots_and_spaces(typography.quotes ? quotes(text) : std::string(text), typography);
 }
 
-void apply_to_inlines(ir::Inlines& inlines, Typography typography, Character& before)
+void apply_to_inlines(ir::Inlines& inlines, Typography typography)
 {
-    // A picture or the number of a note parts the spaces on its two sides: both stay.
-    auto part_spaces = [&] {
-        if (before == U' ')
-            before = U'\n';
-    };
-    auto apply = Match {
-        [&](ir::Str& text) { apply_to_str(text.v, typography, before); },
-        [&](ir::Break&) { before.reset(); },
-        [&](ir::Mono&) { before.reset(); },
-        [&](ir::InlineImage&) { part_spaces(); },
-        [&](ir::Link& link) {
-            apply_to_inlines(link.c, typography, before);
-            if (link.c.empty()) // a cross-reference gets its words later
-                before = U'x';
-        },
-        [&](ir::Note& note) {
-            apply_to_blocks(note.blocks, typography);
-            part_spaces();
-        },
-        [&](auto& styled) { apply_to_inlines(styled.c, typography, before); },
-    };
-    for (auto& run : inlines)
-        std::visit(apply, run.kind);
+    if (typography.quotes)
+        turn_quotes(inlines);
+    auto follows_space = false;
+    apply_to_texts(inlines, typography, follows_space);
 }
 
-std::string quotes(std::string_view text, Character& before)
+std::string quotes(std::string_view text)
 {
-    if (text.find_first_of("\"'") == text.npos) {
-        if (auto end = text.size(); end > 0)
-            before = previous_character(text, end);
+    if (text.find_first_of("\"'") == text.npos)
         return std::string(text);
-    }
     auto typed = characters_of(text);
-    QuoteScan scan(typed, before);
+    QuoteScan scan(typed);
     std::string written;
     written.reserve(text.size());
-    for (std::size_t at = 0; at < typed.size(); ++at) {
-        before = scan.turned(at);
-        append_character(written, *before);
-    }
+    for (std::size_t at = 0; at < typed.size(); ++at)
+        append_character(written, scan.turned(at));
     return written;
 }
 

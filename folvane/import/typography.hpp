@@ -5,7 +5,6 @@
 #include "base/toml.hpp"
 #include "folvane/ir.hpp"
 
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,12 +24,10 @@ Typography settings(TomlTable const& book_file);
 
 void apply_to_blocks(ir::Blocks& blocks, Typography typography);
 std::string apply_to_text(std::string_view text, Typography typography);
-
-// `before` is the character that the run follows. It goes on from text to text, so that quotes pair across italics.
-void apply_to_inlines(ir::Inlines& inlines, Typography typography, std::optional<char32_t>& before);
+void apply_to_inlines(ir::Inlines& inlines, Typography typography); // quotes pair across italics
 
 // The passes, in their order.
-std::string quotes(std::string_view text, std::optional<char32_t>& before);
+std::string quotes(std::string_view text);
 enum class LooseHyphens { Keep,
     Guess };
 std::string dashes(std::string_view text, LooseHyphens loose_hyphens);

@@ -1,4 +1,5 @@
 #include "folvane/chapter.hpp"
+#include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/typography.hpp"
 
@@ -58,6 +59,23 @@ table caption ““caption””
     cell
       paragraph ““cell””
 )");
+}
+
+TEST(Typography, FindsThePartnerOfAQuoteBehindAnItalicWord)
+{
+    constexpr std::pair<std::string_view, std::string_view> cases[] = {
+        { "'I *know* it,' said Zoë.", "‘I know it,’ said Zoë." },
+        { "'*Never*,' he said", "‘Never,’ he said" },
+        { R"("It *was* in 1914")", "“It was in 1914”" },
+        { R"(but--"*no*")", "but—“no”" },
+        { R"("*'Come in,'* she said.")", "“‘Come in,’ she said.”" },
+        { "'Tis d'*Artagnan*", "’Tis d’Artagnan" },
+    };
+    for (auto const& [typed, printed] : cases) {
+        auto inlines = markdown::read_inlines(typed);
+        typography::apply_to_inlines(inlines, {});
+        EXPECT_EQ(ir::plain_text(inlines), printed);
+    }
 }
 
 TEST(Typography, ReadsItsSwitches)
