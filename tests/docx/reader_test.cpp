@@ -79,6 +79,8 @@ TEST(WordReader, ReadsRuns)
         { "symbols", paragraph(in_run("<w:sym w:font='Symbol' w:char='F061'/><w:sym w:font='Wingdings' w:char='F061'/>")), "α•" },
         { "a link is plain, and what is in it keeps its place", paragraph(link(run("a", "<w:b/>") + in_run("<w:tab/>") + run("b") + note("1") + run("c"))),
             "[a b](https://a.example/?b&c)[^1][c](https://a.example/?b&c) / [^1]: One." },
+        { "a link to a bookmark", paragraph(run("See ") + element("w:hyperlink w:anchor='_Ref1'", run("Storm", "<w:i/>"))), "See *Storm*" },
+        { "a link to a place on a page", paragraph(element("w:hyperlink r:id='web' w:anchor='end'", run("a"))), "[a](https://a.example/?b&c#end)" },
         { "nested content controls", element("w:sdt", element("w:sdtContent", paragraph(element("w:sdt", element("w:sdtContent", run("Inside")))))), "Inside" },
         { "an emoji", paragraph(in_run(choices("<w16se:symEx/>", "<w:t>🙂</w:t>"))), "🙂" },
     });
@@ -115,6 +117,9 @@ TEST(WordReader, KeepsCellsInTheirColumns)
         { "merged", table(head + row(cell(line("d"), "<w:gridSpan w:val='2'/>") + cell(line("e"))) + row("<w:trPr><w:gridBefore w:val='2'/></w:trPr>" + cell(line("—")))),
             written_head + "| d |  | e |\n|  |  | — |" },
         { "a table in a table", table(head + row(cell(line("d") + table(head) + heading("e")) + cell(line("f")))), written_head + "| d a b c e | f |  |" },
+        { "a row that was cut, and an empty one",
+            table(head + row("<w:trPr><w:del w:id='1'/></w:trPr>" + cell(paragraph(element("w:del w:id='2'", run("d"))))) + row(cell("")) + row(cell(line("e")))),
+            written_head + "|  |  |  |\n| e |  |  |" },
         { "it ends a list", line("x", numbered("7")) + table(head), "- x / " + std::string(trim(written_head)) },
     });
     auto const wide = read_docx(document(table(row(cell(line("a"), "<w:gridSpan w:val='4000000000'/>")))));

@@ -32,7 +32,7 @@ Framed aside.
 [^2]: Titular remark.
 # Departure
 
-Ropes fell.[^1] [Inner link]() here.
+Ropes fell.[^1] Inner link here.
 
 > Fair winds.
 

@@ -65,7 +65,7 @@ void BodyBuilder::add(Item item, Flow& flow)
         return add_table(std::move(table), flow);
     // The book has no tables in tables.
     for (auto& row : table.rows)
-        for (auto& cell : row)
+        for (auto& cell : row.cells)
             fill_cell(std::move(cell), flow);
 }
 
@@ -73,12 +73,14 @@ void BodyBuilder::add_table(WordTable table, Flow& flow)
 {
     ir::Table made;
     for (auto& row : table.rows) {
-        auto& cells = made.header.empty() ? made.header : made.rows.emplace_back();
-        for (auto& items : row) {
+        ir::Row cells;
+        for (auto& items : row.cells) {
             Flow cell { Converter(context_, Structure::Flat, records_) };
             fill_cell(std::move(items), cell);
             cells.push_back(std::move(cell.converter).finish());
         }
+        if (lets_stand(row.changes, context_.decided_changes) || !std::ranges::all_of(cells, &ir::Cell::empty))
+            (made.header.empty() ? made.header : made.rows.emplace_back()) = std::move(cells);
     }
     if (!made.header.empty())
         flow.converter.add({ std::move(made) });

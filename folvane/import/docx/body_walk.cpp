@@ -66,6 +66,7 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
 
         { "w:tbl", &BodyWalk::begin_table, &BodyWalk::end_table },
         { "w:tr", &BodyWalk::take_table_part },
+        { "w:trPr" },
         { "w:gridBefore", &BodyWalk::take_table_part },
         { "w:tc", &BodyWalk::take_table_part, &BodyWalk::end_cell },
         { "w:gridSpan", &BodyWalk::take_table_part },
@@ -170,11 +171,15 @@ void BodyWalk::end_run()
         open->end_run();
 }
 
+// A link to a bookmark has no address. The book has no bookmarks, so its words are text like any other.
 void BodyWalk::begin_link(Element const& link)
 {
     auto const* relationship = find_by_id(context_.relationships.by_id, link.attribute("r:id"));
-    if (auto* open = paragraph(); open && allowance_.spend(relationship ? relationship->target.size() : 0))
-        open->begin_link(relationship ? relationship->target : "");
+    auto* open = paragraph();
+    if (!open || !relationship || !allowance_.spend(relationship->target.size()))
+        return;
+    auto const place_on_page = link.text("w:anchor");
+    open->begin_link(relationship->target + (place_on_page.empty() ? "" : "#" + place_on_page));
 }
 
 void BodyWalk::end_link()
@@ -266,6 +271,8 @@ void BodyWalk::begin_change(Element const& element)
     changes_.push_back({ element.text("w:id"), element.text("w:author"), element.name == "w:ins" || element.name == "w:moveTo" });
     if (auto* open = paragraph(); open && !open->is_in_run() && parent() == "w:rPr" && allowance_.spend(sizeof(ChangeMark)))
         open->read.changes_of_mark.push_back(changes_.back());
+    if (auto* open = table(); open && parent() == "w:trPr" && allowance_.spend(sizeof(ChangeMark)))
+        open->change_row(changes_.back());
 }
 
 void BodyWalk::anchor_comment(Element const& element)

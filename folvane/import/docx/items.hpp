@@ -21,7 +21,10 @@ struct Item;
 using Items = std::vector<Item>;
 
 struct WordTable {
-    using Row = std::vector<Items>;
+    struct Row {
+        std::vector<Items> cells = {};
+        std::vector<ChangeMark> changes = {}; // that add or cut the whole row
+    };
     std::vector<Row> rows = {};
 };
 

@@ -15,15 +15,17 @@ public:
     WordTable read;
 
     void begin_row() { read.rows.emplace_back(); }
-    void begin_cell() { row().emplace_back(); }
-    void add(Item item) { (row().empty() ? row().emplace_back() : row().back()).push_back(std::move(item)); }
+    void change_row(ChangeMark change) { row().changes.push_back(std::move(change)); }
+    void begin_cell() { cells().emplace_back(); }
+    void add(Item item) { (cells().empty() ? cells().emplace_back() : cells().back()).push_back(std::move(item)); }
 
     void span_columns(std::size_t count) { span_ = std::max<std::size_t>(count, 1); }
     void end_cell() { skip_columns(std::exchange(span_, 1) - 1); }
-    void skip_columns(std::size_t count) { row().resize(std::max(row().size(), std::min(row().size() + count, most_columns))); }
+    void skip_columns(std::size_t count) { cells().resize(std::max(cells().size(), std::min(cells().size() + count, most_columns))); }
 
 private:
     WordTable::Row& row() { return read.rows.empty() ? read.rows.emplace_back() : read.rows.back(); }
+    std::vector<Items>& cells() { return row().cells; }
 
     std::size_t span_ = 1; // of the open cell
 };

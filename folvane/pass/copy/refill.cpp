@@ -13,6 +13,8 @@ namespace {
 
 using Lines = std::vector<ir::Inlines>;
 
+bool is_blank(ir::Row const& row) { return std::ranges::all_of(row, &ir::Cell::empty); }
+
 class Refill {
 public:
     Refill(ir::Block const& block, Fillings const& fillings)
@@ -66,8 +68,10 @@ public:
             },
             [&](ir::Table const& old) {
                 ir::Table table { of(old.header), {}, old.align, of(old.caption), old.id };
-                for (auto const& row : old.rows)
-                    table.rows.push_back(of(row));
+                for (auto const& old_row : old.rows) {
+                    if (auto row = of(old_row); !is_blank(row) || is_blank(old_row))
+                        table.rows.push_back(std::move(row));
+                }
                 blocks.push_back({ std::move(table) });
             },
             [&](ir::Messages const& old) {

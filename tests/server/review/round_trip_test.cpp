@@ -205,6 +205,10 @@ TEST_F(RoundTrip, ChangedBlocksStayWhatTheyWere)
 
     bring_in(patched({ { ">The island from the south", ">The island from the west" } }));
     EXPECT_EQ(on_line(keeper), replace_all(read(keeper), "from the south", "from the west"));
+
+    bring_in(patched({ { ">Grey Widow<", "><" }, { ">3<", "><" } }));
+    auto const without_row = replace_all(read(keeper), "| Grey Widow  | 3     |                 |\n", "");
+    EXPECT_EQ(chapter::outline(import::markdown::read(on_line(keeper))), chapter::outline(import::markdown::read(without_row)));
 }
 
 TEST_F(RoundTrip, TheCopyIsLinedUpByItsWords)
