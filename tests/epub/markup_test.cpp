@@ -31,6 +31,13 @@ TEST(EpubMarkup, HoldsAllThatAChapterCan)
     EXPECT_THAT(ebook.markup("text/000-keeper.xhtml").attributes("img", "src"), testing::Contains("../images/001-my-map.png"));
 }
 
+TEST(EpubMarkup, PartsTheMarksOfNotesThatMeet)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# Out\n\nOne[^a][^a] and [two[^a] more[^a]](https://a.example), alone.[^a]\n\n[^a]: So.\n");
+    EXPECT_THAT(book.one_page().texts(".noteref"), ElementsAre("1", ",", "2", "3", ",", "4", "5"));
+}
+
 TEST(EpubMarkup, DressesAnOpeningAsTheDesignSays)
 {
     struct Case {

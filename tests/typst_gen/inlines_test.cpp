@@ -25,6 +25,7 @@ TEST(Inlines, BecomeCode)
         { { { ir::Sup { { str("a") } } }, { ir::Sub {} } }, R"(super(text("a")) + sub(text("")))" },
         { { { ir::Mono { { { ir::Emph { { str("x") } } } } } } }, R"(raw("x"))" },
         { { { ir::Mono { { str("x"), { ir::Note { { para("n") } } } } } } }, R"(raw("x") + footnote[#(text("n"))])" },
+        { { { ir::Emph { { str("a"), { ir::Note {} } } } }, { ir::Note {} } }, R"(emph(text("a") + footnote[]) + super(",") + footnote[])" },
         { {}, R"(text(""))" },
         { { { ir::InlineImage { "figs/none.png", "" } } }, R"(text(""))" },
         { { { ir::InlineImage { "figs/map.png", "" } } }, R"(box(image("/figs/map.png", height: 1em)))" },

@@ -4,10 +4,13 @@
 #include "base/match.hpp"
 #include "base/xml.hpp"
 #include "folvane/render/epub/addresses.hpp"
+#include "folvane/render/note_marks.hpp"
 
 namespace folvane::render::epub {
 
 namespace {
+
+constexpr std::string_view comma_between_marks = R"(<span class="noteref"><sup>,</sup></span>)";
 
 // A link can hold no other, and a note's mark is one: inside a link's words the marks are put aside, to follow it.
 struct InlineWriter {
@@ -17,8 +20,11 @@ struct InlineWriter {
     std::string write(ir::Inlines const& inlines) const
     {
         std::string out;
-        for (auto const& run : inlines)
-            out += write(run);
+        for (std::size_t at = 0; at < inlines.size(); ++at) {
+            if (at > 0 && !marks_behind_link && note_marks_meet(inlines[at - 1], inlines[at]))
+                out += comma_between_marks;
+            out += write(inlines[at]);
+        }
         return out;
     }
 
@@ -81,7 +87,7 @@ struct InlineWriter {
         auto mark = filled(R"(<a class="noteref" epub:type="noteref" href="#{}" id="{}"><sup>{}</sup></a>)", id, mark_id, number);
         if (!marks_behind_link)
             return mark;
-        *marks_behind_link += mark;
+        marks_behind_link->append(marks_behind_link->empty() ? "" : comma_between_marks).append(mark);
         return {};
     }
 };

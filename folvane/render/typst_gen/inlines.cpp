@@ -3,6 +3,7 @@
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/render/note_marks.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/notes.hpp"
@@ -61,6 +62,8 @@ static void emit_link(TypstContext const& context, ir::Link const& link, std::st
     fill(out, "link({})[#({})]", typst_string(link.href), words_or(link.href));
 }
 
+constexpr std::string_view comma_between_marks = R"(super(","))";
+
 static void emit_note(TypstContext const& context, ir::Note const& note, std::string& out)
 {
     fill(out, "{}[{}]", notes_at_end(context.theme) ? "vn-endnote" : "footnote", markup_of(context, note.blocks));
@@ -73,7 +76,7 @@ static void emit_mono(TypstContext const& context, ir::Mono const& mono, std::st
     Notes notes;
     notes_in_inlines(mono.c, notes);
     for (auto const* note : notes) {
-        out += " + ";
+        out += note == notes.front() ? " + " : filled(" + {} + ", comma_between_marks);
         emit_note(context, *note, out);
     }
 }
@@ -106,8 +109,11 @@ void emit_inlines(TypstContext const& context, ir::Inlines const& inlines, std::
 {
     auto const begin = out.size();
     Pieces joined(out, " + ");
-    for (auto const& run : inlines)
-        joined.add([&](std::string& out) { emit_inline(context, run, out); });
+    for (std::size_t at = 0; at < inlines.size(); ++at) {
+        if (at > 0 && note_marks_meet(inlines[at - 1], inlines[at]))
+            joined.add(comma_between_marks);
+        joined.add([&](std::string& out) { emit_inline(context, inlines[at], out); });
+    }
     if (out.size() == begin)
         out += R"(text(""))";
 }
