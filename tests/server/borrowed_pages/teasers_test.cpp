@@ -43,6 +43,13 @@ TEST_F(Teasers, StayBehindAllThatComesLater)
     for (auto const& path : { storm, first })
         EXPECT_EQ(post("/api/element/kind", json_text({ { "path", path }, { "kind", "afterword" } })).status, 200);
     EXPECT_THAT(order(), ElementsAre(dedication, morning, russian, added, storm, about, opener, first, second));
+
+    // Taken out, forgotten by the order, and brought back by an update.
+    post("/api/chapter/remove", json_text({ { "path", about } }));
+    post("/api/element/kind", json_text({ { "path", russian }, { "kind", "afterword" } }));
+    lender.write(about, about_text + " And a cat.");
+    EXPECT_EQ(refusal(update(about)), "");
+    EXPECT_THAT(order(), ElementsAre(dedication, morning, added, russian, storm, about, opener, first, second));
 }
 
 TEST_F(Teasers, EachHasItsOwnChaptersAndStandsAsTheWorstOfThem)

@@ -138,7 +138,10 @@ Result<Json> update_borrowed(BookContext& context, Json const& body)
     auto const page = text_field(body, "page");
     auto const edits = flag_field(body, "over_my_edits", false) ? reuse::Edits::WriteOver : reuse::Edits::Keep;
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const was_taken_out = !files::exists(context.folder / page);
         auto const borrowed = TRY(reuse::update_page(context.folder, changes, page, edits));
+        if (was_taken_out && !borrowed.pages.empty())
+            TRY(place_pages(context, changes, { page }));
         return Json { { "page", page }, { "other_pictures", borrowed.other_pictures } };
     });
 }
