@@ -1,22 +1,13 @@
 // Versions and lines of work on the real page. git looks at what came of them.
 import assert from "node:assert/strict"
-import { execSync } from "node:child_process"
-import { mkdtempSync, rmSync, writeFileSync } from "node:fs"
-import { tmpdir } from "node:os"
+import { writeFileSync } from "node:fs"
 import { join } from "node:path"
-import { after, test, type TestContext } from "node:test"
+import { test, type TestContext } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook, type BookPage, type Files } from "./book_page.js"
-import { chapter, goToEndOf, morning, onDisk, storm, textOf, twoChapters, waitForState } from "./storm_book.js"
+import { run } from "./git_home.js"
+import { chapter, goToEndOf, morning, onDisk, press, storm, textOf, toastSays, twoChapters, waitForState } from "./storm_book.js"
 
-const home = mkdtempSync(join(tmpdir(), "folvane-git-"))
-writeFileSync(join(home, ".gitconfig"), "[user]\nname = Ann Ott\nemail = ann@example.org\n[init]\ndefaultBranch = main\n")
-process.env["HOME"] = process.env["XDG_CONFIG_HOME"] = home
-after(() => rmSync(home, { recursive: true }))
-
-const run = ({ folder }: BookPage, command: string): string => execSync(command, { cwd: folder, encoding: "utf8" })
-const press = (page: Page, name: string | RegExp): Promise<void> => page.getByRole("button", { name, exact: true }).last().click()
-const toastSays = (page: Page, hasText: string | RegExp): Promise<void> => page.locator("#toast.fv-show", { hasText }).waitFor()
 const texts = async (page: Page, selector: string): Promise<string[]> => {
   await page.locator(selector).first().waitFor({ state: "attached" })
   return page.locator(selector).allTextContents()

@@ -94,6 +94,13 @@ export class Desktop {
     return JSON.parse(answer)
   }
 
+  // A file manager in the upper left corner, until it is ended.
+  async offerFile(path: string): Promise<ChildProcess> {
+    const manager = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/file_to_drag"), [path], ["ignore", "pipe", "ignore"])
+    await firstLine(manager, 1)
+    return manager
+  }
+
   // How many windows the program shows.
   windows(): number {
     const found = spawnSync("xdotool", ["search", "--onlyvisible", "--class", "folvane"], { env: this.environment })
@@ -187,6 +194,15 @@ export class Program {
       this.keys("mousemove", x!, String(Number(y) + step))
       await pause(60)
     }
+  }
+  // From the file manager's corner, until the page shows that it would take the file.
+  async dragFileOver(selector: string, shown: string): Promise<void> {
+    await until("the drag", async () => {
+      this.keys("mouseup", "1", "mousemove", "20", "20", "mousedown", "1")
+      for (const place of ["35", "50", "65", "80"]) await pause(150).then(() => this.keys("mousemove", place, place))
+      const isShown = (): Promise<boolean> => this.dragOver(selector).then(() => this.run<boolean>("return !!document.querySelector(arguments[0])", shown))
+      return until(shown, isShown, 5).catch(() => false)
+    })
   }
   takeUp(): void {
     this.keys("mousedown", "1")

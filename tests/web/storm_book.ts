@@ -21,3 +21,6 @@ export async function goToEndOf(page: Page, words: string): Promise<void> {
 export async function waitForState(page: Page, words: string): Promise<void> {
   await page.waitForFunction(words => document.getElementById("savestate")?.textContent === words, words, { timeout: 12_000 }) // sooner than a refused save is tried again
 }
+
+export const press = (page: Page, name: string | RegExp): Promise<void> => page.getByRole("button", { name, exact: true }).last().click()
+export const toastSays = (page: Page, hasText: string | RegExp): Promise<void> => page.locator("#toast.fv-show", { hasText }).waitFor()

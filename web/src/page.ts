@@ -2,9 +2,13 @@
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
 import { watchTheManuscript } from "./chapter/watch.js"
+import { startMargin } from "./margin/margin.js"
 import { startChapterHistory } from "./screens/history/chapter-history.js"
+import { watchForPasses } from "./screens/pass/copies.js"
+import { catchDroppedDocuments } from "./screens/pass/dropping.js"
 import { screens } from "./screens/table.js"
 import { inTheApp } from "./shell/bridge.js"
+import { folvaneDrag, type Drag } from "./shell/drags.js"
 import { count } from "./text/numbers.js"
 import { byId, h } from "./ui/elements.js"
 import { listenForEscape } from "./ui/escape.js"
@@ -29,6 +33,7 @@ import { startToolbar } from "./workspace/toolbar.js"
 declare global {
   interface Window {
     folvaneMenu: (id: string) => Promise<unknown>
+    folvaneDrag: (drag: Drag) => void
   }
 }
 
@@ -68,6 +73,8 @@ function wire(): void {
   startFollowing()
   startExport()
   startChapterHistory()
+  startMargin()
+  catchDroppedDocuments()
   watchTheWindow()
   watchThePictures()
   wireResizing()
@@ -91,6 +98,7 @@ function wire(): void {
     window.addEventListener("focus", tellTheMenuBar)
   }
   window.folvaneMenu = folvaneMenu
+  window.folvaneDrag = folvaneDrag
 }
 
 async function start(): Promise<void> {
@@ -113,6 +121,7 @@ async function start(): Promise<void> {
   chooseDevice(currentDevice())
   sayWhatTheyDo()
   void refreshBuilt()
+  watchForPasses()
   void watchTheManuscript()
 }
 

@@ -49,7 +49,8 @@ export interface BookChanges {
 // Waits up to 20 seconds for something to happen.
 export const getChanges = (since: number): Promise<Answer<BookChanges>> => get("/api/changes", { since })
 
-export const reveal = (what: "build" | "review"): Promise<Answer<unknown>> => post("/api/reveal", { what })
+// "build", "review", or the name of a document in the review folder.
+export const reveal = (what: string): Promise<Answer<unknown>> => post("/api/reveal", { what })
 
 export interface NewBook {
   title: string

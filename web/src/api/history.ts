@@ -8,6 +8,16 @@ export interface Version {
   parent: string | null
 }
 
+// Where a pass stands that is open.
+export interface Stage {
+  pass: string // its slug
+  name: "sent" | "waiting" | "read-in"
+  editor: string
+  about: string
+  document: string // its name in the folder "review"
+  unanswered: number
+}
+
 export type History =
   | { tracked: false }
   | {
@@ -15,6 +25,7 @@ export type History =
       branch: string | null // the line of work that the draft is on
       branches: string[]
       versions: Version[]
+      stages: Stage[]
       unrecorded: boolean // there is writing that no version holds
     }
 

@@ -52,7 +52,8 @@ export async function rewriteTheBook<T>(change: Change<T>): Promise<Answer<T> | 
 async function showTheBookAgain(file: string | null, at: number): Promise<void> {
   await load()
   const files = book()?.files ?? []
-  const next = file && files.includes(file) ? file : files[0]
+  const wanted = currentFile() ?? file // the author may have gone on to another one meanwhile
+  const next = wanted && files.includes(wanted) ? wanted : files[0]
   if (!next || !(await openFile(next))) closeFile()
   else if (next === file) goBackTo(at)
   refreshPreview()

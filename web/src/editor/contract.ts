@@ -16,7 +16,7 @@ export interface MountOptions {
 export interface SelectedWords {
   words: string
   passage: string // the text block in which the selection starts
-  chapter: string
+  headings: string[] // from the top of the file down to there
 }
 
 export interface OpenChange {
@@ -45,17 +45,19 @@ export interface EditorHandle {
   docJSON(): unknown
   setDocJSON(json: unknown): void
   mark(ids: string[], chosen: boolean): void
-  point(passage: string, chosen: boolean): boolean // "" takes the light away
+  // "" takes the light away. Among equal paragraphs the one is meant that stands nearest behind the passage `follows`.
+  point(passage: string, chosen: boolean, follows?: string): boolean
   pointAtWords(words: string): boolean // like a chosen `point`, but finds the paragraph that a printed page opens with
   checkSpelling(on: boolean, language: string): void
   selection(): SelectedWords | null
   here(): string // the words of the paragraph at the cursor that stand together in print: up to a note, or from one on
   place(): number // how many blocks come before the one with the cursor
-  where(passage: string): number
+  where(passage: string, follows?: string): number
   holds(passage: string): boolean
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   decide(id: string, took: boolean): void
   changes(): OpenChange[]
+  canUndo(): boolean
   undo(): boolean // false when neither the chapter nor one of its notes has the focus
   redo(): boolean
   focus(): void
@@ -125,7 +127,7 @@ export interface Editor {
   docToIr(doc: DocNode): Block[]
   markedToDoc(items: MarkedItem[], queries: MarkedQuery[]): DocNode
   openChanges(doc: DocNode): OpenChange[]
-  findPassage(doc: DocNode, passage: string): Match | null
+  findPassage(doc: DocNode, passage: string, follows?: string): Match | null
   passageAt(doc: DocNode, passage: string): number
   paragraphAt(doc: DocNode, position: number): string
   squash(text: string | null | undefined): string

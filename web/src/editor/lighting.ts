@@ -8,9 +8,10 @@ import { findPassage, survivingRanges } from "./passages.js"
 export interface Lit {
   ids: string[]
   passage: string
+  follows: string
   chosen: boolean // by the author, so it is drawn stronger
 }
-const nothing: Lit = { ids: [], passage: "", chosen: false }
+const nothing: Lit = { ids: [], passage: "", follows: "", chosen: false }
 
 const key = new PluginKey<Lit>("marking")
 export const light = (transaction: Transaction, lit: Partial<Lit>): Transaction => transaction.setMeta(key, { ...nothing, ...lit })
@@ -34,7 +35,7 @@ function drawLight(state: EditorState): DecorationSet | null {
 const chosen = (names: string, lit: Lit) => ({ class: lit.chosen ? `${names} ve-chosen` : names })
 
 function lightPassage(doc: DocNode, lit: Lit): Decoration[] {
-  const match = findPassage(doc, lit.passage)
+  const match = findPassage(doc, lit.passage, lit.follows)
   if (!match) return []
   const { at, node, exact } = match
   const paragraph = Decoration.node(at, at + node.nodeSize, chosen(exact ? "ve-mark" : "ve-mark ve-loose", lit))

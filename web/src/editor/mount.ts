@@ -1,7 +1,7 @@
 // The chapter editor on the page, and the handle by which the page works it.
 import { baseKeymap } from "prosemirror-commands"
 import { gapCursor } from "prosemirror-gapcursor"
-import { history, redo, undo } from "prosemirror-history"
+import { history, redo, undo, undoDepth } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
 import { EditorState, NodeSelection, Selection, TextSelection } from "prosemirror-state"
@@ -62,9 +62,9 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
 
   // Shows a place in the middle of what is seen.
   const showAt = (at: number): void => (view.nodeDOM(at) as HTMLElement | null)?.scrollIntoView({ block: "center" })
-  function goTo(at: number, passage: string): boolean {
+  function goTo(at: number, passage: string, follows = ""): boolean {
     const { tr } = view.state
-    light(tr, { passage, chosen: true })
+    light(tr, { passage, follows, chosen: true })
     if (at >= 0) tr.setSelection(Selection.near(tr.doc.resolve(at)))
     view.dispatch(tr)
     if (at >= 0) showAt(at)
@@ -84,10 +84,10 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     docJSON: () => view.state.doc.toJSON() as unknown,
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
     mark: (ids, chosen) => view.dispatch(light(view.state.tr, { ids, chosen })),
-    point(passage, chosen) {
-      const at = handle.where(passage)
-      if (chosen && at >= 0) return goTo(at, passage)
-      view.dispatch(light(view.state.tr, { passage, chosen }))
+    point(passage, chosen, follows = "") {
+      const at = handle.where(passage, follows)
+      if (chosen && at >= 0) return goTo(at, passage, follows)
+      view.dispatch(light(view.state.tr, { passage, follows, chosen }))
       return at >= 0
     },
     pointAtWords(words) {
@@ -101,7 +101,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     selection: () => selectedWords(view.state),
     here: () => paragraphAt(view.state.doc, view.state.selection.from, printedWords),
     place: () => view.state.selection.$from.index(0),
-    where: passage => findPassage(view.state.doc, passage)?.at ?? -1,
+    where: (passage, follows) => findPassage(view.state.doc, passage, follows)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
     goToPicture(src) {
       const found = placeOfPicture(view.state.doc, src)
@@ -112,6 +112,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     },
     decide: (id, took) => view.dispatch(decide(view.state, id, took)),
     changes: () => openChanges(view.state.doc),
+    canUndo: () => undoDepth(view.state) > 0,
     undo: () => isWriting() && inHistory(view, undo),
     redo: () => isWriting() && inHistory(view, redo),
     focus: () => focusText(view),
@@ -134,7 +135,7 @@ function selectedWords({ doc, selection }: EditorState): SelectedWords | null {
   const { from, to, $from } = selection
   const words = doc.textBetween(from, to, " ").trim()
   if (!words) return null
-  let chapter = ""
-  doc.forEach((node, at) => void (node.type.name === "heading" && (node.attrs["level"] as number) <= 2 && at < from && (chapter = node.textContent)))
-  return { words, passage: $from.parent.isTextblock ? $from.parent.textContent : "", chapter }
+  const headings: string[] = []
+  doc.forEach((node, at) => void (node.type.name === "heading" && at < from && headings.push(node.textContent)))
+  return { words, passage: $from.parent.isTextblock ? $from.parent.textContent : "", headings }
 }

@@ -41,29 +41,51 @@ function overlap(passage: string[], paragraph: string[]): { keeps: number; score
   return { keeps, score: (2 * keeps * spread) / (keeps + spread) }
 }
 
-// Calls `look` for each paragraph of the running text, until it answers true. Notes are not entered.
-function eachParagraph(doc: DocNode, look: (node: DocNode, at: number) => boolean): void {
-  let isDone = false
-  doc.descendants((node, at) => {
-    if (!isDone && node.type.name === "paragraph") isDone = look(node, at)
-    return !isDone && !node.isTextblock
-  })
+interface Paragraph {
+  node: DocNode
+  at: number
 }
+
+// Those of the running text. Notes are not entered.
+const paragraphsOf = kept(doc => {
+  const paragraphs: Paragraph[] = []
+  doc.descendants((node, at) => {
+    if (node.type.name === "paragraph") paragraphs.push({ node, at })
+    return !node.isTextblock
+  })
+  return paragraphs
+})
 
 const leastKept = 0.55 // less of it, and it is another paragraph
 
-export function findPassage(doc: DocNode, passage: string): Match | null {
+// A margin looks for hundreds of passages, and most differ from their paragraphs by curly quotes at most.
+function firstMatch(doc: DocNode, passage: string): Match | null {
   const wanted = squash(passage)
   const words = wordsOf(wanted)
   if (!words.length) return null
+  const paragraphs = paragraphsOf(doc)
+  const exact = paragraphs.find(({ node }) => passageOf(node) === wanted)
+  const same = exact ?? paragraphs.find(({ node }) => wordsIn(node).length === words.length && wordsIn(node).every((word, at) => word === words[at]))
+  if (same) return { ...same, exact: same === exact, score: 1 }
+
   let best: Match | null = null
-  eachParagraph(doc, (node, at) => {
-    const exact = passageOf(node) === wanted
-    const { keeps, score } = exact ? { keeps: 1, score: 1 } : overlap(words, wordsIn(node))
-    if (exact || (keeps >= leastKept && score > (best?.score ?? 0))) best = { at, node, exact, score }
-    return exact
-  })
+  for (const { node, at } of paragraphs) {
+    const { keeps, score } = overlap(words, wordsIn(node))
+    if (keeps >= leastKept && score > (best?.score ?? 0)) best = { at, node, exact: false, score }
+  }
   return best
+}
+
+// Among equal paragraphs: the one nearest behind `follows`, of which there may be several too.
+export function findPassage(doc: DocNode, passage: string, follows = ""): Match | null {
+  const match = firstMatch(doc, passage)
+  const equalTo = ({ node: one }: Paragraph): Paragraph[] => paragraphsOf(doc).filter(({ node }) => passageOf(node) === passageOf(one))
+  const equals = match && follows ? equalTo(match) : []
+  const before = equals.length > 1 && firstMatch(doc, follows)
+  if (!match || !before) return match
+  const starts = equalTo(before)
+  const distance = ({ at }: Paragraph): number => Math.min(...starts.map(start => (start.at < at ? at - start.at : Infinity)))
+  return { ...match, ...equals.reduce((nearest, other) => (distance(other) < distance(nearest) ? other : nearest)) }
 }
 
 export function passageAt(doc: DocNode, passage: string): number {

@@ -11,6 +11,7 @@ import { details } from "./details/details.js"
 import { gallery } from "./gallery/gallery.js"
 import { history } from "./history/history.js"
 import { publish } from "./publish/publish.js"
+import { review } from "./review/review.js"
 import { search } from "./search/search.js"
 import { words } from "./words/words.js"
 import { wrap } from "./wrap/wrap.js"
@@ -24,7 +25,7 @@ export const screens: Record<ScreenName, Screen> = {
   gallery,
   changes,
   history,
-  pass: { title: "Review" },
+  pass: review,
   reuse: borrowed,
   check,
   publish,

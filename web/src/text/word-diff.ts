@@ -14,9 +14,19 @@ const isWord = ({ text }: Operation): boolean => /\S/.test(text)
 // One operation for each word and each run of white space, along the longest sequence that both passages share.
 export function wordDiffOps(before: string, after: string): Operation[] {
   const [earlier, later] = [tokensOf(before), tokensOf(after)]
-  const width = later.length + 1
-  if ((earlier.length + 1) * width > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
+  if ((earlier.length + 1) * (later.length + 1) > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
 
+  const most = Math.min(earlier.length, later.length)
+  let [start, end] = [0, 0] // most changes are small: only what lies between the shared ends needs the table
+  while (start < most && earlier[start] === later[start]) ++start
+  while (start + end < most && earlier.at(-1 - end) === later.at(-1 - end)) ++end
+  const same = (tokens: string[]): Operation[] => tokens.map(text => ({ kind: "same", text }))
+  const between = (tokens: string[]): string[] => tokens.slice(start, tokens.length - end)
+  return [...same(earlier.slice(0, start)), ...lineUp(between(earlier), between(later)), ...same(earlier.slice(earlier.length - end))]
+}
+
+function lineUp(earlier: string[], later: string[]): Operation[] {
+  const width = later.length + 1
   const table = new Uint32Array((earlier.length + 1) * width)
   const shared = (i: number, j: number): number => table[i * width + j]! // from these two tokens on
   for (let i = earlier.length - 1; i >= 0; i--)

@@ -9,6 +9,7 @@ function drawn({ kind, text }: Operation): HTMLElement | string {
   return kind === "same" ? text : h(kind === "cut" ? "del" : "ins", { class: `fv-${kind}` }, text)
 }
 
+export const bothInOne = (runs: Operation[]): (HTMLElement | string)[] => runs.map(drawn)
 export const earlierSide = (runs: Operation[]): (HTMLElement | string)[] => runs.filter(({ kind }) => kind !== "put").map(drawn)
 export const laterSide = (runs: Operation[]): (HTMLElement | string)[] => runs.filter(({ kind }) => kind !== "cut").map(drawn)
 

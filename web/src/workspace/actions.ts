@@ -1,19 +1,16 @@
 // What the program's menu bar does in the page, by the ids of its items. The page's own menus run the same.
-import { reveal } from "../api/book.js"
 import { saveFile } from "../chapter/chapter.js"
 import { current } from "../chapter/current.js"
 import { markThePlace } from "../chapter/place.js"
 import { saveEverything } from "../chapter/rewriting.js"
+import { undoAnAnswer } from "../margin/answers.js"
 import { call } from "../shell/bridge.js"
 import { openScreen, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { exportTheBook, isExporting, revealExports } from "./export.js"
 import { startABook } from "./new-book.js"
 import { checkSpelling, resetPaneWidths, showComments, showPreview } from "./panes.js"
-
-async function revealPasses(): Promise<void> {
-  if ("error" in (await reveal("review"))) toast("No pass has been sent yet.", 6000)
-}
+import { showInFolder } from "./reveal.js"
 
 // The window is about to go. The answer is true, or why it should stay.
 async function close(): Promise<true | string> {
@@ -43,13 +40,13 @@ const MENU_DOES: Record<string, () => unknown> = {
   versions: screen("history"),
   borrowed: screen("reuse"),
   "reveal-build": revealExports,
-  "reveal-review": revealPasses,
+  "reveal-review": () => showInFolder("review", "No pass has been sent yet."),
   comments: () => showComments(),
   preview: () => showPreview(),
   spelling: () => checkSpelling(),
   "reset-view": resetPaneWidths,
   close,
-  undo: () => current.editor?.undo() ?? false,
+  undo: () => undoAnAnswer() || (current.editor?.undo() ?? false),
   redo: () => current.editor?.redo() ?? false,
 }
 

@@ -1,6 +1,7 @@
 // The contents beside the text: what the book holds, in its order.
 import type { BookSection, BookState } from "../api/book.js"
 import { currentFile, openFile } from "../chapter/chapter.js"
+import { margin, whoIsHere } from "../margin/notes.js"
 import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
 import { count } from "../text/numbers.js"
 import { oneTabStop } from "../ui/arrows.js"
@@ -63,6 +64,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
   const { path, sections, kind, label } = file
   const borrowed = borrowedPages().pages.find(({ page }) => page === path)
   const words = sections.reduce((sum, section) => sum + section.words, 0)
+  const waiting = margin.waiting[fileName(path)]
   const title = sections.length ? joined(sections.map(labelElement), " · ") : [fileName(path)]
   const row = h(
     "button",
@@ -78,6 +80,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       h("span", { class: "fv-kind" }, kind ? readerName(kind) : "File"),
       borrowed ? h("span", { class: `fv-linked fv-${borrowed.standing}`, title: borrowed.says }, "linked") : null,
       h("b", { dir: "auto" }, title),
+      waiting ? h("span", { class: "fv-said", title: `${waiting} from ${whoIsHere()}` }, String(waiting)) : null,
       h("span", { class: "fv-sub" }, [
         count(words, "word", "words"),
         borrowed ? ` · from ${shortBook(borrowed.from)}` : null,
@@ -170,7 +173,8 @@ export function renderOutline(): void {
   const state = book()
   if (!state || growing.isDragging()) return
   const { sections, files, ordered } = state
-  const wanted = JSON.stringify([sections, files, ordered, borrowedPages(), currentFile(), inspecting(), showingFiles, [...shutParts]])
+  const facts = [sections, files, ordered, borrowedPages(), margin.waiting, whoIsHere()]
+  const wanted = JSON.stringify([facts, currentFile(), inspecting(), showingFiles, [...shutParts]])
   if (wanted === drawn) return
   drawn = wanted
   const list = byId("tab-outline")

@@ -6,8 +6,9 @@ import { book, fileName } from "./book.js"
 
 export const pathOf = (source: string): string | undefined => book()?.files.find(path => fileName(path) === source)
 
-// The path of the first chapter with this title.
-export const chapterFile = (title: string): string | undefined => pathOf(book()?.sections.find(section => section.title === title)?.source ?? "")
+// The path of the first chapter with this title. One without a title goes by its id.
+export const chapterFile = (name: string): string | undefined =>
+  pathOf(book()?.sections.find(({ title, id, source }) => source && (title ?? id) === name)?.source ?? "")
 
 // Gives whether the chapter is open now.
 export async function goToTheChapter(source: string): Promise<boolean> {

@@ -7,6 +7,7 @@ import { startABook } from "./new-book.js"
 import { checkSpelling, isOn, resetPaneWidths, showComments, showPreview } from "./panes.js"
 import { learnThePictures } from "./pictures.js"
 import { doToTheText } from "./toolbar.js"
+import { openInChapter } from "../margin/notes.js"
 import { byId } from "../ui/elements.js"
 import { menu, type MenuItem } from "../ui/menu.js"
 import { openScreen } from "../ui/screens.js"
@@ -47,8 +48,9 @@ export function bookMenu(): void {
 
 export function viewMenu(): void {
   const language = book()?.meta.language
+  const open = openInChapter()
   menu(byId("view-menu"), [
-    { label: "Comments", ticked: isOn("margin"), why: "none here", go: () => showComments() },
+    { label: "Comments", ticked: isOn("margin"), why: open ? `${open} in this chapter` : "none here", go: () => showComments() },
     { label: "Check spelling", ticked: isOn("spellcheck"), why: language ? `in ${language}` : "your system's dictionary", go: () => checkSpelling() },
     { label: "Book preview", ticked: isOn("preview"), go: () => showPreview() },
     "-",

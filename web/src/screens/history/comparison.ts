@@ -28,7 +28,7 @@ export function openComparison(comparison: Comparison, { title = "What changed",
   const { head, body } = openFullPage(title)
   const changes = h("div", { class: "fv-comparison" })
   const show = ({ empty, delta }: Comparison): void => {
-    changes.replaceChildren(h("p", { class: "fv-detail" }, `${delta.words_before.toLocaleString()} → ${delta.words_after.toLocaleString()} words`))
+    changes.replaceChildren(wordsBeforeAndAfter(delta))
     if (empty) changes.append(h("p", {}, "These two are identical."))
     else fillComparison(changes, delta)
   }
@@ -37,6 +37,9 @@ export function openComparison(comparison: Comparison, { title = "What changed",
   body.append(changes)
   show(comparison)
 }
+
+export const wordsBeforeAndAfter = ({ words_before, words_after }: Delta): HTMLElement =>
+  h("p", { class: "fv-detail" }, `${words_before.toLocaleString()} → ${words_after.toLocaleString()} words`)
 
 export const versionLabel = ({ short, message }: Version): string => `${short} — ${message}`
 

@@ -1,0 +1,160 @@
+// The review screen and the page of a pass, with copies that LibreOffice saved.
+import assert from "node:assert/strict"
+import { copyFileSync, existsSync, readFileSync, writeFileSync } from "node:fs"
+import { join } from "node:path"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { openBook } from "./book_page.js"
+import { comeBack, comment, drag, drop, markUp, openReview, replace, send, sendAndBringIn } from "./book_with_editor.js"
+import { run } from "./git_home.js"
+import { chapter, goToEndOf, morning, onDisk, press, storm, toastSays, twoChapters } from "./storm_book.js"
+
+const noon = "manuscript/03-noon.md"
+const threeChapters = { ...twoChapters, [storm]: chapter("It was late.", "The road was long."), [noon]: "# Noon\n\nIt was hot.\n" }
+const threeChanges = [replace("It was late.", "late", "dark"), replace("The road", "long", "wet"), replace("It was hot.", "hot", "cold")]
+const cutMorning = { do: "cut", at: "Morning", count: 2 }
+const counts = (page: Page): Promise<string[]> => page.locator("#tab-outline .fv-said").allTextContents()
+
+test("The book goes out with its last word, comes back, is decided on and lands", async t => {
+  const book = await openBook(t, { files: threeChapters })
+  const { page } = book
+  await goToEndOf(page, "It was late.")
+  await page.keyboard.type(" Thunder")
+  const document = await send(book)
+  await page.getByRole("heading", { name: "Out with them" }).waitFor()
+  assert.match(run(book, `pandoc -t plain "${document}"`), /It was late\. Thunder/)
+
+  const refusals = [
+    ["a.pdf", "%PDF", "Drop the Word document your collaborator sent back."],
+    ["empty.docx", "", "empty.docx is not a Word document — it is not even a zip archive."],
+  ] as const
+  for (const [name, bytes, sentence] of refusals) {
+    await drag(page, "body", ["dragenter", "drop"], name, Buffer.from(bytes))
+    await toastSays(page, sentence)
+  }
+
+  await drop(page, markUp(document, [...threeChanges, cutMorning, comment("The road", "Which road?")]))
+  await toastSays(page, "Read From Mara.docx into the copyedit pass. 3 suggestion(s) are in the margins. 1 question(s) to answer.")
+  assert.deepEqual(await counts(page), ["2", "1"])
+  await press(page, "See the whole pass")
+  await page.getByText("3 suggestion(s) still to answer, in Noon, The Storm").waitFor()
+  assert.equal(await page.locator(".fv-pass-foot .fv-btn").isDisabled(), true)
+  await page.keyboard.press("Escape")
+
+  for (const keys of [["Enter", "Tab", "Enter"], ["Tab", "Enter"]]) {
+    await press(page, "Go to the first undecided change")
+    await page.locator(".fv-take:focus").waitFor()
+    for (const key of keys) await page.keyboard.press(key)
+    await toastSays(page, "Left. Your own words stand.")
+    await page.locator("[aria-current=true] .fv-said").waitFor({ state: "detached" })
+    await openReview(page)
+  }
+  await press(page, "Finish the review")
+  assert.match(await page.locator(".fv-asked").innerText(), /1 taken, 2 left, 1 question still unanswered\. These chapters leave the book: Morning\. A version/)
+  await press(page, "Land the pass")
+  await toastSays(page, "The pass has landed.")
+  assert.match(await page.locator(".fv-finished").innerText(), /copyedit[^]*landed/)
+  assert.equal(onDisk(book), chapter("It was dark. Thunder", "The road was long."))
+  assert.equal(await page.locator(".fv-note:not(.fv-question)").count(), 0)
+
+  await press(page, "read it")
+  await page.getByText("1 change(s) taken, 2 left.").waitFor()
+  for (const key of ["Tab", "Tab", "ArrowRight", "Enter"]) await page.keyboard.press(key)
+  await page.getByText("Taken from them: Morning.").waitFor()
+})
+
+test("A copy saved in the review folder is read in once, and a pass can be given up", async t => {
+  const book = await openBook(t, { files: threeChapters })
+  const { page } = book
+  const document = await send(book, "", "Mara Lind")
+  await page.getByLabel("For", { exact: true }).fill("a line edit")
+  copyFileSync(markUp(document, [...threeChanges, comment("The road", "Which road?")]), document)
+  await comeBack(page)
+  await toastSays(page, "3 suggestion(s) came back.")
+  await page.keyboard.type(", ")
+  assert.equal(await page.getByLabel("For", { exact: true }).inputValue(), "a line edit, ", "what is being typed stays")
+  const versions = run(book, "git rev-list review/copyedit")
+  await comeBack(page)
+  assert.equal(run(book, "git rev-list review/copyedit"), versions)
+  await page.keyboard.press("Tab")
+  await page.locator("summary", { hasText: "copyedit — Mara Lind · a line edit," }).waitFor()
+
+  const giveUp = async (said: string): Promise<void> => {
+    await press(page, "Give up on this pass")
+    await press(page, "Give up on it")
+    await toastSays(page, said)
+  }
+  writeFileSync(join(book.folder, ".git/refs/heads/review/copyedit.lock"), "")
+  await giveUp("copyedit.lock")
+  assert.doesNotMatch(readFileSync(join(book.folder, "passes/copyedit.toml"), "utf8"), /given_up/)
+  run(book, "rm .git/refs/heads/review/copyedit.lock")
+  await giveUp("The copyedit pass is closed.")
+  assert.deepEqual(await counts(page), [])
+  assert.deepEqual(await page.locator(".fv-note .fv-turns p").allTextContents(), ["Which road?"])
+})
+
+test("Two passes are told apart, also one that is called Line Edit", async t => {
+  const book = await openBook(t, { files: threeChapters })
+  const { page } = book
+  await send(book, "", "Tom")
+  await drop(page, markUp(await send(book, "Line Edit", "Mara Lind"), [...threeChanges, comment("The road", "Which road?")]))
+  await page.getByText("Whose copy is From Mara.docx?").waitFor()
+  await press(page, "Mara Lind")
+  await page.getByRole("heading", { name: "Mara Lind's pass has come back" }).waitFor()
+  await press(page, "Finish the pass")
+  await page.getByText("3 suggestion(s) still to answer").waitFor()
+  await page.keyboard.press("Escape")
+
+  assert.equal(await page.locator(".fv-note").count(), 3)
+  await page.locator("[data-standing=line-edit]").getByLabel("Show these notes in the margin").uncheck()
+  await page.locator("details[open].fv-away", { hasText: "not in the margin" }).waitFor()
+  assert.equal(await page.locator(".fv-note").count(), 0)
+  await press(page, "Go to the first undecided change")
+  await page.locator(".fv-question").waitFor()
+})
+
+for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]] as const) {
+  test(`A chapter that they cut and the author changed: ${choice}`, async t => {
+    const book = await openBook(t, { files: threeChapters })
+    const { page } = book
+    await sendAndBringIn(book, [replace("It was late.", "late", "dark"), cutMorning])
+    await press(page, "Take it")
+    await toastSays(page, "Taken into the chapter.")
+    await page.click(`.fv-item[data-file="${morning}"]`)
+    await goToEndOf(page, "The sun rose.")
+    await page.keyboard.type(" Birds")
+    await openReview(page)
+    await press(page, "Finish the review")
+    await page.getByRole("tab", { name: "Both changed 1", selected: true }).waitFor()
+    await press(page, "Finish the pass")
+    await toastSays(page, "You and they both changed 1 chapter(s). Decide them first.")
+
+    const findings = [{ level: "warn", where: "cover", message: "Old.", new: false }, { level: "error", where: "noon", message: "New.", new: true }]
+    await page.route("**/api/review/checks", route => route.fulfill({ json: { findings, new: 1 } }))
+    await page.getByRole("button", { name: choice }).press("Space")
+    await press(page, "Finish the pass")
+    await toastSays(page, "1 new problem(s) would land with this pass.")
+    assert.deepEqual(await page.locator(".fv-finding-message").allTextContents(), ["New.", "Old."])
+    await press(page, "Finish the pass")
+    await toastSays(page, "Landed on main")
+    await page.getByRole("dialog", { name: "What changed" }).waitFor()
+    assert.equal(existsSync(join(book.folder, morning)), stays)
+    assert.match(onDisk(book, stays ? morning : "removed/02-morning.md"), /Birds/)
+    assert.equal(await page.locator("#filename").textContent(), stays ? morning : storm)
+  })
+}
+
+test("The veil for a drop goes with the drag, and leaves the cover alone", async t => {
+  const { page } = await openBook(t, { files: twoChapters })
+  const isUp = async (selector: string, ...events: string[]): Promise<boolean> => {
+    await drag(page, selector, events, "notes.txt", Buffer.from("x"))
+    return page.locator("#catching").isVisible()
+  }
+  assert.equal(await isUp("#editor", "dragenter", "dragenter", "dragleave"), true)
+  assert.equal(await isUp("#editor", "dragleave"), false)
+  await page.evaluate(`folvaneMenu("book-details")`)
+  assert.equal(await isUp(".fv-cover", "dragenter", "dragover"), false)
+  assert.equal(await isUp(".fv-cover", "drop"), false)
+  await page.click("[data-mode=write]")
+  assert.equal(await isUp("#editor", "dragenter", "dragleave"), false)
+})

@@ -1,0 +1,171 @@
+import { get, post, type Answer } from "./api.js"
+import type { Finding } from "./check.js"
+import type { ChapterCounts, Passage } from "./history.js"
+
+// ---- What stands in the margin ----
+
+export interface Suggestion {
+  id: string
+  pass: string // its slug
+  editor: string
+  source: string // the name of the chapter's file
+  before: string // empty for a paragraph that was added
+  after: string // empty for one that was cut
+  follows: string // the last paragraph before it that the editor left alone
+  state: "open" | "took" | "left"
+  anchored: boolean // false once the author has rewritten its place
+}
+
+export interface Turn {
+  who: string
+  mine: boolean
+  text: string
+  sent: boolean
+}
+
+// A conversation about a passage.
+export interface Query {
+  id: string
+  author: string
+  chapter: string // its title, or its id
+  about: string // the words
+  passage: string // the paragraph in which they stand
+  text: string
+  messages: Turn[]
+  dismissed: boolean // set aside
+}
+
+export interface Question extends Query {
+  pass: string // its name
+  editor: string
+  is_mine: boolean // the author began it
+}
+
+export interface OpenPass {
+  pass: string // its slug
+  editor: string
+}
+
+export interface Notes {
+  suggestions: Suggestion[]
+  questions: Question[]
+  editors?: OpenPass[]
+}
+// Of one chapter, or of the whole book.
+export const getSuggestions = (source = ""): Promise<Answer<Notes>> => get("/api/suggestions", source ? { source } : {})
+
+export const answerSuggestion = (id: string, state: Suggestion["state"]): Promise<Answer<unknown>> =>
+  post("/api/suggestion", state === "open" ? { id, reopen: true } : { id, keep: state === "took" })
+
+export const addComment = (note: Record<"pass" | "chapter" | "about" | "passage" | "text", string>): Promise<Answer<unknown>> =>
+  post("/api/comment", note)
+
+export const answerQuestion = (pass: string, id: string, answer: string): Promise<Answer<{ pass: PassRecord }>> =>
+  post("/api/pass/answer", { pass, id, answer })
+
+export const setQuestionAside = (pass: string, id: string, aside: boolean): Promise<Answer<unknown>> =>
+  post("/api/pass/dismiss", { pass, id, aside })
+
+// ---- Passes ----
+
+export interface Landing {
+  on: string // the line of work
+  at: string
+  from_editor: string[] // these four name chapters
+  kept: string[]
+  chose_theirs: string[]
+  chose_mine: string[]
+}
+
+export interface PassRecord {
+  name: string
+  editor: string
+  about: string
+  queries: Query[]
+  decisions?: Record<string, boolean> // whether a suggestion was taken, by its id
+  landed?: Landing
+  given_up?: string
+}
+
+export interface Passes {
+  passes: PassRecord[]
+  unanswered: number
+}
+export const getPasses = (): Promise<Answer<Passes>> => get("/api/passes")
+
+export interface ReviewDocument {
+  name: string
+  modified: number // seconds since 1970
+}
+
+export interface PassView {
+  stage: "sent" | "waiting" | "read-in" | "landed" // also when it was given up
+  editor: string
+  sent_at: string
+  read_in: string
+  base: string | null // the versions before and after the editor's copy
+  head: string | null
+  queries: Query[]
+  unanswered: number
+  landed?: Landing | null
+  documents?: ReviewDocument[] // newest first
+  outstanding?: { chapter: string; open: number }[]
+  adrift?: number
+}
+export const getPass = (name: string): Promise<Answer<PassView>> => get("/api/pass", { name })
+
+export interface StartedPass {
+  document: string // its name
+  path: string
+  answers_sent: number
+}
+export const startPass = (pass: string, editor: string, about: string): Promise<Answer<StartedPass>> =>
+  post("/api/review/start", { pass, editor, about })
+
+export const describePass = (pass: string, what: "with" | "about", text: string): Promise<Answer<unknown>> =>
+  post("/api/pass/describe", { pass, [what]: text })
+
+export const giveUpPass = (pass: string): Promise<Answer<unknown>> => post("/api/review/give-up", { pass })
+
+// ---- Copies that come back ----
+
+export const bringInCopy = (name: string, data: string, pass: string): Promise<Answer<{ document: string; pass: string; asked: number }>> =>
+  post("/api/review/bring-in", { name, data, pass })
+
+export const readTouchedCopies = (): Promise<Answer<{ read_in: unknown[]; trouble: { pass: string; why: string }[] }>> =>
+  post("/api/review/catch-up")
+
+// ---- Landing ----
+
+export interface Conflict {
+  id: string
+  title: string
+  mine: ChapterCounts
+  theirs: ChapterCounts
+  passages: Passage[]
+}
+
+export interface Plan {
+  conflicts: Conflict[]
+  from_editor: string[] // chapters that come into the book, or leave it
+  kept: string[]
+}
+
+export interface Finishing {
+  can_finish: boolean // no suggestion waits; conflicts may still need a choice
+  stops: string[]
+  plan: Plan
+  summary: { unanswered: number; answered: number; adrift: number; version: string }
+}
+export const getPlan = (pass: string): Promise<Answer<Finishing>> => get("/api/review/plan", { pass })
+
+export type Choices = Record<string, "mine" | "theirs"> // by the id of a conflict
+
+export interface Checks {
+  findings: (Finding & { new: boolean })[]
+  new: number // that the author's own draft doesn't have
+}
+export const checkPass = (pass: string, choices: Choices): Promise<Answer<Checks>> => post("/api/review/checks", { pass, choices })
+
+export const finishPass = (pass: string, choices: Choices): Promise<Answer<{ onto: string; files: number }>> =>
+  post("/api/review/finish", { pass, choices })

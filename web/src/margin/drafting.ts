@@ -1,0 +1,78 @@
+// The author's own note about the selected words. It goes out with the next document.
+import { addComment } from "../api/review.js"
+import { saveFirst } from "../chapter/chapter.js"
+import { current } from "../chapter/current.js"
+import type { SelectedWords } from "../editor/contract.js"
+import { bareWords } from "../text/words.js"
+import { act } from "../ui/act.js"
+import { quoted, sendsWith } from "../ui/conversation.js"
+import { byId, h } from "../ui/elements.js"
+import { toast } from "../ui/toast.js"
+import { book, fileName, load, onADesktop } from "../workspace/book.js"
+import { showComments } from "../workspace/panes.js"
+import { actions, card, focusInCard, point } from "./card.js"
+import { drawMargin, loadSuggestions } from "./margin.js"
+import { margin } from "./notes.js"
+
+// As the book names the section, which is not as its heading was typed. A file may hold several.
+function chapterOf(file: string, headings: string[]): string {
+  const sections = book()?.sections.filter(({ source }) => source === fileName(file)) ?? []
+  let begun = sections[0]?.title ? 0 : 1
+  for (const heading of headings) if (begun < sections.length && bareWords(heading).includes(bareWords(sections[begun]?.title ?? ""))) ++begun
+  const section = sections[Math.max(0, begun - 1)]
+  return section?.title ?? section?.id ?? ""
+}
+
+async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTextAreaElement, pass: string): Promise<void> {
+  const { source, drafting } = margin
+  if (!box.value.trim()) return box.focus()
+  if (!source || !(await saveFirst())) return
+  await load() // the title may be as new as the note
+  const answer = await addComment({ pass, chapter: chapterOf(source, headings), about: words, passage, text: box.value })
+  if ("error" in answer) return toast(answer.error, 9000)
+  if (margin.drafting === drafting) margin.drafting = null
+  toast("Written. It goes out with the next document.")
+  await loadSuggestions()
+}
+
+function cancel(): void {
+  margin.drafting = null
+  drawMargin()
+  current.editor?.focus()
+}
+
+function recipients(): { head: HTMLElement; chosen: () => string } {
+  const { editors } = margin
+  const list = h("select", { "aria-label": "Who this is for" }, editors.map(({ pass, editor }) => h("option", { value: pass }, editor || pass)))
+  const to = editors.length > 1 ? [" · to ", list] : editors[0] ? [" · to ", h("bdi", {}, editors[0].editor || editors[0].pass)] : [" · writing"]
+  return { head: h("div", { class: "fv-note-head" }, h("span", {}, [h("b", {}, "You"), ...to])), chosen: () => list.value }
+}
+
+function draftCard(selected: SelectedWords, box: HTMLTextAreaElement): HTMLElement {
+  const { head, chosen } = recipients()
+  const press = (): void => void act(send, "Sending…", () => sendNote(selected, box, chosen()))
+  const send = h("button", { class: "fv-btn fv-primary", onclick: press }, "Send")
+  const element = card("fv-question fv-drafting", { passages: [selected.passage] }, [
+    head,
+    quoted(selected.words),
+    !margin.editors.length && h("p", { class: "fv-hint" }, "No editor has the book. Send a pass and anything you write here travels out with it."),
+    sendsWith(box, send),
+    actions(send, h("button", { class: "fv-btn", onclick: cancel }, "Cancel")),
+  ])
+  element.addEventListener("keydown", event => void (event.key === "Escape" && !event.isComposing && cancel()))
+  return element
+}
+
+export function commentOnSelection(): void {
+  if (!current.editor || !onADesktop()) return
+  const selected = current.editor.selection()
+  if (!selected) return toast("Select the words you want to write about first.")
+  const placeholder = "What do you want to say about this?"
+  const box = margin.drafting?.card.querySelector("textarea") ?? h("textarea", { rows: 3, dir: "auto", placeholder, "aria-label": placeholder })
+  margin.drafting = { card: draftCard(selected, box), passage: selected.passage }
+  byId("comment-here").hidden = true
+  showComments(true)
+  drawMargin()
+  focusInCard(box)
+  point(selected.passage, true)
+}
