@@ -1,6 +1,7 @@
 #include "folvane-app/platform/gtk.hpp"
 
 #include "base/text.hpp"
+#include "folvane-app/platform/gtk_drops.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
 #include "folvane-app/platform/gtk_page.hpp"
 #include "folvane-app/platform/main_loop.hpp"
@@ -170,6 +171,7 @@ Result<void> GtkPlatform::open_window(std::string label, std::string title, std:
             callbacks_.command({ label, std::move(name), std::move(arguments) }, std::move(answer));
         });
         gtk_window_set_child(window, GTK_WIDGET(page));
+        hand_dragged_files_to(page, window);
         // The page has its say first, so pressing the window's button closes nothing yet.
         auto const on_close = +[](GtkWindow* pressed, GtkPlatform* self) -> gboolean {
             self->callbacks_.close_wanted(self->label_of(pressed));
