@@ -1,5 +1,7 @@
 #include "typst/font.hpp"
 
+#include "typst/text/coverage.hpp"
+
 #include <algorithm>
 #include <atomic>
 #include <cmath>
@@ -65,12 +67,6 @@ std::vector<std::pair<char32_t, char32_t>> coverage_of(hb_face_t* face)
     while (hb_set_next_range(characters.get(), &first, &last))
         runs.emplace_back(first, last);
     return runs;
-}
-
-bool covers(FontInfo const& info, char32_t character)
-{
-    auto const behind = std::ranges::upper_bound(info.coverage, character, {}, &std::pair<char32_t, char32_t>::first);
-    return behind != info.coverage.begin() && std::prev(behind)->second >= character;
 }
 
 // How far a face is from what is wanted; the smallest is the nearest.

@@ -9,6 +9,9 @@
 
 namespace folvane::typst {
 
+enum class Presentation { Text,
+    Emoji };
+
 class Faces {
 public:
     Faces(World const& world, TextStyle const& style)
@@ -18,8 +21,8 @@ public:
     }
 
     // The face to try after `tried` others for text that begins with this character: first the named ones in their order,
-    // then whichever has the character. Null when none has it.
-    std::shared_ptr<Font const> next(std::size_t tried, char32_t character);
+    // then whichever has the character, for an emoji rather one in colour. Null when none has it.
+    std::shared_ptr<Font const> next(std::size_t tried, char32_t character, Presentation presentation = Presentation::Text);
     bool is_named(std::size_t tried) const { return tried < named_.size(); }
 
 private:

@@ -108,6 +108,20 @@ void add_glyphs(hb_buffer_t* buffer, std::size_t first, std::size_t last, Font c
         });
 }
 
+// Of the sign that begins a text. What stands behind its first character may ask for the other way, or give it a skin.
+Presentation presentation_of(std::string_view text)
+{
+    constexpr UChar32 as_text = 0xFE0E, as_emoji = 0xFE0F;
+    auto const end = static_cast<std::int32_t>(text.size());
+    std::int32_t at = 0;
+    UChar32 first = 0, second = 0;
+    for (auto* character : { &first, &second })
+        if (at < end)
+            U8_NEXT_OR_FFFD(text.data(), at, end, *character);
+    auto const is_asked_for = u_hasBinaryProperty(first, UCHAR_EMOJI) && (second == as_emoji || u_hasBinaryProperty(second, UCHAR_EMOJI_MODIFIER));
+    return is_asked_for || (u_hasBinaryProperty(first, UCHAR_EMOJI_PRESENTATION) && second != as_text) ? Presentation::Emoji : Presentation::Text;
+}
+
 class TextShaper {
 public:
     TextShaper(ParagraphText const& text, World const& world)
@@ -144,7 +158,8 @@ private:
     void add(Stretch const& stretch, Faces& faces, std::size_t tried, bool nobody_has_it)
     {
         auto const character = tried == 0 ? U' ' : telling_character(stretch);
-        auto font = nobody_has_it ? nullptr : faces.next(tried, character);
+        auto const presentation = tried == 0 ? Presentation::Text : presentation_of(text_.substr(stretch.begin));
+        auto font = nobody_has_it ? nullptr : faces.next(tried, character, presentation);
         nobody_has_it |= !font;
         if (nobody_has_it)
             font = faces.next(0, character); // it shows its empty box
@@ -200,22 +215,25 @@ private:
         std::size_t first, last;
         std::uint32_t begin, end;
         bool missing;
+        bool is_emoji; // and missing
     };
 
-    // Stretches that a face has and hasn't, in turns.
+    // Stretches that a face has and hasn't, in turns. Emoji stand apart from all else that it hasn't: their face sets
+    // spaces and figures as wide as they are.
     std::vector<Part> parts_of(std::vector<ShapedGlyph> const& glyphs, Stretch const& stretch) const
     {
         std::vector<Part> parts;
         for_each_cluster(glyphs, 0, glyphs.size(), stretch.end, [&](Cluster const& cluster) {
             auto const shown = std::span(glyphs).subspan(cluster.first, cluster.last - cluster.first);
             auto const missing = std::ranges::count(shown, 0U, &ShapedGlyph::id) > 0;
+            auto const is_emoji = missing && presentation_of(text_.substr(cluster.begin)) == Presentation::Emoji;
             // Between two words of another script, spaces and points go with the words.
-            if (missing && parts.size() > 1 && !parts.back().missing && is_neutral(parts.back()))
+            if (missing && !is_emoji && parts.size() > 1 && !parts.back().missing && !parts.end()[-2].is_emoji && is_neutral(parts.back()))
                 parts.pop_back();
             if (parts.empty())
-                parts.push_back({ cluster.first, cluster.last, stretch.begin, cluster.end, missing });
-            else if (parts.back().missing != missing)
-                parts.push_back({ cluster.first, cluster.last, cluster.begin, cluster.end, missing });
+                parts.push_back({ cluster.first, cluster.last, stretch.begin, cluster.end, missing, is_emoji });
+            else if (parts.back().missing != missing || parts.back().is_emoji != is_emoji)
+                parts.push_back({ cluster.first, cluster.last, cluster.begin, cluster.end, missing, is_emoji });
             parts.back().last = cluster.last;
             parts.back().end = cluster.end;
         });

@@ -1,3 +1,4 @@
+#include "base/files.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/caches.hpp"
 
@@ -12,18 +13,36 @@ using Piece = std::pair<std::string, TextStyle>;
 
 TextStyle pagella() { return { .families = { "TeX Gyre Pagella" }, .size = 1 }; }
 
-TextLine one_line(std::vector<Piece> const& pieces)
+TextLine one_line(std::vector<Piece> const& pieces, World const& world = SmallWorld())
 {
     Caches caches;
     Paragraph paragraph;
     for (auto const& [text, style] : pieces)
         paragraph.pieces.push_back(TextPiece { std::make_shared<std::string const>(text), caches.text_styles.shared(style) });
-    auto const lines = break_paragraph(paragraph, std::numeric_limits<double>::infinity(), SmallWorld(), caches)->lines;
+    auto const lines = break_paragraph(paragraph, std::numeric_limits<double>::infinity(), world, caches)->lines;
     EXPECT_EQ(lines.size(), 1u);
     return lines.at(0);
 }
 
 TextLine one_line(std::string_view text, TextStyle const& style) { return one_line({ { std::string(text), style } }); }
+
+class WorldOf : public SmallWorld { // with these faces alone
+public:
+    explicit WorldOf(std::vector<std::shared_ptr<Font const>> fonts)
+        : fonts_(std::move(fonts))
+    {
+        std::vector<FontInfo> infos;
+        for (auto const& font : fonts_)
+            infos.push_back(font->info);
+        book_ = FontBook(std::move(infos));
+    }
+    FontBook const& book() const override { return book_; }
+    std::shared_ptr<Font const> font(std::size_t index) const override { return fonts_.at(index); }
+
+private:
+    std::vector<std::shared_ptr<Font const>> fonts_;
+    FontBook book_ { {} };
+};
 
 // Each text item as "family size “text”", with what raises it; lines as "line".
 std::string printed(TextLine const& line)
@@ -112,6 +131,30 @@ TEST(Shaping, JoinsWhatLooksAlike)
     for (auto const& [why, pieces, items] : cases)
         EXPECT_EQ(printed(one_line(pieces)), items) << why;
     EXPECT_EQ(one_line({ { "a", plain }, { "x", super } }).above, one_line("a", plain).above) << "raised text makes no line higher";
+}
+
+TEST(Shaping, TakesEmojiFromAFaceInColour)
+{
+    auto const file = files::read("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
+    if (!file)
+        GTEST_SKIP() << "This needs the face Noto Color Emoji.";
+    auto const carried = [](std::string_view family) { return carried_faces().fonts.at(carried_faces().book.find(family, {}).value()); };
+    auto colour = *read_font(std::make_shared<std::string const>(*file), 0);
+    colour.info.monospaced = true; // as the list of installed faces has it
+    WorldOf const world({ carried("TeX Gyre Pagella"), carried("DejaVu Sans Mono"), std::make_shared<Font const>(colour) });
+    struct Case {
+        std::string why, text, items;
+    };
+    Case const cases[] = {
+        { "an emoji that a face for text has too", "☕", "Noto Color Emoji 10 “☕”" },
+        { "asked for as text", "☕\uFE0E", "DejaVu Sans Mono 10 “☕\uFE0E”" },
+        { "a sign asked for as an emoji", "☀\uFE0F", "Noto Color Emoji 10 “☀\uFE0F”" },
+        { "each its own way", "☀☕☀", "DejaVu Sans Mono 10 “☀” | Noto Color Emoji 10 “☕” | DejaVu Sans Mono 10 “☀”" },
+        { "what stands between emoji is text", "☕, ☕", "Noto Color Emoji 10 “☕” | TeX Gyre Pagella 10 “, ” | Noto Color Emoji 10 “☕”" },
+        { "several that make one", "👩🏽\u200D🚀🇮🇪", "Noto Color Emoji 10 “👩🏽\u200D🚀🇮🇪”" },
+    };
+    for (auto const& [why, text, items] : cases)
+        EXPECT_EQ(printed(one_line({ { text, pagella() } }, world)), items) << why;
 }
 
 TEST(Shaping, TracksBetweenCharacters)
