@@ -191,6 +191,22 @@ Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> f
     return drawing;
 }
 
+// Before its first element may stand a declaration, comments, and a document type with declarations of its own.
+bool begins_as_svg(std::string_view text)
+{
+    if (text.starts_with("\uFEFF"))
+        text.remove_prefix(3);
+    for (text = trim_start(text); text.starts_with("<?") || text.starts_with("<!") || text.starts_with(']');) {
+        auto const end = text.starts_with("<!--") ? text.find("-->") : text.find_first_of("[>");
+        auto const behind = end == text.npos ? end : text.find_first_of("[>", end);
+        if (behind == text.npos)
+            return false;
+        text = trim_start(text.substr(behind + 1));
+    }
+    auto const tag = text.substr(0, text.find_first_of(" \t\r\n/>"));
+    return tag == "<svg" || (tag.starts_with('<') && tag.ends_with(":svg"));
+}
+
 Size size(Drawing const& drawing) { return drawing.size; }
 bool is_svg(Drawing const& drawing) { return drawing.svg != nullptr; }
 

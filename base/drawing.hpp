@@ -26,6 +26,8 @@ enum class Installed { Too,
     LeftOut };
 std::shared_ptr<Faces const> faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed);
 
+bool begins_as_svg(std::string_view text); // its first element is one; nothing more is read
+
 // Without faces: the carried and the installed ones.
 Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces = {});
 Size size(Drawing const& drawing); // in points. An SVG's own width and height, else those of its viewBox (96 units to the inch)

@@ -31,6 +31,12 @@ std::string fixed_decimals(double value, int decimals) { return written(value, s
 std::string shortest_decimal(double value) { return written(value, std::chars_format::fixed); }
 std::string shortest_decimal(float value) { return written(value, std::chars_format::fixed); }
 
+std::string zero_padded(std::uint64_t number, std::size_t width)
+{
+    auto const digits = std::to_string(number);
+    return digits.size() < width ? std::string(width - digits.size(), '0') + digits : digits;
+}
+
 std::string json_number(double value)
 {
     if (!std::isfinite(value))

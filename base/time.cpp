@@ -4,28 +4,18 @@
 
 namespace folvane {
 
-namespace {
-
-std::string padded(unsigned value, std::size_t width)
-{
-    auto digits = std::to_string(value);
-    return digits.size() < width ? std::string(width - digits.size(), '0') + digits : digits;
-}
-
-}
-
 std::chrono::sys_seconds now() { return std::chrono::floor<std::chrono::seconds>(std::chrono::system_clock::now()); }
 
 std::string date_text(std::chrono::sys_seconds time)
 {
     std::chrono::year_month_day date(std::chrono::floor<std::chrono::days>(time));
-    return padded(static_cast<unsigned>(static_cast<int>(date.year())), 4) + "-" + padded(static_cast<unsigned>(date.month()), 2) + "-" + padded(static_cast<unsigned>(date.day()), 2);
+    return zero_padded(static_cast<unsigned>(static_cast<int>(date.year())), 4) + "-" + zero_padded(static_cast<unsigned>(date.month()), 2) + "-" + zero_padded(static_cast<unsigned>(date.day()), 2);
 }
 
 std::string utc_time_text(std::chrono::sys_seconds time)
 {
     std::chrono::hh_mm_ss clock(time - std::chrono::floor<std::chrono::days>(time));
-    auto two = [](auto count) { return padded(static_cast<unsigned>(count.count()), 2); };
+    auto two = [](auto count) { return zero_padded(static_cast<unsigned>(count.count()), 2); };
     return date_text(time) + "T" + two(clock.hours()) + ":" + two(clock.minutes()) + ":" + two(clock.seconds()) + "Z";
 }
 

@@ -69,7 +69,6 @@ bool has_spine_type(CoverSheet const& sheet);
 
 std::vector<Path> cover_pictures(CoverSheet const& sheet);
 Json pictures_json(std::span<Path const> pictures, Path const& book_folder);
-std::string shown_path(Path const& file, Path const& book_folder); // from the book's folder, when it lies in it
 
 std::optional<PixelSize> upright_size(Path const& picture); // as it is laid on the sheet; none of a drawing
 

@@ -19,8 +19,6 @@ namespace folvane::separate {
 
 using Path = std::filesystem::path;
 
-Path print_picture(Path const& picture, Path const& book_folder = {}); // "map.pdf.png" when that lies beside "map.png"
-
 // — Black ink —
 
 // "NAME-grey.png", as see-through as the picture. Nothing for one that is stored as grey, and drawings keep their colours.

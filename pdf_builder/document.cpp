@@ -1,6 +1,7 @@
 #include "pdf_builder/document.hpp"
 
 #include "base/internal_fault.hpp"
+#include "base/number.hpp"
 #include "pdf_builder/interactive/writing.hpp"
 #include "pdf_builder/serialize.hpp"
 
@@ -9,12 +10,6 @@
 namespace folvane::pdf_builder::document {
 
 namespace {
-
-std::string padded(std::size_t number, std::size_t width)
-{
-    auto digits = std::to_string(number);
-    return std::string(width - std::min(width, digits.size()), '0') + digits;
-}
 
 // One classic table from object 0 on; those who read our files back know no other.
 void write_cross_references(std::string& file, chunk_container::FileBody const& body, object::Layout layout)
@@ -32,7 +27,7 @@ void write_cross_references(std::string& file, chunk_container::FileBody const& 
     auto start = file.size();
     file += "xref\n0 " + std::to_string(offsets.size()) + "\n0000000000 65535 f \n";
     for (std::size_t number = 1; number < offsets.size(); ++number)
-        file += padded(offsets[number], offset_digits) + (offsets[number] != 0 ? " 00000 n \n" : " 65535 f \n");
+        file += zero_padded(offsets[number], offset_digits) + (offsets[number] != 0 ? " 00000 n \n" : " 65535 f \n");
 
     object::Dictionary trailer { { "Size", offsets.size() }, { "Root", body.catalog } };
     if (body.info.number != 0)

@@ -12,8 +12,6 @@ namespace folvane::pdf_builder::object {
 
 namespace {
 
-constexpr char hex_digits[] = "0123456789ABCDEF";
-
 void append_integer(std::string& text, std::int64_t number)
 {
     char digits[24];

@@ -40,11 +40,7 @@ public:
     Result<Samples> samples() const override
     {
         auto const pixels = TRY(read_pixels(*file_));
-        auto samples = planes_of(pixels, color_kind(), 8);
-        // Screenshots have an alpha channel in which nothing is see-through. It would cost the author the print file.
-        if (std::ranges::all_of(samples.alpha, [](std::uint8_t alpha) { return alpha == 255; }))
-            samples.alpha.clear();
-        return samples;
+        return planes_of(pixels, color_kind(), 8);
     }
 
 private:

@@ -74,9 +74,7 @@ Result<void> write_svg(typst::Document const& document, Path const& folder)
 {
     TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
     for (std::size_t i = 0; i < document.pages.size(); ++i) {
-        auto number = std::to_string(i + 1);
-        number.insert(0, number.size() < 3 ? 3 - number.size() : 0, '0');
-        TRY(files::write(folder / ("page-" + number + ".svg"), typst::draw_svg(document.pages[i])));
+        TRY(files::write(folder / ("page-" + zero_padded(i + 1, 3) + ".svg"), typst::draw_svg(document.pages[i])));
     }
     return {};
 }

@@ -145,8 +145,7 @@ Result<void> write_pages(typst::Document const& document, std::filesystem::path 
     if (auto made = files::create_dir_all(folder); !made)
         return made;
     for (std::size_t i = 0; i < document.pages.size(); ++i) {
-        auto const number = std::to_string(i + 1);
-        auto const name = "page-" + std::string(3 - std::min<std::size_t>(number.size(), 3), '0') + number + ".svg";
+        auto const name = "page-" + zero_padded(i + 1, 3) + ".svg";
         if (auto written = files::write(folder / name, draw_svg(document.pages[i])); !written)
             return written;
     }

@@ -2,6 +2,7 @@
 #include "base/files.hpp"
 #include "folvane/check/areas.hpp"
 #include "folvane/check/words.hpp"
+#include "folvane/shown_path.hpp"
 
 namespace folvane::check {
 

@@ -8,6 +8,7 @@
 #include "folvane/check/words.hpp"
 #include "folvane/press.hpp"
 #include "folvane/printer.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <algorithm>
 

@@ -5,6 +5,7 @@
 #include "folvane/check/walks.hpp"
 #include "folvane/check/words.hpp"
 #include "folvane/render/lengths.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <algorithm>
 

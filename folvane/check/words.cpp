@@ -12,12 +12,6 @@ std::string QuotedName::operator()(std::string_view name) const
     return filled("'{}'", replace_all(replace_all(name, "\\", "\\\\"), "'", "\\'"));
 }
 
-std::string shown_path(std::filesystem::path const& book_folder, std::string_view path)
-{
-    auto const from_folder = std::filesystem::path(path).lexically_normal().lexically_relative(book_folder.lexically_normal());
-    return from_folder.empty() || *from_folder.begin() == ".." ? std::string(path) : from_folder.string();
-}
-
 std::string first_three(std::vector<std::string> names)
 {
     names.resize(std::min<std::size_t>(names.size(), 3));

@@ -1,4 +1,4 @@
-// How findings write names, paths and numbers. The words are exact: fixes are chosen by them, and the review compares them.
+// How findings write names and numbers. The words are exact: fixes are chosen by them, and the review compares them.
 #pragma once
 
 #include "base/fill.hpp"
@@ -6,7 +6,6 @@
 #include "base/text.hpp"
 
 #include <cstdint>
-#include <filesystem>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,9 +18,6 @@ struct QuotedName {
     std::string operator()(std::string_view name) const;
 };
 inline constexpr QuotedName quoted;
-
-// The loader makes paths absolute. One inside the book folder is shown from there.
-std::string shown_path(std::filesystem::path const& book_folder, std::string_view path);
 
 std::string first_three(std::vector<std::string> names); // joined by commas
 

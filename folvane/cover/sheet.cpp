@@ -4,6 +4,7 @@
 #include "base/fill.hpp"
 #include "base/match.hpp"
 #include "base/number.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <cmath>
 #include <nlohmann/json.hpp>
@@ -41,17 +42,11 @@ std::vector<Path> cover_pictures(CoverSheet const& sheet)
     return std::visit(pictures, sheet.art);
 }
 
-std::string shown_path(Path const& file, Path const& book_folder)
-{
-    auto const below = file.lexically_normal().lexically_relative(book_folder);
-    return (below.empty() || *below.begin() == ".." ? file.lexically_normal() : below).generic_string();
-}
-
 Json pictures_json(std::span<Path const> pictures, Path const& book_folder)
 {
     auto list = Json::array();
     for (auto const& picture : pictures)
-        list.push_back({ { "path", shown_path(picture, book_folder) }, { "there", files::exists(picture) } });
+        list.push_back({ { "path", shown_path(book_folder, picture) }, { "there", files::exists(picture) } });
     return list;
 }
 

@@ -1,6 +1,7 @@
 #include "folvane/project.hpp"
 
 #include "base/files.hpp"
+#include "base/number.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/import/markdown.hpp"
@@ -40,9 +41,7 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
 // As many digits for each as the last one needs: a manuscript is read in the order of its file names.
 std::string padded(std::size_t number, std::size_t last_number)
 {
-    auto digits = std::to_string(number);
-    auto width = std::max<std::size_t>(2, std::to_string(last_number).size());
-    return std::string(width - digits.size(), '0') + digits;
+    return zero_padded(number, std::max<std::size_t>(2, std::to_string(last_number).size()));
 }
 
 }

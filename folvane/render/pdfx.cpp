@@ -68,8 +68,7 @@ private:
         for (auto const& [number, offset] : offsets_) {
             if (!offsets_.contains(number - 1))
                 bytes_ += std::to_string(number) + " " + std::to_string(length_of_run(number)) + "\n";
-            auto const text = std::to_string(offset);
-            bytes_ += std::string(digits - std::min(digits, text.size()), '0') + text + " 00000 n \n";
+            bytes_ += zero_padded(offset, digits) + " 00000 n \n";
         }
     }
 

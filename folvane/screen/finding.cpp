@@ -1,7 +1,7 @@
 #include "folvane/screen.hpp"
 
+#include "base/drawing.hpp"
 #include "base/files.hpp"
-#include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/screen/types.hpp"
 
@@ -21,28 +21,12 @@ std::string first_bytes(Path const& file)
     return bytes;
 }
 
-// Before its first element may stand a declaration, comments, and a document type with declarations of its own.
-bool is_svg(std::string_view text)
-{
-    if (text.starts_with("\uFEFF"))
-        text.remove_prefix(3);
-    for (text = trim_start(text); text.starts_with("<?") || text.starts_with("<!") || text.starts_with(']');) {
-        auto const end = text.starts_with("<!--") ? text.find("-->") : text.find_first_of("[>");
-        auto const behind = end == text.npos ? end : text.find_first_of("[>", end);
-        if (behind == text.npos)
-            return false;
-        text = trim_start(text.substr(behind + 1));
-    }
-    auto const tag = text.substr(0, text.find_first_of(" \t\r\n/>"));
-    return tag == "<svg" || (tag.starts_with('<') && tag.ends_with(":svg"));
-}
-
 std::optional<PictureType> type_of_file(Path const& file)
 {
     auto const bytes = files::is_file(file) ? first_bytes(file) : "";
     if (auto const format = picture_format(bytes))
         return type_of(*format);
-    return is_svg(bytes) ? std::optional(svg_type) : std::nullopt;
+    return drawing::begins_as_svg(bytes) ? std::optional(svg_type) : std::nullopt;
 }
 
 bool names_a_file(std::string_view source)

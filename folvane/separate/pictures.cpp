@@ -1,7 +1,6 @@
 #include "base/files.hpp"
 #include "folvane/book_pictures.hpp"
 #include "folvane/ink.hpp"
-#include "folvane/render/typst_gen.hpp"
 #include "folvane/separate.hpp"
 #include "folvane/separate/grey.hpp"
 
@@ -40,8 +39,6 @@ std::optional<Pixels> pixels_to_separate(Path const& picture)
 }
 
 }
-
-Path print_picture(Path const& picture, Path const& book_folder) { return render::typst_gen::picture_variant(picture, "pdf", book_folder); }
 
 Result<Copy> separate_picture(Path const& picture, Path const& folder, std::string_view profile, RasterOptions const& options)
 {

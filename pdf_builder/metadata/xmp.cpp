@@ -1,5 +1,6 @@
 #include "pdf_builder/metadata/description.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "pdf_builder/serialize.hpp"
@@ -92,20 +93,14 @@ std::string list(std::string_view name, std::string_view kind, std::vector<std::
     return element(name, element(kind, items)) + "\n";
 }
 
-std::string digits(int number, std::size_t width)
-{
-    auto text = std::to_string(number);
-    return std::string(width - std::min(width, text.size()), '0') + text;
-}
-
 std::string date_text(DateTime const& date)
 {
-    auto text = digits(date.year, 4) + "-" + digits(date.month.value_or(1), 2) + "-" + digits(date.day.value_or(1), 2) + "T"
-        + digits(date.hour.value_or(0), 2) + ":" + digits(date.minute.value_or(0), 2) + ":" + digits(date.second.value_or(0), 2);
+    auto text = zero_padded(date.year, 4) + "-" + zero_padded(date.month.value_or(1), 2) + "-" + zero_padded(date.day.value_or(1), 2) + "T"
+        + zero_padded(date.hour.value_or(0), 2) + ":" + zero_padded(date.minute.value_or(0), 2) + ":" + zero_padded(date.second.value_or(0), 2);
     if (!date.utc_offset_hour)
         return text;
     int hours = *date.utc_offset_hour;
-    return text + (hours < 0 ? "-" : "+") + digits(std::abs(hours), 2) + ":" + digits(date.utc_offset_minute, 2);
+    return text + (hours < 0 ? "-" : "+") + zero_padded(static_cast<unsigned>(std::abs(hours)), 2) + ":" + zero_padded(date.utc_offset_minute, 2);
 }
 
 std::string history(Metadata const& metadata, PdfALevel level, FileIdentifiers const& identifiers)

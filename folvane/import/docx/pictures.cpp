@@ -1,7 +1,7 @@
 #include "folvane/import/docx/pictures.hpp"
 
+#include "base/drawing.hpp"
 #include "base/pictures.hpp"
-#include "base/text.hpp"
 
 #include <set>
 
@@ -9,11 +9,7 @@ namespace folvane::import::docx {
 
 namespace {
 
-bool can_be_printed(std::string_view file)
-{
-    auto const is_drawing = (trim_start(file).starts_with('<') || file.starts_with("\xEF\xBB\xBF<")) && file.contains("<svg");
-    return picture_format(file) || file.starts_with("%PDF-") || is_drawing;
-}
+bool can_be_printed(std::string_view file) { return picture_format(file) || file.starts_with("%PDF-") || drawing::begins_as_svg(file); }
 
 ir::Str stand_in(std::string const& member) { return { "[picture: " + member.substr(member.rfind('/') + 1) + "]" }; }
 

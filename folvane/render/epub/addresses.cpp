@@ -1,5 +1,6 @@
 #include "folvane/render/epub/addresses.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/render/typst_gen.hpp"
@@ -39,11 +40,7 @@ std::string encoded_address(std::string_view address)
 
 }
 
-std::string three_digits(std::size_t number)
-{
-    auto const digits = std::to_string(number);
-    return std::string(digits.size() < 3 ? 3 - digits.size() : 0, '0') + digits;
-}
+std::string three_digits(std::size_t number) { return zero_padded(number, 3); }
 
 std::string member_name(std::string_view text)
 {

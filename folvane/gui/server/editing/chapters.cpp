@@ -1,4 +1,5 @@
 #include "base/files.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/chapter_files.hpp"
@@ -55,8 +56,7 @@ std::string next_number(std::vector<Path> const& files)
     std::size_t width = 0;
     for (auto const& file : files)
         width = std::max(width, leading_digits(file.filename().string()).size());
-    auto const number = std::to_string(std::uint64_t { std::ranges::max(numbers) } + 1);
-    return std::string(std::max(width, number.size()) - number.size(), '0') + number + "-";
+    return zero_padded(std::uint64_t { std::ranges::max(numbers) } + 1, width) + "-";
 }
 
 // Empty lines at the start and white space at the end. What leads the first line belongs to it: it may be code.

@@ -2,7 +2,6 @@
 #include "base/files.hpp"
 #include "base/time.hpp"
 #include "folvane/build_records.hpp"
-#include "folvane/cover.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/faults.hpp"
 #include "folvane/gui/server/publishing.hpp"
@@ -10,6 +9,7 @@
 #include "folvane/output_folder.hpp"
 #include "folvane/print.hpp"
 #include "folvane/render/epub.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -70,7 +70,7 @@ Result<Json> make_file(Edition const& edition, std::string const& format)
     auto const pages = TRY(writer->write(edition, file));
     build_records::made_record(folder, name, build_records::made_fingerprint(format, edition.as_loaded, edition.design));
 
-    Json made { { "format", format }, { "ok", true }, { "path", cover::shown_path(folder / name, edition.project.root) } };
+    Json made { { "format", format }, { "ok", true }, { "path", shown_path(edition.project.root, folder / name) } };
     if (pages)
         made["pages"] = *pages;
     return made;

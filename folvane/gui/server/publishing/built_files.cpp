@@ -6,6 +6,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/output_folder.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -116,7 +117,7 @@ Json file_view(ExportedFile const& exported, Path const& book_folder)
         { "kind", exported.format },
         { "made", std::max<std::int64_t>(floor<seconds>(modified).time_since_epoch().count(), 0) },
         { "name", exported.file.filename().string() },
-        { "path", cover::shown_path(exported.file, book_folder) },
+        { "path", shown_path(book_folder, exported.file) },
         { "stale", exported.stale },
     };
 }

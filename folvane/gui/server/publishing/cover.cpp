@@ -8,6 +8,7 @@
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/output_folder.hpp"
 #include "folvane/print.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <nlohmann/json.hpp>
 
@@ -98,7 +99,7 @@ Result<Json> make_cover(BookContext& context, CoverBook const& subject)
     auto const key = cover::made_key(book, subject.design, press::production_settings(project, subject.design));
     build_records::made_record(file.parent_path(), file.filename().string(), key);
     forget_loaded(context);
-    return Json { { "built", cover::shown_path(file, project.root) } };
+    return Json { { "built", shown_path(project.root, file) } };
 }
 
 Result<std::string> front_in_book(project::Project const& project, std::string const& front)
