@@ -183,7 +183,7 @@ bool Application::close(std::string const& window)
 
     auto closes = true;
     if (trouble)
-        closes = platform_.ask(window, *trouble, "Close without saving", "Keep it open");
+        closes = platform_.ask(window, { .title = "Close this book?", .reason = *trouble, .yes = "Close without saving", .no = "Keep it open" });
     {
         std::lock_guard const lock(closing_mutex_);
         closing_.erase(window);

@@ -31,6 +31,11 @@ struct PathQuestion {
     std::vector<std::string> extensions = {}; // in lower case, without the point
 };
 
+struct Question {
+    std::string title, reason;
+    std::string yes, no; // the buttons; Enter and Escape say no
+};
+
 // Most menu items are the page's business. What a desktop does by itself has a role.
 enum class MenuRole { Page,
     Separator,
@@ -93,7 +98,7 @@ public:
     virtual void set_spelling(std::vector<std::string> languages) = 0; // "en_GB"
 
     virtual Result<Path> choose(PathQuestion question) = 0; // blocks its thread, never the main one; "cancelled"
-    virtual bool ask(std::string label, std::string question, std::string yes, std::string no) = 0; // blocks its thread
+    virtual bool ask(std::string label, Question question) = 0; // blocks its thread
 
     virtual Result<void> show_in_file_manager(Path path) = 0;
     virtual Path data_folder() = 0;

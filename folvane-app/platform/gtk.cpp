@@ -47,7 +47,7 @@ public:
     void set_tick(std::string menu_id, bool ticked) override;
     void set_spelling(std::vector<std::string> languages) override;
     Result<Path> choose(PathQuestion question) override;
-    bool ask(std::string label, std::string question, std::string yes, std::string no) override;
+    bool ask(std::string label, Question question) override;
     Result<void> show_in_file_manager(Path path) override;
     Path data_folder() override { return data_folder_; }
 
@@ -187,6 +187,7 @@ Result<void> GtkPlatform::open_window(std::string label, std::string title, std:
         webkit_web_view_load_uri(page, address.c_str());
         gtk_window_present(window);
         gtk_widget_grab_focus(GTK_WIDGET(page));
+        return_focus_from_menus(window);
     });
     return {};
 }
@@ -393,14 +394,18 @@ Result<Path> GtkPlatform::choose(PathQuestion question)
     return Path(*std::move(path));
 }
 
-bool GtkPlatform::ask(std::string label, std::string question, std::string yes, std::string no)
+bool GtkPlatform::ask(std::string label, Question question)
 {
     std::promise<bool> answer;
     post([&] {
         auto* window = window_of(label);
-        auto* dialog = gtk_message_dialog_new(window ? window->window : nullptr, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", question.c_str());
-        gtk_dialog_add_button(GTK_DIALOG(dialog), yes.c_str(), GTK_RESPONSE_YES);
-        gtk_dialog_add_button(GTK_DIALOG(dialog), no.c_str(), GTK_RESPONSE_NO);
+        auto* parent = window ? window->window : nullptr;
+        auto* dialog = gtk_message_dialog_new(parent, GTK_DIALOG_MODAL, GTK_MESSAGE_QUESTION, GTK_BUTTONS_NONE, "%s", question.title.c_str());
+        gtk_message_dialog_format_secondary_text(GTK_MESSAGE_DIALOG(dialog), "%s", question.reason.c_str());
+        gtk_window_set_title(GTK_WINDOW(dialog), parent ? gtk_window_get_title(parent) : "Folvane");
+        gtk_widget_set_margin_top(gtk_message_dialog_get_message_area(GTK_MESSAGE_DIALOG(dialog)), 18);
+        gtk_dialog_add_button(GTK_DIALOG(dialog), question.yes.c_str(), GTK_RESPONSE_YES);
+        gtk_dialog_add_button(GTK_DIALOG(dialog), question.no.c_str(), GTK_RESPONSE_NO);
         gtk_dialog_set_default_response(GTK_DIALOG(dialog), GTK_RESPONSE_NO);
         auto const on_response = +[](GtkDialog* answered, int response, std::promise<bool>* result) {
             gtk_window_destroy(GTK_WINDOW(answered));

@@ -36,6 +36,28 @@ struct Choice { // what an action does
     std::function<void(MenuItem const&)> choose;
 };
 
+// GTK builds the bar from the model, and hands out none of its parts.
+bool has_open_menu(GtkWidget* widget)
+{
+    if (GTK_IS_POPOVER(widget))
+        return gtk_widget_get_visible(widget);
+    for (auto* child = gtk_widget_get_first_child(widget); child; child = gtk_widget_get_next_sibling(child)) {
+        if (has_open_menu(child))
+            return true;
+    }
+    return false;
+}
+
+// The focus also moves while one menu closes and its neighbour opens, so this waits until GTK is done.
+void focus_content_soon(GtkWindow* window)
+{
+    post([window = MainThreadRef(GTK_WINDOW(g_object_ref(window)))] {
+        auto* content = gtk_window_get_child(window.get());
+        if (content && gtk_window_get_focus(window.get()) != content && !has_open_menu(GTK_WIDGET(window.get())))
+            gtk_widget_grab_focus(content);
+    });
+}
+
 }
 
 Owned<GMenuModel> make_menu_model(MenuBar const& menu)
@@ -55,7 +77,7 @@ Owned<GMenuModel> make_menu_model(MenuBar const& menu)
                 g_menu_append(section.get(), item.label.c_str(), ("app." + action_name(item)).c_str());
         }
         finish_section();
-        g_menu_append_submenu(bar, label.c_str(), G_MENU_MODEL(submenu.get()));
+        g_menu_append_submenu(bar, ("_" + label).c_str(), G_MENU_MODEL(submenu.get())); // Alt and its first letter open it
     }
     return Owned<GMenuModel>(G_MENU_MODEL(bar));
 }
@@ -84,6 +106,12 @@ void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::fun
             }
         }
     }
+}
+
+void return_focus_from_menus(GtkWindow* window)
+{
+    auto const on_moved = +[](GtkWindow* changed, GParamSpec*, gpointer) { focus_content_soon(changed); };
+    g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_moved), nullptr);
 }
 
 void set_menu_tick(GtkApplication* application, std::string const& menu_id, bool ticked)

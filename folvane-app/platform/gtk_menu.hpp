@@ -10,6 +10,11 @@ namespace folvane::app {
 
 Owned<GMenuModel> make_menu_model(MenuBar const& menu);
 void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::function<void(MenuItem const&)> const& choose);
+
+// GTK leaves the focus in the bar when a menu closes, and takes it there when the pointer only passes over the bar.
+// After this call the window's content has it whenever no menu is open.
+void return_focus_from_menus(GtkWindow* window);
+
 void set_menu_tick(GtkApplication* application, std::string const& menu_id, bool ticked);
 void show_about(GtkWindow* parent);
 

@@ -25,8 +25,8 @@ Result<Json> json_of(JSCValue* value)
 // A message is { name, arguments }; the reply may come from any thread.
 gboolean take_command(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, PageMaker::Command* command)
 {
-    std::shared_ptr<JSCContext> const context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))), Unref());
-    std::shared_ptr<WebKitScriptMessageReply> const open(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
+    MainThreadRef const context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))));
+    MainThreadRef const open(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
     auto const answer = [context, open](Result<Json> value) {
         post([context, open, value = std::move(value)] {
             if (!value) {
@@ -189,9 +189,7 @@ WebKitWebView* PageMaker::make(Command command)
 
 void read_request(WebKitURISchemeRequest* request, std::string window, std::function<void(PageRequest, std::function<void(PageAnswer)>)> const& handle)
 {
-    std::shared_ptr<WebKitURISchemeRequest> const kept(WEBKIT_URI_SCHEME_REQUEST(g_object_ref(request)), [](WebKitURISchemeRequest* last) {
-        post([last] { g_object_unref(last); }); // the last holder may be on another thread
-    });
+    MainThreadRef const kept(WEBKIT_URI_SCHEME_REQUEST(g_object_ref(request)));
     auto const answer = [kept](PageAnswer value) { post([kept, value = std::move(value)] { send_answer(kept.get(), value); }); };
 
     PageRequest read { .window = std::move(window), .method = webkit_uri_scheme_request_get_http_method(request), .address = webkit_uri_scheme_request_get_uri(request) };

@@ -138,10 +138,10 @@ Result<Path> HeadlessPlatform::choose(PathQuestion)
     return choice;
 }
 
-bool HeadlessPlatform::ask(std::string, std::string question, std::string, std::string)
+bool HeadlessPlatform::ask(std::string, Question question)
 {
     std::lock_guard const lock(mutex_);
-    questions.push_back(std::move(question));
+    questions.push_back(std::move(question.reason));
     if (answers.empty())
         return false;
     auto const answer = answers.front();

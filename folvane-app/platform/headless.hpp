@@ -56,7 +56,7 @@ public:
     void set_tick(std::string menu_id, bool ticked) override;
     void set_spelling(std::vector<std::string>) override { }
     Result<Path> choose(PathQuestion question) override;
-    bool ask(std::string label, std::string question, std::string yes, std::string no) override;
+    bool ask(std::string label, Question question) override;
     Result<void> show_in_file_manager(Path) override { return {}; }
     Path data_folder() override { return data_folder_; }
 

@@ -30,6 +30,22 @@ inline void post(std::function<void()> work)
         new std::function<void()>(std::move(work)), [](gpointer data) { delete static_cast<std::function<void()>*>(data); });
 }
 
+// A reference that other threads may carry, to an object that only the main thread may touch. Whichever thread drops the
+// last copy, the object is released on the main one.
+template <typename Object> class MainThreadRef {
+public:
+    template <typename Release = Unref>
+    explicit MainThreadRef(Object* taken_over, Release release = {})
+        : object_(taken_over, [release](Object* last) { post([release, last] { release(last); }); })
+    {
+    }
+
+    Object* get() const { return object_.get(); } // on the main thread only
+
+private:
+    std::shared_ptr<Object> object_;
+};
+
 // Runs the work on the main thread and gives what it gives.
 template <typename Work> std::invoke_result_t<Work> on_main_thread(Work work)
 {
