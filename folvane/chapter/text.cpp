@@ -1,11 +1,8 @@
 #include "folvane/chapter.hpp"
 
-#include "base/text.hpp"
-#include "base/unicode.hpp"
+#include "folvane/chapter/refusal.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
-
-#include <algorithm>
 
 namespace folvane::chapter {
 
@@ -34,24 +31,6 @@ bool may_have_another_title(std::string_view old_text, std::string_view text)
     return !first_line.starts_with("# ") || !old_text.starts_with(first_line);
 }
 
-// So that the author finds the passage: "It is the paragraph that begins “The old grey mare”."
-std::string place_of(ir::Block const& block)
-{
-    constexpr std::size_t enough = 5;
-    std::string text;
-    ir::visit_inlines({ block }, [&](ir::Inline const& run) {
-        if (auto const* str = std::get_if<ir::Str>(&run.kind))
-            text += str->v;
-        else if (std::holds_alternative<ir::Break>(run.kind))
-            text += ' ';
-    });
-    auto const words = words_of(text);
-    if (words.empty())
-        return "It is a passage without words.";
-    std::vector<std::string> const first(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min(enough, words.size())));
-    return "It is the paragraph that begins “" + join(first, " ") + "”.";
-}
-
 }
 
 Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind)
@@ -65,10 +44,7 @@ Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& bl
         auto const as_part = kind == Kind::Stays && may_have_another_title(old_text, text) ? keep_part_or_book(old_text, blocks) : std::nullopt;
         return as_part ? chapter_text(old_text, *as_part, Kind::FromTitle) : text;
     }
-    Error refusal { "Markdown cannot hold this edit without changing it, so nothing was written" };
-    if (*difference < blocks.size())
-        refusal.causes.push_back(place_of(blocks[*difference]));
-    return fail(std::move(refusal));
+    return fail(refusal_of(blocks, *difference));
 }
 
 }

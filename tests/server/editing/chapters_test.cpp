@@ -74,7 +74,7 @@ TEST(Chapters, RefuseWhatWouldLoseWords)
     auto small_capitals = para("The old grey mare ain't what she used to be.");
     small_capitals["c"] = Json::array({ { { "t", "SmallCaps" }, { "c", small_capitals["c"] } } });
     EXPECT_EQ(save(book, storm, Json::array({ para("One."), small_capitals })).value("error", ""),
-        "Markdown cannot hold this edit without changing it, so nothing was written: It is the paragraph that begins “The old grey mare ain't”.");
+        "Markdown cannot hold this edit without changing it, so nothing was written: It is the small capitals in the paragraph that begins “The old grey mare ain't”.");
     EXPECT_EQ(book.folder.read(storm), before);
 }
 
