@@ -1,6 +1,6 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { joinBackward } from "prosemirror-commands"
+import { baseKeymap, chainCommands, joinBackward } from "prosemirror-commands"
 import { EditorState, type Command } from "prosemirror-state"
 import { commands } from "../../web/src/editor/commands.js"
 import { keys } from "../../web/src/editor/keys.js"
@@ -121,6 +121,23 @@ test("Enter and Tab do what the line needs", () => {
     [back!, `table(${row(`"a"`, `"b|"`)})`, `table(${row(`"|a"`, `"b"`)})`],
     [back!, `table(${row(`"a|"`)})`, `does not apply`],
     [back!, `bullet_list(list_item(paragraph("a|")))`, `paragraph("a|")`],
+    [Tab!, `bullet_list(list_item(paragraph("a")), list_item(paragraph("b|")))`, `bullet_list(list_item(paragraph("a"), bullet_list(list_item(paragraph("b|")))))`],
+    [Tab!, `bullet_list(list_item(paragraph("a|")))`, `does not apply`],
+    [Tab!, `paragraph("a|")`, `does not apply`],
+  ])
+})
+
+test("Enter in its empty last line leads out of every block", () => {
+  const enter = chainCommands(keys["Enter"]!, baseKeymap["Enter"]!)
+  const row = (content: string): string => `table_row(table_cell(${content}))`
+  const first = row(`paragraph("a")`)
+  check([
+    ...["blockquote", "written", "aligned", "aside"].map((name): Case => [enter, `${name}(paragraph("a"), paragraph("|"))`, `${name}(paragraph("a")), paragraph("|")`]),
+    [enter, `written(paragraph("|"))`, `paragraph("|")`],
+    [enter, `bullet_list(list_item(paragraph("a")), list_item(paragraph("|")))`, `bullet_list(list_item(paragraph("a"))), paragraph("|")`],
+    [enter, `code_block("a\n|")`, `code_block("a"), paragraph("|")`],
+    [enter, `table(${first}, ${row(`paragraph("|")`)})`, `table(${first}), paragraph("|")`],
+    [enter, `table(table_caption("c"), ${row(`paragraph("|")`)})`, `table(table_caption("c"), ${row("paragraph")}, ${row(`paragraph("|")`)})`],
   ])
 })
 

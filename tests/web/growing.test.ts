@@ -123,7 +123,6 @@ test("new front matter stands behind the front matter that is there", async t =>
   await page.keyboard.press("Enter")
   await toast("Started manuscript/05-epigraph.md.")
   assert.deepEqual(await rows(), ["Foreword", "Epigraph", "The Storm", "Morning", "Night"])
-  await page.keyboard.press("Enter")
   await page.keyboard.type("Go on.")
   await page.waitForSelector("#editor h1:text-is('Epigraph') + p:text-is('Go on.')")
   await choose(page, "#add-element-head", "Half title")

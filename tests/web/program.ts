@@ -32,7 +32,7 @@ const freePort = (): Promise<number> =>
 
 export const pause = (milliseconds: number): Promise<void> => new Promise(resolve => setTimeout(resolve, milliseconds))
 
-export async function until<T>(what: string, attempt: () => Promise<T | null | undefined | false>, seconds = 30): Promise<T> {
+export async function until<T>(what: string, attempt: () => Promise<T | null | undefined | false>, seconds = 60): Promise<T> {
   const end = Date.now() + seconds * 1000
   for (;;) {
     const found = await attempt()
@@ -105,6 +105,20 @@ export class Desktop {
   windows(): number {
     const found = spawnSync("xdotool", ["search", "--onlyvisible", "--class", "folvane"], { env: this.environment })
     return found.stdout.toString().split("\n").filter(Boolean).length
+  }
+
+  // Real keys and a real pointer, also for what is no page: the menu bar, dialogs.
+  use(...words: string[]): string {
+    return execFileSync("xdotool", words, { env: this.environment }).toString()
+  }
+
+  // As another program offers it. The clipboard is served for as long as the desktop lasts.
+  async copy(html: string): Promise<void> {
+    const file = join(this.home, "copied.html")
+    writeFileSync(file, html)
+    const clipboard = ["-selection", "clipboard", "-target", "text/html"]
+    this.start("xclip", [...clipboard, "-quiet", file])
+    await until("the clipboard", async () => spawnSync("xclip", [...clipboard, "-out"], { env: this.environment }).stdout.toString() === html)
   }
 
   remember(books: string[]): void {
@@ -232,7 +246,7 @@ export class Program {
   }
 
   write(text: string): void {
-    this.keys("type", "--delay", "60", text)
+    this.keys("type", "--delay", "60", text.replaceAll("\n", "\r")) // which is the Enter key
   }
 
   press(key: string): void {
@@ -244,6 +258,6 @@ export class Program {
   }
 
   private keys(...words: string[]): void {
-    execFileSync("xdotool", words, { env: this.desktop.environment })
+    this.desktop.use(...words)
   }
 }

@@ -8,6 +8,7 @@ import { refreshPreview } from "../workspace/preview.js"
 import { byId, h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { chooseAmong } from "../ui/questions.js"
+import { closeScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { current } from "./current.js"
 import { readKept, writeKept } from "./kept.js"
@@ -35,7 +36,7 @@ const chapter = makeOpenChapter({
   kept: { read: readKept, write: writeKept },
   stateChanged: drawSaveState,
   saved: () => void load().then(refreshPreview),
-  refused: sentence => toast(`Could not save: ${sentence}`, 6000),
+  refused: sayRefused,
   conflict: (file, message) => void askAboutTheConflict(file, message).then(answer => (answer === "mine" ? keepWhatIWrote(file) : takeWhatIsOnDisk(file))),
   offer: offerKeptWords,
 })
@@ -93,8 +94,16 @@ function drawSaveState(): void {
   const isRefused = state === "refused" || state === "conflict"
   const words = { closed: "", clean: "saved", dirty: "● saving…", saving: "● saving…", refused: "● not saved", conflict: "● not saved" }[state]
   const line = byId("savestate")
-  if (line.textContent !== words) line.replaceChildren(h("span", { class: isRefused ? "fv-not-saved" : state === "clean" ? "" : "fv-dot" }, words))
+  const drawn = (): HTMLElement =>
+    isRefused ? h("button", { class: "fv-not-saved", onclick: showWhyNotSaved }, words) : h("span", { class: state === "clean" ? "" : "fv-dot" }, words)
+  if (line.textContent !== words) line.replaceChildren(drawn())
   line.title = isRefused ? (chapter.refusal() ?? "This chapter changed on disk.") : ""
+}
+
+function showWhyNotSaved(): void {
+  const refusal = chapter.refusal()
+  if (refusal) sayRefused(refusal)
+  wayTo(refusal)?.()
 }
 
 // Gives whether the chapter is open now.
@@ -126,8 +135,22 @@ export async function saveFile(quietly = false): Promise<void> {
 
 export const saveAtOnce = (): Promise<void> => saveFile(true)
 
+// What Markdown can't hold is named with the first words of its block, and a press on the message leads there.
+function wayTo(refusal: string | null): (() => void) | undefined {
+  const place = /(?:that begins “(.*)”|at the top of the chapter)\.$/.exec(refusal ?? "")
+  if (!place) return undefined
+  return () => {
+    closeScreen()
+    current.editor?.goToBlock(place[1] ?? "")
+  }
+}
+
+function sayRefused(sentence: string): void {
+  toast(`Could not save: ${sentence}`, 6000, wayTo(sentence))
+}
+
 function sayHowItWent(result: SaveResult, file: string | null, quietly = false): void {
-  if (result === "refused") toast(`Could not save: ${chapter.refusal() ?? ""}`, 6000)
+  if (result === "refused") sayRefused(chapter.refusal() ?? "")
   if (result === "saved" && !quietly) toast(`Saved ${file ?? ""}`)
 }
 

@@ -55,6 +55,8 @@ export interface EditorHandle {
   where(passage: string, follows?: string): number
   holds(passage: string): boolean
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
+  goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
+  writeAtTheEnd(): void // in a paragraph, which is made where there is none; begins a new undo history
   decide(id: string, took: boolean): void
   changes(): OpenChange[]
   canUndo(): boolean

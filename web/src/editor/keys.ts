@@ -2,12 +2,13 @@
 import { chainCommands } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
-import { liftListItem, splitListItem } from "prosemirror-schema-list"
+import { liftListItem, sinkListItem, splitListItem } from "prosemirror-schema-list"
 import type { Command, Plugin } from "prosemirror-state"
 import { commands } from "./commands.js"
-import { lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toSaid } from "./commands/enter.js"
+import { leaveCode, leaveTable, lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toSaid } from "./commands/enter.js"
 import { nextRow, toCell } from "./commands/tables.js"
 import { schema } from "./schema.js"
+import { unwritableKeys } from "./unwritable.js"
 
 const item = schema.nodes["list_item"]!
 
@@ -18,10 +19,7 @@ export const keys: Record<string, Command> = {
   "Mod-b": commands.bold(),
   "Mod-i": commands.italic(),
   "Shift-Mod-x": commands.strike(),
-  "Mod-u": commands.underline(),
-  "Shift-Mod-k": commands.smallcaps(),
-  "Shift-Mod-.": commands.sup(),
-  "Shift-Mod-,": commands.sub(),
+  ...unwritableKeys,
   "Shift-Mod-'": commands.quote(),
   "Shift-Mod-8": commands.bulletList(),
   "Shift-Mod-9": commands.orderedList(),
@@ -30,9 +28,9 @@ export const keys: Record<string, Command> = {
   "Shift-Mod-4": commands.heading(4),
   "Shift-Mod-0": commands.paragraph(),
   "Mod-Enter": commands.sceneBreak(),
-  Tab: chainCommands(toSaid, toCell(1)),
+  Tab: chainCommands(toSaid, toCell(1), sinkListItem(item)),
   "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
-  Enter: chainCommands(nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
+  Enter: chainCommands(leaveCode, leaveTable, nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
   "Shift-Enter": lineBreak,
   Backspace: overTheEdge(-1),
   "Mod-Backspace": overTheEdge(-1),

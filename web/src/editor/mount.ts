@@ -20,6 +20,7 @@ import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
 import { docToIr } from "./to-blocks.js"
+import { onlyWritable } from "./unwritable.js"
 
 // The line that is written never touches the edge of the pane.
 const room = { top: 24, bottom: 64, left: 0, right: 0 }
@@ -45,7 +46,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     nodeViews: { footnote: drawNote, image: drawPicture, inline_image: drawPicture },
     clipboardSerializer: clipboardSerializer(schema),
     clipboardTextSerializer: clipboardText,
-    transformPasted: slice => (commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
+    transformPasted: slice => onlyWritable(commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
     dispatchTransaction(transaction) {
       view.updateState(view.state.apply(transaction))
       if (transaction.docChanged) onChange?.()
@@ -110,6 +111,19 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       showAt(found)
       return true
     },
+    goToBlock(opening) {
+      const { doc, tr } = view.state
+      const at = blockThatBegins(doc, opening)
+      view.dispatch(tr.setSelection(Selection.near(doc.resolve(at))))
+      showAt(at)
+      view.focus()
+    },
+    writeAtTheEnd() {
+      const { doc, tr } = view.state
+      if (doc.lastChild!.type.name !== "paragraph") tr.insert(doc.content.size, schema.node("paragraph"))
+      replace(tr.doc, Selection.atEnd(tr.doc)) // no edit: the file leaves an empty line out
+      view.focus()
+    },
     decide: (id, took) => view.dispatch(decide(view.state, id, took)),
     changes: () => openChanges(view.state.doc),
     canUndo: () => undoDepth(view.state) > 0,
@@ -119,6 +133,14 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     destroy: () => view.destroy(),
   }
   return handle
+}
+
+// Where the first of the chapter's own blocks with these first words begins; else the top.
+function blockThatBegins(doc: DocNode, opening: string): number {
+  const letters = (text: string): string => text.replace(/\s/g, "")
+  const words = (node: DocNode): string => (node.type.name === "image" ? (node.attrs["alt"] as string) : node.textContent)
+  const index = doc.children.findIndex(node => letters(words(node)).startsWith(letters(opening)))
+  return index < 0 ? Math.max(0, findOpening(doc, opening)) : doc.resolve(0).posAtIndex(index)
 }
 
 // The selection among the same words in another state of the chapter.

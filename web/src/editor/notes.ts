@@ -8,6 +8,7 @@ import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Comm
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
 import { inOneLine } from "./clipboard.js"
+import { onlyWritable, unwritableKeys } from "./unwritable.js"
 
 const openNotes = new WeakMap<EditorView, EditorView>()
 export const openNote = (chapter: EditorView): EditorView | undefined => openNotes.get(chapter)
@@ -115,12 +116,13 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
       "Mod-y": () => inHistory(chapter, redo),
       "Shift-Mod-z": () => inHistory(chapter, redo),
       Escape: () => leave(chapter),
+      ...unwritableKeys,
     }
     inner = new EditorView(panel, {
       state: EditorState.create({ doc: node, plugins: [keymap(keys), keymap(baseKeymap)] }),
       dispatchTransaction: dispatch,
       attributes: { role: "textbox", "aria-multiline": "true", "aria-label": "Footnote" },
-      transformPasted: slice => inOneLine(slice, node.type.schema),
+      transformPasted: slice => inOneLine(onlyWritable(slice), node.type.schema),
       handleDOMEvents: {
         mousedown: view => void (chapter.hasFocus() && view.focus()),
       },

@@ -10,6 +10,7 @@ export type MenuItem =
       why?: string // a short note at the right
       ticked?: boolean // given: the row is a switch
       sticky?: boolean // the menu stays open after the press
+      off?: boolean // it can't be done just now
       go: () => void
     }
 
@@ -63,10 +64,11 @@ function row(item: MenuItem, close: () => void): HTMLElement {
   const isSwitch = item.ticked !== undefined
   const tick = h("span", { class: "fv-tick", "aria-hidden": true }, item.ticked ? "✓" : "")
   const press = (): void => {
+    if (item.off) return
     if (!item.sticky) close()
     item.go()
   }
-  const attributes = { class: "fv-menu-row", role: isSwitch ? "menuitemcheckbox" : "menuitem", tabindex: -1, onclick: press }
+  const attributes = { class: "fv-menu-row", role: isSwitch ? "menuitemcheckbox" : "menuitem", "aria-disabled": item.off, tabindex: -1, onclick: press }
   return h("button", isSwitch ? { ...attributes, "aria-checked": item.ticked } : attributes, [
     isSwitch && tick,
     h("span", { class: "fv-menu-label", dir: "auto" }, item.label),

@@ -1,11 +1,11 @@
-import { byId } from "./elements.js"
+import { byId, h } from "./elements.js"
 
 let hide: ReturnType<typeof setTimeout> | undefined
 
-// One line over everything else; a new one takes the place of the last.
-export function toast(message: string, duration = 2600): void {
+// One line over everything else; a new one takes the place of the last. With `go` it can be pressed.
+export function toast(message: string, duration = 2600, go?: () => void): void {
   const line = byId("toast")
-  line.textContent = message
+  line.replaceChildren(go ? h("button", { onclick: go }, message) : message)
   line.classList.add("fv-show")
   clearTimeout(hide)
   hide = setTimeout(() => line.classList.remove("fv-show"), duration)

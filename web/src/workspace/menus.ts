@@ -6,7 +6,7 @@ import { goToMode } from "./modes.js"
 import { startABook } from "./new-book.js"
 import { checkSpelling, isOn, resetPaneWidths, showComments, showPreview } from "./panes.js"
 import { learnThePictures } from "./pictures.js"
-import { doToTheText } from "./toolbar.js"
+import { canDoToTheText, doToTheText } from "./toolbar.js"
 import { openInChapter } from "../margin/notes.js"
 import { byId } from "../ui/elements.js"
 import { menu, type MenuItem } from "../ui/menu.js"
@@ -60,7 +60,12 @@ export function viewMenu(): void {
 
 export function insertMenu(): void {
   void learnThePictures()
-  const insert = (label: string, command: string, why?: string): MenuItem => ({ label, ...(why ? { why } : {}), go: () => doToTheText(command) })
+  const insert = (label: string, command: string, why?: string): MenuItem => ({
+    label,
+    ...(why ? { why } : {}),
+    off: !canDoToTheText(command),
+    go: () => doToTheText(command),
+  })
   menu(byId("insert-menu"), [
     insert("Quotation", "quote", "⇧⌘’"),
     insert("Verse", "verse", "a poem, a song"),

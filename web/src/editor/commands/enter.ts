@@ -5,7 +5,7 @@ import { Selection, type Command, type EditorState, type Transaction } from "pro
 import { schema } from "../schema.js"
 import { around, inTable } from "./blocks.js"
 
-// An empty last line ends the poem or conversation: it becomes a paragraph after it.
+// An empty last line ends the poem, conversation or table: it becomes a paragraph after it.
 function endAfter(state: EditorState, name: string, line: { node: DocNode; at: number }): Transaction | null {
   const block = around(state, name)!
   if (line.node !== block.node.lastChild || hasContent(line.node)) return null
@@ -15,7 +15,24 @@ function endAfter(state: EditorState, name: string, line: { node: DocNode; at: n
   tr.setSelection(Selection.near(tr.doc.resolve(after + 1)))
   return block.node.childCount > 1 ? tr.delete(line.at, line.at + line.node.nodeSize) : tr.delete(block.at, after)
 }
-const hasContent = (line: DocNode): boolean => (line.isTextblock ? line.childCount > 0 : line.children.some(hasContent))
+const hasContent = (line: DocNode): boolean => line.isAtom || line.children.some(hasContent)
+
+// A table's only row stays, or its caption would go with it.
+export const leaveTable: Command = (state, dispatch) => {
+  const row = around(state, "table_row")
+  const isOnlyRow = around(state, "table")?.node.children.filter(({ type }) => type === row?.node.type).length === 1
+  const end = row && !isOnlyRow && endAfter(state, "table", row)
+  if (end) dispatch?.(end.scrollIntoView())
+  return Boolean(end)
+}
+
+export const leaveCode: Command = ({ tr, selection: { empty, $from } }, dispatch) => {
+  const { parent, parentOffset, pos } = $from
+  if (!empty || !parent.type.spec.code || parentOffset < parent.content.size || !parent.textContent.endsWith("\n")) return false
+  tr.insert($from.after(), schema.nodes["paragraph"]!.create()).setSelection(Selection.near(tr.doc.resolve($from.after() + 1)))
+  dispatch?.(tr.delete(pos - 1, pos).scrollIntoView())
+  return true
+}
 
 // In a conversation the next message begins, wherever the cursor stands: nobody cuts a message in two.
 export const nextMessage: Command = (state, dispatch) => {

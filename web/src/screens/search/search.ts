@@ -1,6 +1,6 @@
 // Finds words in every chapter, while they are still being typed.
 import { searchBook, type Hit, type SearchResult } from "../../api/search.js"
-import { openFile } from "../../chapter/chapter.js"
+import { openFile, saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import { closeScreen, type Screen } from "../../ui/screens.js"
@@ -13,12 +13,14 @@ function draw(panel: HTMLElement): void {
   const box = h("input", { class: "fv-find", type: "text", dir: "auto", "aria-label": "Find in the book", placeholder: "A word or a phrase, anywhere in the book" })
   box.value = lookedFor
 
+  const saved = saveFirst() // the files are searched
   let pause: ReturnType<typeof setTimeout> | undefined
   const run = async (): Promise<void> => {
     clearTimeout(pause)
     const asked = (lookedFor = box.value)
     if (asked.trim().length < 2) return say("Two letters or more. Every chapter is searched, including the ones that are not open.")
     if (!results.firstChild) say("Looking…") // otherwise what is there stays until there is something new
+    await saved
     const answer = await searchBook(asked)
     if (box.value !== asked) return // the answer to another question is on its way
     if ("error" in answer) say(answer.error)

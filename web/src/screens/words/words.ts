@@ -1,5 +1,6 @@
 // How long the book is, and its chapters side by side.
 import { getWordCount, type WordCount } from "../../api/search.js"
+import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import type { Screen } from "../../ui/screens.js"
@@ -8,6 +9,7 @@ import { goToTheChapter } from "../../workspace/go-to-chapter.js"
 async function draw(panel: HTMLElement): Promise<void> {
   panel.className = "fv-panel fv-words"
   panel.replaceChildren(h("p", { class: "fv-hint" }, "Counting…"))
+  await saveFirst()
   const answer = await getWordCount()
   if ("error" in answer) panel.replaceChildren(h("p", { class: "fv-failure" }, answer.error))
   else panel.replaceChildren(...contents(answer.value))

@@ -41,7 +41,10 @@ async function addElement(element: Addable): Promise<void> {
       refreshPreview()
       return toast(`${label} turned on. Folvane writes it for you.`)
     }
-    if (await show(answer.value.created)) goToTitle(textOnPage()?.firstElementChild)
+    if (await show(answer.value.created)) {
+      byId("editor").inert = false
+      current.editor?.writeAtTheEnd()
+    }
     toast(`Started ${answer.value.created}.`)
   })
 }
