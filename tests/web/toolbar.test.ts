@@ -1,4 +1,4 @@
-// What the toolbar offers, and the way from a refused save to its cause.
+// Around the text: what the toolbar offers, the way from a refused save to its cause, the search.
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { openBook } from "./book_page.js"
@@ -24,4 +24,13 @@ test("a refused save names what can't be written, and its message leads there", 
   await page.click("#toast button:has-text('It is the underline in the paragraph that begins “The old grey mare came”.')")
   await page.keyboard.type("Here: ")
   await page.waitForSelector("#editor p:has-text('Here: The old grey mare')")
+})
+
+test("the search finds the words just typed", async t => {
+  const { page } = await openBook(t, { files })
+  await page.click("#editor li")
+  await page.keyboard.type(" marmalade")
+  await page.keyboard.press("Control+f")
+  await page.fill(".fv-find", "marmalade")
+  await page.waitForSelector(".fv-hit mark")
 })

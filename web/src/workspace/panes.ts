@@ -36,8 +36,9 @@ export function resetPaneWidths(): void {
   applyPaneWidths()
 }
 
-function drag(grip: HTMLElement, pane: Pane, start: PointerEvent): void {
+function drag(grip: HTMLElement, pane: Pane, start: MouseEvent): void {
   start.preventDefault()
+  if (grip.classList.contains("fv-dragging")) return
   const before = savedWidth(pane)
   let width = before
   const move = (event: PointerEvent): void => {
@@ -45,21 +46,21 @@ function drag(grip: HTMLElement, pane: Pane, start: PointerEvent): void {
     setWidth(pane, width)
     fitPreview()
   }
+  const listening = new AbortController()
   const end = (): void => {
-    grip.removeEventListener("pointermove", move)
-    grip.removeEventListener("pointerup", end)
-    grip.removeEventListener("pointercancel", end)
+    listening.abort()
     grip.classList.remove("fv-dragging")
     document.body.classList.remove("fv-dragging-pane")
     saveWidth(pane, width)
     fitPreview()
   }
-  grip.setPointerCapture(start.pointerId)
+  if (start instanceof PointerEvent) grip.setPointerCapture(start.pointerId)
   grip.classList.add("fv-dragging")
   document.body.classList.add("fv-dragging-pane")
-  grip.addEventListener("pointermove", move)
-  grip.addEventListener("pointerup", end)
-  grip.addEventListener("pointercancel", end)
+  const { signal } = listening
+  document.addEventListener("pointermove", move, { signal })
+  document.addEventListener("pointerup", end, { signal })
+  document.addEventListener("pointercancel", end, { signal })
 }
 
 // The arrow keys do in steps what a drag does.
@@ -76,6 +77,7 @@ export function wireResizing(): void {
     const pane = grip.dataset["resize"]
     if (!isPane(pane)) continue
     grip.addEventListener("pointerdown", event => drag(grip, pane, event))
+    grip.addEventListener("mousedown", event => drag(grip, pane, event)) // all that the program's web view sends after a row was dragged
     grip.addEventListener("keydown", event => step(pane, event))
     grip.addEventListener("dblclick", () => {
       saveWidth(pane, PANES[pane].start)

@@ -103,6 +103,7 @@ function drawToolbar(): void {
   }
   const forTables = byId("toolbar").querySelector<HTMLElement>(".fv-in-table")!
   if (forTables.hidden !== FolvaneEditor.commands.inTable(state)) return
+  byId("toolbar").querySelector<HTMLElement>(".fv-out-of-table")!.hidden = forTables.hidden // they do nothing there, and make room
   forTables.hidden = !forTables.hidden
   fitToolbar()
 }
