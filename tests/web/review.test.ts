@@ -117,7 +117,7 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
   test(`A chapter that they cut and the author changed: ${choice}`, async t => {
     const book = await openBook(t, { files: threeChapters })
     const { page } = book
-    await sendAndBringIn(book, [replace("It was late.", "late", "dark"), cutMorning])
+    await sendAndBringIn(book, [replace("It was late.", "late", "dark"), cutMorning, { do: "add", at: "It was hot.", text: "Void", style: "Heading 1" }])
     await press(page, "Take it")
     await toastSays(page, "Taken into the chapter.")
     await page.click(`.fv-item[data-file="${morning}"]`)
@@ -129,13 +129,13 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
     await press(page, "Finish the pass")
     await toastSays(page, "You and they both changed 1 chapter(s). Decide them first.")
 
-    const findings = [{ level: "warn", where: "cover", message: "Old.", new: false }, { level: "error", where: "noon", message: "New.", new: true }]
-    await page.route("**/api/review/checks", route => route.fulfill({ json: { findings, new: 1 } }))
     await page.getByRole("button", { name: choice }).press("Space")
     await press(page, "Finish the pass")
-    await toastSays(page, "1 new problem(s) would land with this pass.")
-    assert.deepEqual(await page.locator(".fv-finding-message").allTextContents(), ["New.", "Old."])
+    await toastSays(page, "new problem(s) would land with this pass.")
+    assert.match(await page.locator(".fv-finding").first().innerText(), /void.*new with this pass/)
     await press(page, "Finish the pass")
+    await page.getByText("These come into it: Void.").waitFor()
+    await press(page, "Land the pass")
     await toastSays(page, "Landed on main")
     await page.getByRole("dialog", { name: "What changed" }).waitFor()
     assert.equal(existsSync(join(book.folder, morning)), stays)
