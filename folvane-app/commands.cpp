@@ -131,6 +131,7 @@ Result<Json> view_state(Call const& call)
 {
     for (auto const* pane : { "comments", "preview", "spelling" })
         call.platform.set_tick(pane, flag_field(call.arguments, pane, false));
+    call.windows.update_spelling();
     return Json(nullptr);
 }
 

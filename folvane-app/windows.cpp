@@ -14,6 +14,13 @@ namespace {
 
 std::string address_of(std::string_view window) { return "folvane://app/" + std::string(window) + "/"; }
 
+std::string language_of(Path const& book)
+{
+    auto const project = project::open(book);
+    auto const details = project ? project::read_metadata(*project) : fail(project.error());
+    return details ? details->language : "en";
+}
+
 // A box set has no text of its own, so its refusal says where the text is.
 std::string box_set_refusal(project::Project const& project)
 {
@@ -105,7 +112,7 @@ Result<OpenedBook> BookWindows::open_in(std::string const& window, Path const& b
     forget(window);
     {
         std::lock_guard const lock(mutex_);
-        windows_[window] = { std::move(context), opened, details ? details->language : "en" };
+        windows_[window] = { std::move(context), opened };
     }
     update_spelling();
     recent_.add(opened.path);
@@ -131,12 +138,15 @@ void BookWindows::forget(std::string const& window)
 // The web view checks spelling in the languages of all open books.
 void BookWindows::update_spelling()
 {
-    std::set<std::string> languages;
+    std::vector<Path> books;
     {
         std::lock_guard const lock(mutex_);
         for (auto const& [window, entry] : windows_)
-            languages.insert(replace_all(entry.language, "-", "_"));
+            books.push_back(entry.book.path);
     }
+    std::set<std::string> languages;
+    for (auto const& book : books)
+        languages.insert(replace_all(language_of(book), "-", "_"));
     platform_.set_spelling({ languages.begin(), languages.end() });
 }
 

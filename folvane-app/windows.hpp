@@ -31,18 +31,17 @@ public:
 
     std::shared_ptr<gui::server::BookContext> context_of(std::string const& window) const; // null: no book
     void forget(std::string const& window);
+    void update_spelling(); // to the languages that the open books have now
     RecentBooks const& recent() const { return recent_; }
 
 private:
     struct BookWindow {
         std::shared_ptr<gui::server::BookContext> context;
         OpenedBook book;
-        std::string language;
     };
 
     Result<OpenedBook> open_in(std::string const& window, Path const& book);
     std::optional<OpenedBook> bring_forward(Path const& book);
-    void update_spelling();
 
     Platform& platform_;
     RecentBooks recent_;

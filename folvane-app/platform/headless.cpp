@@ -60,6 +60,12 @@ bool HeadlessPlatform::tick(std::string const& menu_id) const
     return found != ticks_.end() && found->second;
 }
 
+std::vector<std::string> HeadlessPlatform::spelling() const
+{
+    std::lock_guard const lock(mutex_);
+    return spelling_;
+}
+
 Result<void> HeadlessPlatform::open_window(std::string label, std::string title, std::string address)
 {
     std::lock_guard const lock(mutex_);
@@ -126,6 +132,12 @@ void HeadlessPlatform::set_tick(std::string menu_id, bool ticked)
 {
     std::lock_guard const lock(mutex_);
     ticks_[menu_id] = ticked;
+}
+
+void HeadlessPlatform::set_spelling(std::vector<std::string> languages)
+{
+    std::lock_guard const lock(mutex_);
+    spelling_ = std::move(languages);
 }
 
 Result<Path> HeadlessPlatform::choose(PathQuestion)

@@ -30,6 +30,7 @@ public:
     void press_close(std::string const& window);
     std::map<std::string, Window> shown() const;
     bool tick(std::string const& menu_id) const;
+    std::vector<std::string> spelling() const;
 
     // What the author and the pages answer. Each is set before it is needed.
     std::deque<Result<Path>> choices; // of dialogs, in their order
@@ -54,7 +55,7 @@ public:
     void redo(std::string) override { }
     void set_menu(MenuBar) override { }
     void set_tick(std::string menu_id, bool ticked) override;
-    void set_spelling(std::vector<std::string>) override { }
+    void set_spelling(std::vector<std::string> languages) override;
     Result<Path> choose(PathQuestion question) override;
     bool ask(std::string label, Question question) override;
     Result<void> show_in_file_manager(Path) override { return {}; }
@@ -67,6 +68,7 @@ private:
     std::condition_variable changed_;
     std::map<std::string, Window> windows_;
     std::map<std::string, bool> ticks_;
+    std::vector<std::string> spelling_;
     std::string front_;
     bool ends_ = false;
 };

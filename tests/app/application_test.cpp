@@ -96,6 +96,10 @@ TEST(Application, StaysOnTheWelcomePageWithoutABook)
     EXPECT_EQ(program.desktop.command("main", "recent_books", Json::object())->dump(), R"([{"name":"Salt","path":")" + (program.folder.path / "salt").string() + "\"}]");
     ASSERT_TRUE(program.desktop.command("main", "view_state", { { "preview", true } }));
     EXPECT_TRUE(program.desktop.tick("preview"));
+
+    program.folder.write("salt/book.toml", "[book]\ntitle = \"Salz\"\nlanguage = \"de-AT\"\n");
+    ASSERT_TRUE(program.desktop.command("main", "view_state", Json::object()));
+    EXPECT_EQ(program.desktop.spelling(), std::vector<std::string> { "de_AT" }) << "a new language counts without opening the book again";
 }
 
 TEST(Application, StartsBooksFromDocuments)

@@ -109,6 +109,15 @@ test("panes keep the width that they were given", async t => {
   assert.equal(await width("preview"), "380px")
 })
 
+test("what another window stores leaves this one's panes as they are", async t => {
+  const { page } = await openBook(t, { files: chapters })
+  await page.evaluate(() => Object.assign(localStorage, { "folvane.preview": "0", "folvane.w.side": "400" }))
+  await page.press("[data-resize=side]", "ArrowRight")
+  assert.equal((await page.locator(".fv-side").boundingBox())!.width, 264)
+  await page.evaluate(`window.folvaneMenu("preview")`)
+  assert.equal(await page.isVisible(".fv-preview-wrap"), false)
+})
+
 test("a file that can't be edited says why, and the next chapter can be written in", async t => {
   const refuse = (page: Page): Promise<unknown> =>
     page.route("**/api/blocks?*02-storm*", route => route.fulfill({ json: { editable: false, blocks: [], reason: "it is imported, not edited here" } }))

@@ -23,7 +23,7 @@ import { refreshBuilt, startExport } from "./workspace/export.js"
 import { startInspector } from "./workspace/inspector/inspector.js"
 import { bookMenu, insertMenu, viewMenu } from "./workspace/menus.js"
 import { drawModes, keepTheDevice } from "./workspace/modes.js"
-import { applyPaneWidths, applySpellcheck, drawPanes, tellTheMenuBar, wireResizing } from "./workspace/panes.js"
+import { applyPaneWidths, applySpellcheck, drawPanes, followTheLanguage, tellTheMenuBar, wireResizing } from "./workspace/panes.js"
 import { watchThePictures } from "./workspace/pictures.js"
 import { startFollowing } from "./workspace/following.js"
 import { fitPreview } from "./workspace/preview-frames.js"
@@ -90,6 +90,7 @@ function wire(): void {
     measureBar()
   })
   when("book changed", drawTitle)
+  when("book changed", followTheLanguage)
   when("screen changed", drawModes)
   when("chapter opened", applySpellcheck)
 

@@ -23,11 +23,18 @@ function savedWidth(pane: Pane): number {
   const width = parseInt(stored(`folvane.w.${pane}`) ?? "", 10)
   return width === clamp(pane, width) ? width : PANES[pane].start
 }
-const saveWidth = (pane: Pane, width: number): void => void store(`folvane.w.${pane}`, String(width))
+
+// All windows share one storage. It says how a window starts; from then on each has its own widths and switches.
+const widths = { side: savedWidth("side"), margin: savedWidth("margin"), preview: savedWidth("preview") }
+
+function saveWidth(pane: Pane, width: number): void {
+  widths[pane] = width
+  store(`folvane.w.${pane}`, String(width))
+}
 const setWidth = (pane: Pane, width: number): void => document.documentElement.style.setProperty(`--${pane}-w`, `${width}px`)
 
 export function applyPaneWidths(): void {
-  paneNames.forEach(pane => setWidth(pane, savedWidth(pane)))
+  paneNames.forEach(pane => setWidth(pane, widths[pane]))
   fitPreview()
 }
 
@@ -39,7 +46,7 @@ export function resetPaneWidths(): void {
 function drag(grip: HTMLElement, pane: Pane, start: MouseEvent): void {
   start.preventDefault()
   if (grip.classList.contains("fv-dragging")) return
-  const before = savedWidth(pane)
+  const before = widths[pane]
   let width = before
   const move = (event: PointerEvent): void => {
     width = clamp(pane, Math.round(before + (event.clientX - start.clientX) * PANES[pane].direction))
@@ -68,7 +75,7 @@ function step(pane: Pane, event: KeyboardEvent): void {
   const side = { ArrowRight: 1, ArrowLeft: -1 }[event.key]
   if (!side) return
   event.preventDefault()
-  saveWidth(pane, clamp(pane, savedWidth(pane) + side * PANES[pane].direction * 20))
+  saveWidth(pane, clamp(pane, widths[pane] + side * PANES[pane].direction * 20))
   applyPaneWidths()
 }
 
@@ -90,9 +97,12 @@ export function wireResizing(): void {
 }
 
 type Switch = "margin" | "preview" | "spellcheck"
-export const isOn = (which: Switch): boolean => remembered(`folvane.${which}`, true)
+const savedSwitch = (which: Switch): boolean => remembered(`folvane.${which}`, true)
+const switches = { margin: savedSwitch("margin"), preview: savedSwitch("preview"), spellcheck: savedSwitch("spellcheck") }
+export const isOn = (which: Switch): boolean => switches[which]
 
 function flip(which: Switch, on = !isOn(which)): void {
+  switches[which] = on
   keep(`folvane.${which}`, on)
   drawPanes()
   tellTheMenuBar()
@@ -111,6 +121,15 @@ export function checkSpelling(on?: boolean): void {
 }
 
 export const applySpellcheck = (): void => current.editor?.checkSpelling(isOn("spellcheck"), book()?.meta.language ?? "")
+
+// The program chooses its dictionaries whenever it hears from a page.
+let language: string | undefined
+export function followTheLanguage(): void {
+  if (book()?.meta.language === language) return
+  language = book()?.meta.language
+  applySpellcheck()
+  tellTheMenuBar()
+}
 
 // The margin shows only when it holds something.
 export function drawPanes(): void {
