@@ -183,6 +183,11 @@ TEST(Cover, IsDeclaredWithAPictureOfTheBook)
     EXPECT_EQ(declare("./a.png", "cream"), "");
     EXPECT_EQ(book.folder.read("book.toml"), "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"cream\"\n\n[cover]\nfront = \"a.png\"\npaper = \"cream\"\n");
     EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["bindable"], false);
+
+    constexpr auto hard_to_edit = "production = { paper = \"white\" }\n\n[book]\ntitle = \"Road\"\n";
+    book.write("book.toml", hard_to_edit);
+    EXPECT_NE(declare("a.png", "cream"), "");
+    EXPECT_EQ(book.folder.read("book.toml"), hard_to_edit) << "the cover is not declared by half";
 }
 
 TEST(Cover, AFirstWraparoundIsCurrentThoughItChangesTheBook)

@@ -5,6 +5,7 @@
 #include "folvane/build_records.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/output_folder.hpp"
 #include "folvane/print.hpp"
@@ -139,11 +140,14 @@ Result<Json> declare_cover(BookContext& context, std::string_view asked_front, s
     if (!press::paper_caliper(press.get(), paper))
         return fail("Folvane does not know a paper called " + paper + " — try " + join(press::cover_papers(project, design), ", "));
 
-    TRY(edit_book_toml(context, "cover", { { "front", TomlValue { front } }, { "paper", TomlValue { paper } } }));
-    // That one would win, and the choice would do nothing.
-    if (auto const* production = toml_member<TomlTable>(project.config, "production"); production && production->contains("paper"))
-        TRY(edit_book_toml(context, "production", { { "paper", TomlValue { paper } } }));
-    return Json { { "front", front }, { "paper", paper } };
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        TRY(changes.remember(project.book_file));
+        TRY(edit_book_toml(context, "cover", { { "front", TomlValue { front } }, { "paper", TomlValue { paper } } }));
+        // That one would win, and the choice would do nothing.
+        if (auto const* production = toml_member<TomlTable>(project.config, "production"); production && production->contains("paper"))
+            TRY(edit_book_toml(context, "production", { { "paper", TomlValue { paper } } }));
+        return Json { { "front", front }, { "paper", paper } };
+    });
 }
 
 }
