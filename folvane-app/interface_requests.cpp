@@ -1,7 +1,6 @@
 #include "folvane-app/interface_requests.hpp"
 
 #include "base/carried.hpp"
-#include "base/internal_fault.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -12,14 +11,6 @@ namespace folvane::app {
 using namespace gui::server;
 
 namespace {
-
-std::string carried_text(std::string_view name)
-{
-    auto const text = carried_file(name);
-    if (!text)
-        throw InternalFault("The program lacks its file " + std::string(name) + ".");
-    return std::string(*text);
-}
 
 // A page may ask below its window's label, as in /main/api/state.
 std::string_view without_window(std::string_view address, std::string_view window)
@@ -41,7 +32,7 @@ std::string page_policy(std::string const& nonce)
 ApiReply book_page(BookContext const& context)
 {
     auto const nonce = random_nonce();
-    auto page = replace_all(carried_text("web/page.html"), "{css}", carried_text("web/page.css"));
+    auto page = replace_all(carried_file("web/page.html").value(), "{css}", carried_file("web/page.css").value());
     page = replace_all(page, "__FOLVANE_TOKEN__", window_token(context));
     auto reply = html_reply(replace_all(page, "<script>", "<script nonce=\"" + nonce + "\">"));
     reply.content_security_policy = page_policy(nonce);
@@ -87,7 +78,7 @@ PageAnswer serve_interface_request(std::shared_ptr<BookContext> const& context, 
 
     auto address = std::string(without_window(request.address, request.window));
     if (!address.starts_with('/'))
-        address.insert(0, "/");
+        address.insert(address.begin(), '/');
     auto const question_mark = std::min(address.find('?'), address.size());
     auto const path = address.substr(0, question_mark);
 
@@ -103,7 +94,7 @@ PageAnswer serve_interface_request(std::shared_ptr<BookContext> const& context, 
         }));
     }
     if (path == "/assets/editor.js")
-        return to_answer(bytes_reply(carried_text("web/editor.js"), "text/javascript; charset=utf-8"));
+        return to_answer(bytes_reply(std::string(carried_file("web/editor.js").value()), "text/javascript; charset=utf-8"));
     if (path == "/" || path == "/index.html")
         return to_answer(book_page(*context));
     return to_answer(error_reply("not found", 404));

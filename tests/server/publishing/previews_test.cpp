@@ -53,7 +53,7 @@ TEST(Previews, ShowWordsAndPicturesOfTheBookAsNothingElse)
     book.write("figures/map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"><script>parent.document.title=7</script><rect width="90" height="90"/></svg>)");
     book.write("manuscript/01-storm.md", "# The Storm\n\na\\<script>b\\<script>parent.document.title=7\\</script>\n\n![A map](../figures/map.svg)\n");
     auto const reply = book.get("/api/preview", "device=print&alone=1&source=01-storm.md");
-    EXPECT_EQ(count(reply.body, "&lt;script>b&lt;script>parent.document"), 1u) << "the page opens with these words";
+    EXPECT_EQ(count(reply.body, "&lt;script&gt;b&lt;script&gt;parent.document"), 1u) << "the page opens with these words";
     EXPECT_EQ(count(reply.body, "href=\"data:image/svg+xml;base64,"), 1u);
     EXPECT_EQ(count(reply.body, "<script"), 2u);
     EXPECT_EQ(count(reply.body, "<script nonce="), 2u);

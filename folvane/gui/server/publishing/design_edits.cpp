@@ -170,6 +170,15 @@ std::optional<Path> own_theme_file(project::Project const& project)
     return *file.begin() == "themes" && files::exists(project.root / file) ? std::optional(file) : std::nullopt;
 }
 
+Result<std::optional<Theme>> read_own_theme(project::Project const& project)
+{
+    auto const name = own_theme_file(project);
+    if (!name)
+        return std::nullopt;
+    auto const file = TRY(files::inside(project.root, *name));
+    return TRY(read_toml_file(file)).values;
+}
+
 bool book_file_sets(TomlValue const& book_file, std::string_view key)
 {
     auto const* value = theme::value_at_path(book_file, "theme." + std::string(key));

@@ -1,5 +1,4 @@
 // All that the design screen shows. The page knows no setting: it draws what is described here.
-#include "base/files.hpp"
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "folvane/design.hpp"
@@ -122,19 +121,10 @@ Json value_view(design::DesignKey const& row, TomlValue const* value)
     return value ? parse_json(ir::toml_to_json(*value)).value_or("") : "";
 }
 
-Result<std::vector<std::string>> keys_changed_in_theme_file(project::Project const& project, std::string_view style)
-{
-    auto const file = own_theme_file(project);
-    if (!file)
-        return std::vector<std::string> {};
-    auto const text = TRY(in_context("reading " + file->string(), files::read_to_string(project.root / *file)));
-    auto table = TRY(in_context(file->string() + " is not valid TOML", parse_toml(text)));
-    return design::changed_keys({ std::move(table) }, style);
-}
-
 Result<Json> values_view(project::Project const& project, std::string_view style, Theme const& design)
 {
-    auto const changed = TRY(keys_changed_in_theme_file(project, style));
+    auto const own = TRY(read_own_theme(project));
+    auto const changed = own ? design::changed_keys(*own, style) : std::vector<std::string> {};
     TomlValue const book_file { project.config };
     auto values = Json::object();
     for (auto const& group : design::GROUPS) {

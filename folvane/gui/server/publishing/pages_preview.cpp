@@ -1,10 +1,10 @@
 #include "folvane/gui/server/publishing/pages_preview.hpp"
 
 #include "base/carried.hpp"
-#include "base/internal_fault.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "base/xml.hpp"
 #include "folvane/render/epub.hpp"
 
 #include <algorithm>
@@ -42,19 +42,6 @@ std::optional<std::size_t> page_with_passage(render::pdf::Typeset const& typeset
     return std::nullopt;
 }
 
-std::string escaped(std::string_view text)
-{
-    return replace_all(replace_all(replace_all(text, "&", "&amp;"), "<", "&lt;"), "\"", "&quot;");
-}
-
-std::string carried_text(std::string_view name)
-{
-    auto const text = carried_file(name);
-    if (!text)
-        throw InternalFault("The program lacks its file " + std::string(name) + ".");
-    return std::string(*text);
-}
-
 std::string size_rule(std::optional<std::string> const& fit, Size page)
 {
     constexpr double pixels_per_point = 96.0 / 72;
@@ -70,8 +57,7 @@ std::string size_rule(std::optional<std::string> const& fit, Size page)
 
 std::string style_sheet(std::optional<std::string> const& fit, Size page)
 {
-    auto style = carried_text("web/pages-preview.css");
-    style = replace_all(style, "{size}", size_rule(fit, page));
+    auto style = replace_all(carried_file("web/pages-preview.css").value(), "{size}", size_rule(fit, page));
     style = replace_all(style, "{width}", shortest_decimal(page.width));
     return replace_all(style, "{height}", shortest_decimal(page.height));
 }
@@ -93,8 +79,8 @@ std::string page_element(KeptTypeset const& kept, std::size_t page)
 {
     auto const& typeset = kept.typeset;
     auto const is_opening = std::ranges::find(typeset.openers, page, &render::pdf::PageMark::page) != typeset.openers.end();
-    return "<div class=\"page\" id=\"p" + std::to_string(page) + "\" data-opens=\"" + escaped(text_of_page(typeset.excerpts, page)) + "\" data-kind=\""
-        + (is_opening ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + escaped(text_of_page(typeset.folios, page)) + "</div></div>\n";
+    return "<div class=\"page\" id=\"p" + std::to_string(page) + "\" data-opens=\"" + xml_escape(text_of_page(typeset.excerpts, page)) + "\" data-kind=\""
+        + (is_opening ? "opening" : "text") + "\">" + *kept.picture(page) + "<div class=\"folio\">" + xml_escape(text_of_page(typeset.folios, page)) + "</div></div>\n";
 }
 
 }
@@ -159,7 +145,7 @@ std::string write_pages(KeptTypeset const& kept, ir::Book const& book, PrintedPa
     auto const count = typeset.document.pages.size();
     auto const [first, last, scroll_to] = pages_to_show(typeset, book.sections, options);
 
-    std::string html = "<!doctype html>\n<html lang=\"en\"><head><meta charset=\"utf-8\"/>\n<title>" + escaped(book.meta.title)
+    std::string html = "<!doctype html>\n<html lang=\"en\"><head><meta charset=\"utf-8\"/>\n<title>" + xml_escape(book.meta.title)
         + " — the printed page</title>\n<style>" + style_sheet(options.fit, typeset.page_size) + "</style></head><body data-folvane-preview=\"pages\">\n";
     for (auto page = first; page <= std::min(last, count); ++page)
         html += page_element(kept, page);
@@ -178,7 +164,7 @@ std::string write_pages(KeptTypeset const& kept, ir::Book const& book, PrintedPa
     html += "<script>const showing = " + render::epub::js_string(showing)
         + "; if (window.parent && window.parent !== window) window.parent.postMessage({ folvane: \"preview\", showing, provisional: " + (options.provisional ? "true" : "false")
         + " }, \"/\")</script>\n";
-    html += "<script>" + replace_all(carried_text("web/pages-preview.js"), "{page}", std::to_string(scroll_to)) + "</script>\n</body></html>";
+    html += "<script>" + replace_all(carried_file("web/pages-preview.js").value(), "{page}", std::to_string(scroll_to)) + "</script>\n</body></html>";
     return html;
 }
 
