@@ -41,9 +41,10 @@ writeFileSync(`${out}/reading-preview.html`, fill(readingPage, "chrome_css", rea
 
 // The page of a window without a book stands by itself, with its style and its script in it.
 await bundle({ welcome: "src/welcome/welcome.ts" })
+await bundle({ welcome: "src/welcome/welcome.css" })
 const welcomeScript = readFileSync(`${out}/welcome.js`, "utf8")
 check("welcome.js", welcomeScript)
-const welcomePage = fill(readFileSync("src/welcome/welcome.html", "utf8"), "style", readFileSync("src/welcome/welcome.css", "utf8"))
+const welcomePage = fill(readFileSync("src/welcome/welcome.html", "utf8"), "style", readFileSync(`${out}/welcome.css`, "utf8"))
 writeFileSync(`${out}/welcome.html`, fill(welcomePage, "script", welcomeScript))
 
-for (const standsInItsPage of ["page.js", "reading.js", "welcome.js"]) rmSync(`${out}/${standsInItsPage}`)
+for (const standsInItsPage of ["page.js", "reading.js", "welcome.js", "welcome.css"]) rmSync(`${out}/${standsInItsPage}`)

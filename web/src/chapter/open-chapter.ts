@@ -7,6 +7,7 @@ import type { Answer } from "../api/api.js"
 import type { Block } from "../api/blocks.js"
 import type { ChapterBlocks, SavedChapter } from "../api/chapters.js"
 import { sayTheSame } from "../text/blocks.js"
+import { inTurn } from "../ui/turns.js"
 
 export type ChapterState =
   | "closed"
@@ -74,12 +75,7 @@ export function makeOpenChapter(around: Surroundings) {
     return away ? "saving" : "dirty"
   }
 
-  let lastTurn: Promise<unknown> = Promise.resolve()
-  const inTurn = <T>(job: () => Promise<T>): Promise<T> => {
-    const turn = lastTurn.then(job)
-    lastTurn = turn.catch(() => {})
-    return turn
-  }
+  const turn = inTurn()
 
   const saveIn = (milliseconds: number, isNews: boolean): void => {
     stopTimer()
@@ -146,7 +142,7 @@ export function makeOpenChapter(around: Surroundings) {
   // A save that has not begun yet will take the newest words along, so one that waits is enough.
   let waiting: Promise<SaveResult> | null = null
   const save = (): Promise<SaveResult> => {
-    waiting ??= inTurn(() => {
+    waiting ??= turn(() => {
       waiting = null
       return send("save")
     })
@@ -189,7 +185,7 @@ export function makeOpenChapter(around: Surroundings) {
     for (;;) {
       if (inConflict) return { stayed: "conflict" }
       if (!leaves && !(await saveAll())) return { stayed: inConflict ? "conflict" : "unsaved" }
-      const result = await inTurn(async (): Promise<OpenResult | null> => {
+      const result = await turn(async (): Promise<OpenResult | null> => {
         const answer = await around.getBlocks(wanted)
         if (mine !== opening) return { stayed: "another was opened" }
         if ("error" in answer) return answer
@@ -234,7 +230,7 @@ export function makeOpenChapter(around: Surroundings) {
 
   // The folder's watcher reports our own writes too; the revision tells them from somebody else's.
   const changedOnDisk = (): Promise<"ours" | "reopened" | "conflict" | "gone"> =>
-    inTurn(async () => {
+    turn(async () => {
       if (!file || inConflict) return "ours"
       const answer = await readWhenWritten(file)
       if ("error" in answer) {
@@ -254,13 +250,13 @@ export function makeOpenChapter(around: Surroundings) {
     })
 
   const keepMine = (): Promise<SaveResult> =>
-    inTurn(() => {
+    turn(() => {
       inConflict = false
       return send("keepMine")
     })
 
   const takeTheirs = (): Promise<OpenResult> =>
-    inTurn(async () => {
+    turn(async () => {
       if (!file) return { stayed: "another was opened" }
       const answer = await around.getBlocks(file)
       if (!("error" in answer)) {

@@ -55,6 +55,6 @@ export async function folvaneMenu(id: string): Promise<unknown> {
     return await MENU_DOES[id]?.()
   } catch (error) {
     if (error !== "cancelled") toast(String(error), 8000)
-    return undefined
+    return id === "close" ? String(error) : undefined // there may be words that are not saved
   }
 }

@@ -1,6 +1,6 @@
 // Taking pictures into the book and into the chapter.
 import { addPicture, listPictures } from "../api/pictures.js"
-import { saveFile } from "../chapter/chapter.js"
+import { saveFirst } from "../chapter/chapter.js"
 import { current } from "../chapter/current.js"
 import { byId } from "../ui/elements.js"
 import { askFor, chooseAmong, type Option } from "../ui/questions.js"
@@ -79,11 +79,12 @@ export function pictureIsThere(path: string): boolean {
 }
 
 export async function chooseAPictureFor(path: string, isThere = pictureIsThere(path)): Promise<void> {
+  await learnThePictures()
   const question = isThere ? `This figure is ${path}. What should it be?` : `${path} is not in the book. What should this figure be?`
   const src = await choosePicture(question, [{ value: "", label: "Leave it for now" }])
   if (!src) return
   if (!run(FolvaneEditor.commands.repoint(src))) return toast("That figure cannot be pointed anywhere else.", 5000)
-  await saveFile(true)
+  if (!(await saveFirst())) return
   toast(`This figure is ${src} now.`)
   refreshPreview()
 }

@@ -6,7 +6,7 @@ import { closeScreen, openScreen, type ScreenName } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { pause } from "../../ui/typing.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
-import { chooseAPictureFor, learnThePictures } from "../../workspace/pictures.js"
+import { chooseAPictureFor } from "../../workspace/pictures.js"
 import { openDesignOn } from "../design/open.js"
 
 // A fix is a kind, a colon and a key. The key may be empty, or hold further colons.
@@ -32,9 +32,7 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
 }
 
 async function goToThePicture(path: string, source: string | undefined): Promise<void> {
-  if (!source) return
-  const [isOpen] = await Promise.all([goToTheChapter(source), learnThePictures()])
-  if (!isOpen) return
+  if (!source || !(await goToTheChapter(source))) return
   await untilPicturesStand()
   const { editor } = current
   if (!editor) return

@@ -84,7 +84,7 @@ function makeRow(field: PageField, send: Send): Row {
   const kept = keepField(makeControl(field), value)
   const { control } = kept
   const prints = h("p", { class: "fv-prints", "data-for": key, hidden: kind !== "choice", dir: "auto" })
-  const shared = h("span", { class: "fv-shared", title: "This is the book’s own, in Book details. Every page that shows it shows this." }, "Used throughout the book")
+  const shared = h("span", { class: "fv-shared", title: "This is the book's own, in Book details. Every page that shows it shows this." }, "Used throughout the book")
   const element = h("div", { class: `fv-page-field fv-scope-${scope}`, "data-key": key }, [
     h("div", { class: "fv-page-field-top" }, [h("label", { for: control.id }, label), scope === "book" && shared]),
     control,
