@@ -1,6 +1,7 @@
 #include "base/drawing.hpp"
 
 #include "base/drawing/faces.hpp"
+#include "base/owned.hpp"
 #include "base/pdf_pages.hpp"
 #include "base/text.hpp"
 
@@ -14,14 +15,10 @@ namespace folvane::drawing {
 
 namespace {
 
-// Releases what the GNOME libraries hand out.
-template <auto release> struct Release {
-    void operator()(auto* object) const { release(object); }
-};
-using Handle = std::unique_ptr<RsvgHandle, Release<g_object_unref>>;
-using Stream = std::unique_ptr<GInputStream, Release<g_object_unref>>;
-using Canvas = std::unique_ptr<cairo_surface_t, Release<cairo_surface_destroy>>;
-using Pen = std::unique_ptr<cairo_t, Release<cairo_destroy>>;
+using Handle = Owned<RsvgHandle, g_object_unref>;
+using Stream = Owned<GInputStream, g_object_unref>;
+using Canvas = Owned<cairo_surface_t, cairo_surface_destroy>;
+using Pen = Owned<cairo_t, cairo_destroy>;
 
 constexpr double units_per_inch = 96, points_per_inch = 72;
 

@@ -248,7 +248,7 @@ void plain_text(Inlines const& inlines, std::string& out);
 std::string plain_text(Inlines const& inlines);
 
 std::uint64_t count_words_in_text(Inlines const& inlines);
-// The words of the running text: no captions, code, conversations, letters, asides or aligned passages.
+// The words of the running text: no code, notes or captions of pictures.
 std::uint64_t count_words(Block const& block);
 std::uint64_t count_words(Blocks const& blocks);
 
@@ -259,13 +259,13 @@ void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit);
 void visit_inlines(Blocks const& blocks, std::function<void(Inline const&)> const& visit);
 void visit_inlines(Blocks& blocks, std::function<void(Inline&)> const& visit);
 
+bool names_a_file(std::string_view picture_source); // it is neither empty nor an address: "https://…", "data:…"
+
 // All that follow rest on the same walk. A section's own `image` is left to their callers.
 void visit_pictures(Blocks& blocks, std::function<void(std::string& source)> const& visit);
 void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string& source)> const& visit);
 void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources);
-void collect_picture_sources_in_inlines(Inlines const& inlines, std::vector<std::string>& sources);
 void rewrite_picture_sources(Blocks& blocks, std::map<std::string, std::string> const& new_sources);
-void rewrite_picture_sources_in_inlines(Inlines& inlines, std::map<std::string, std::string> const& new_sources);
 
 // What cross references need: the section that holds a named picture or table, and "Figure 3" or "Table 2" for those
 // with a caption. The counters run on from section to section; of two with one name the later one stays.

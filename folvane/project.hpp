@@ -88,7 +88,7 @@ std::string picture_file_name(std::string_view name); // for a picture of a Word
 
 ImportSettings import_settings(Project const& project);
 bool set_import_setting(ImportSettings& settings, std::string_view key, bool on); // false when there is no such setting
-Result<void> write_import_settings(Path const& book_folder, ImportSettings const& settings);
+Result<void> write_import_settings(Project const& project, ImportSettings const& settings);
 
 // Names for new files and folders.
 std::string slug_for_disk(std::string_view title, std::string_view fallback); // cut where a title is too long for a file name

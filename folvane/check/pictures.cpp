@@ -12,8 +12,7 @@ namespace {
 
 bool is_missing(Path const& folder, std::string const& source)
 {
-    auto const is_address = source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:");
-    return !source.empty() && !is_address && !files::is_file(folder / source);
+    return ir::names_a_file(source) && !files::is_file(folder / source);
 }
 
 // The path stays as the chapter has it: the fix looks for that text.

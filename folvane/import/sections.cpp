@@ -353,7 +353,7 @@ std::optional<std::size_t> paragraph_words(ir::Block const& block)
 void resolve_picture_sources(std::vector<ir::Section>& sections, std::filesystem::path const& folder)
 {
     auto const resolve = [&](std::string& source) {
-        if (source.empty() || source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:") || source.starts_with('/'))
+        if (!ir::names_a_file(source) || source.starts_with('/'))
             return;
         auto const beside_chapter = folder / source;
         if (files::exists(beside_chapter))

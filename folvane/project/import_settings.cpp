@@ -27,12 +27,12 @@ bool set_import_setting(ImportSettings& settings, std::string_view key, bool on)
     return true;
 }
 
-Result<void> write_import_settings(Path const& book_folder, ImportSettings const& settings)
+Result<void> write_import_settings(Project const& project, ImportSettings const& settings)
 {
     TomlEdits edits; // the book file records only what is off
     for (auto const& [key, guess] : import::docx::guess_keys)
         edits[std::string(key)] = settings.*guess ? std::nullopt : std::optional(TomlValue { false });
-    auto const book_file = TRY(files::inside(book_folder, find_book_file(book_folder).value_or("book.toml").filename()));
+    auto const book_file = TRY(files::inside(project.root, project.book_file.filename()));
     return edit_toml_file(book_file, "import", edits);
 }
 

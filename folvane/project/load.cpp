@@ -133,8 +133,7 @@ bool chapter_number_restart_at_part(Project const& project)
 
 void absolute_picture_source(Path const& folder, std::string& source)
 {
-    auto is_address = [&](std::string_view scheme) { return source.starts_with(scheme); };
-    if (source.empty() || Path(source).is_absolute() || is_address("http://") || is_address("https://") || is_address("data:"))
+    if (!ir::names_a_file(source) || Path(source).is_absolute())
         return;
     auto picture = folder / source;
     source = files::canonicalize(picture).value_or(picture).string();

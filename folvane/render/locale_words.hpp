@@ -22,7 +22,7 @@ LocaleWords const& locale_words(std::string_view language); // English for a lan
 
 std::string_view number_style_for(std::string_view style, std::string_view language);
 
-// Styles are "numeral", "word", "roman", "hebrew", "arabic-indic" and "none". Every "{n}" of the format becomes the number.
+// Styles are "numeral", "word", "roman", "roman-lower", "hebrew", "arabic-indic" and "none". Every "{n}" of the format becomes the number.
 std::string format_number(std::optional<std::uint32_t> number, std::string_view style, std::string_view format);
 std::string number_in_words(std::uint32_t number); // "Twenty-one"; nothing for 0
 

@@ -35,8 +35,7 @@ std::vector<Picture> pictures_of(std::string_view text)
 bool names_picture_file(std::string const& source)
 {
     constexpr std::string_view extensions[] = { ".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".pdf" };
-    auto const is_address = source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:");
-    return !is_address && std::ranges::count(extensions, ascii_lower_case(Path(source).extension().string()));
+    return ir::names_a_file(source) && std::ranges::count(extensions, ascii_lower_case(Path(source).extension().string()));
 }
 
 // Where a book looks for the picture, in turn.

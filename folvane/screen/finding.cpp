@@ -2,6 +2,7 @@
 
 #include "base/drawing.hpp"
 #include "base/files.hpp"
+#include "folvane/ir.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/screen/types.hpp"
 
@@ -29,11 +30,6 @@ std::optional<PictureType> type_of_file(Path const& file)
     return drawing::begins_as_svg(bytes) ? std::optional(svg_type) : std::nullopt;
 }
 
-bool names_a_file(std::string_view source)
-{
-    return !source.empty() && !source.starts_with("http://") && !source.starts_with("https://") && !source.starts_with("data:");
-}
-
 }
 
 std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder)
@@ -41,7 +37,7 @@ std::vector<Picture> find_pictures(std::span<std::string const> sources, Path co
     std::vector<Picture> pictures;
     std::set<std::string_view> met;
     for (auto const& source : sources) {
-        if (!names_a_file(source) || !met.insert(source).second)
+        if (!ir::names_a_file(source) || !met.insert(source).second)
             continue;
         auto const original = files::canonicalize(book_folder / source);
         if (!original)

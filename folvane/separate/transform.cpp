@@ -1,4 +1,5 @@
 #include "base/carried.hpp"
+#include "base/owned.hpp"
 #include "folvane/separate.hpp"
 
 #include <lcms2.h>
@@ -8,11 +9,8 @@ namespace folvane::separate {
 
 namespace {
 
-template <auto release> struct Release {
-    void operator()(auto* object) const { release(object); }
-};
-using Profile = std::unique_ptr<void, Release<cmsCloseProfile>>;
-using Transform = std::unique_ptr<void, Release<cmsDeleteTransform>>;
+using Profile = Owned<void, cmsCloseProfile>;
+using Transform = Owned<void, cmsDeleteTransform>;
 
 // Little CMS tells its reasons only to the log of a context. So each call has a context of its own.
 class ColourEngine {

@@ -1,6 +1,7 @@
 // What this module needs of libgit2: values that free themselves, and its faults as errors.
 #pragma once
 
+#include "base/owned.hpp"
 #include "base/result.hpp"
 
 #include <git2.h>
@@ -11,21 +12,18 @@
 
 namespace folvane::vcs {
 
-template <auto free> struct Free {
-    template <typename T> void operator()(T* value) const { free(value); }
-};
-using Blob = std::unique_ptr<git_blob, Free<git_blob_free>>;
-using Commit = std::unique_ptr<git_commit, Free<git_commit_free>>;
-using Config = std::unique_ptr<git_config, Free<git_config_free>>;
-using Index = std::unique_ptr<git_index, Free<git_index_free>>;
-using Object = std::unique_ptr<git_object, Free<git_object_free>>;
-using ObjectStore = std::unique_ptr<git_odb, Free<git_odb_free>>;
-using Reference = std::unique_ptr<git_reference, Free<git_reference_free>>;
-using References = std::unique_ptr<git_reference_iterator, Free<git_reference_iterator_free>>;
-using Signature = std::unique_ptr<git_signature, Free<git_signature_free>>;
-using Transaction = std::unique_ptr<git_transaction, Free<git_transaction_free>>;
-using Tree = std::unique_ptr<git_tree, Free<git_tree_free>>;
-using TreeEntry = std::unique_ptr<git_tree_entry, Free<git_tree_entry_free>>;
+using Blob = Owned<git_blob, git_blob_free>;
+using Commit = Owned<git_commit, git_commit_free>;
+using Config = Owned<git_config, git_config_free>;
+using Index = Owned<git_index, git_index_free>;
+using Object = Owned<git_object, git_object_free>;
+using ObjectStore = Owned<git_odb, git_odb_free>;
+using Reference = Owned<git_reference, git_reference_free>;
+using References = Owned<git_reference_iterator, git_reference_iterator_free>;
+using Signature = Owned<git_signature, git_signature_free>;
+using Transaction = Owned<git_transaction, git_transaction_free>;
+using Tree = Owned<git_tree, git_tree_free>;
+using TreeEntry = Owned<git_tree_entry, git_tree_entry_free>;
 
 // What the last call said. It has to be asked at once: the next call on this thread overwrites it.
 inline std::unexpected<Error> git_fault()

@@ -3,6 +3,7 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "base/xml.hpp"
 #include "pdf_builder/serialize.hpp"
 
 #include <algorithm>
@@ -38,37 +39,14 @@ constexpr std::string_view tail = R"(</rdf:Description>
 // a "/Encrypt" anywhere in the file at its word.
 std::string escaped(std::string_view text)
 {
-    std::string result;
-    for (auto character : characters_of(text))
-        switch (character) {
-        case '&':
-            result += "&amp;";
-            break;
-        case '<':
-            result += "&lt;";
-            break;
-        case '>':
-            result += "&gt;";
-            break;
-        case '"':
-            result += "&quot;";
-            break;
-        case '/':
-            result += "&#47;";
-            break;
-        case '\t':
-        case '\n':
-        case '\r':
-            result += ' ';
-            break;
-        case 0xFFFE:
-        case 0xFFFF:
-            break; // no characters to XML
-        default:
-            if (!is_control(character))
-                append_character(result, character);
-        }
-    return result;
+    std::string line;
+    for (auto character : characters_of(text)) {
+        if (character == '\t' || character == '\n' || character == '\r')
+            line += ' ';
+        else if (!is_control(character))
+            append_character(line, character);
+    }
+    return replace_all(xml_escape(line), "/", "&#47;");
 }
 
 std::string element(std::string_view name, std::string_view content, std::string_view attributes = {})

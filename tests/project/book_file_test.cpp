@@ -112,15 +112,15 @@ TEST(ImportSettingsOfABook, AreKeptWhereTheyAreOff)
 
     EXPECT_TRUE(set_import_setting(settings, "lone_title", false));
     EXPECT_FALSE(set_import_setting(settings, "from", false));
-    ASSERT_TRUE(write_import_settings(folder.path, settings));
+    ASSERT_TRUE(write_import_settings(open(folder.path).value(), settings));
     EXPECT_EQ(folder.read("a.folvane"), "# mine\n[import] # from Word\nfrom = 'imported/a.docx'\nlone_title = false\n\n[build]\n");
     EXPECT_EQ(import_settings(open(folder.path).value()), settings);
 
-    ASSERT_TRUE(write_import_settings(folder.path, {}));
+    ASSERT_TRUE(write_import_settings(open(folder.path).value(), {}));
     EXPECT_EQ(folder.read("a.folvane"), replace_all(text, "headings = 'no'\n", ""));
 
     folder.write("a.folvane", "[build]\n");
-    ASSERT_TRUE(write_import_settings(folder.path, settings));
+    ASSERT_TRUE(write_import_settings(open(folder.path).value(), settings));
     EXPECT_EQ(folder.read("a.folvane"), "[build]\n\n[import]\nlone_title = false\n");
 }
 

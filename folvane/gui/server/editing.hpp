@@ -58,8 +58,6 @@ Result<Json> new_book(BookContext& context, Json const& body);
 Result<Json> search_book(BookContext& context, std::string_view words);
 Result<Json> get_stats(BookContext& context);
 
-std::string file_revision(Path const& file); // names its exact bytes; "gone" when it can't be read
-
 // Manuscript files as the page names them.
 Result<Path> manuscript_path(BookContext const& context, std::string_view path);
 bool is_text_manuscript(Path const& path);

@@ -25,7 +25,7 @@ std::filesystem::path picture_variant(std::filesystem::path const& picture, std:
 
 std::optional<std::string> picture_path(TypstContext const& context, std::string_view source)
 {
-    if (source.empty() || source.starts_with("http://") || source.starts_with("https://") || source.starts_with("data:"))
+    if (!ir::names_a_file(source))
         return {};
     auto const picture = files::canonicalize(context.book_folder / source);
     auto const root = files::canonicalize(context.root_folder);

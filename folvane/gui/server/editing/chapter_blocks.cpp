@@ -81,12 +81,6 @@ Result<Json> save_missing(BookContext& context, std::string_view path, Json cons
 
 }
 
-std::string file_revision(Path const& file)
-{
-    auto const bytes = files::read(file);
-    return bytes ? revision_of(*bytes) : "gone";
-}
-
 Result<Json> get_blocks(BookContext& context, std::string_view path)
 {
     auto const file = TRY(manuscript_path(context, path));

@@ -57,7 +57,7 @@ Result<std::size_t> read_in_again(project::Project const& project, ImportSetting
     auto const sections = TRY(sections_of(project.root, name, bytes, settings));
     vcs::record_after_import(project.root, "Before reading " + name + " in again " + how);
     auto const chapters = TRY(project::write_imported_chapters(project.root, sections, changes));
-    TRY(project::write_import_settings(project.root, settings));
+    TRY(project::write_import_settings(project, settings));
     vcs::record_after_import(project.root, "Read " + name + " in again " + how);
     return chapters;
 }
@@ -78,7 +78,7 @@ Result<Json> import_guess(BookContext& context, Json const& body)
 
         Json done = "next_build";
         if (check::has_word_chapter(project) || settings == old_settings)
-            TRY(project::write_import_settings(project.root, settings));
+            TRY(project::write_import_settings(project, settings));
         else {
             auto const chapters = TRY(read_in_again(project, settings, (on ? "with " : "without ") + guess, changes));
             done = { { "read_again", { { "chapters", chapters } } } };
