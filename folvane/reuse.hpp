@@ -7,8 +7,8 @@
 #pragma once
 
 #include "base/result.hpp"
-#include "folvane/diff.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/versions/diff.hpp"
 
 #include <cstddef>
 #include <filesystem>

@@ -7,7 +7,7 @@
 #include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/time.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "folvane/project.hpp"
 #include "folvane/render/epub.hpp"
 #include "folvane/render/pdf.hpp"

@@ -6,7 +6,7 @@
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/tomledit.hpp"
-#include "folvane/vcs.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <algorithm>
 

@@ -8,7 +8,7 @@
 #include "folvane/file_changes.hpp"
 #include "folvane/reuse/paths.hpp"
 #include "folvane/reuse/pictures.hpp"
-#include "folvane/vcs.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <algorithm>
 

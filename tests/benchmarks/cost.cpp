@@ -2,8 +2,8 @@
 // a question meanwhile 20 ms, and one estimate 0.5 ms.
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
-#include "folvane/press.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/press.hpp"
+#include "folvane/printing/print.hpp"
 
 #include <algorithm>
 #include <benchmark/benchmark.h>

@@ -1,5 +1,5 @@
 // A wraparound of 3,635 × 2,625 pixels becomes a cover and the ebook's front: as PDF/X-3 (0) and as PDF/X-1a (1).
-#include "folvane/cover.hpp"
+#include "folvane/printing/cover.hpp"
 #include "base/files.hpp"
 #include "base/scratch_folder.hpp"
 

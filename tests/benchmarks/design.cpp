@@ -1,6 +1,6 @@
 // The design screen on a novel. Its answer has 30 ms, a change 20 ms, a chapter in the new design 100 ms, the gallery
 // 200 ms, and the spreads 50 ms more than the render alone.
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "tests/benchmarks/novel.hpp"
 
 namespace {

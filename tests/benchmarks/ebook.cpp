@@ -1,8 +1,8 @@
 // The ebook of a novel, and the copy of a photograph of twelve million pixels.
 #include "base/files.hpp"
 #include "folvane/project.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/epub.hpp"
-#include "folvane/screen.hpp"
 
 #include <benchmark/benchmark.h>
 #include <random>

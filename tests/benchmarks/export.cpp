@@ -1,6 +1,6 @@
 // The novel's export beside its two writers alone, and the requests that tell of its files.
 #include "base/time.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "folvane/render/epub.hpp"
 #include "tests/benchmarks/novel.hpp"
 

@@ -2,7 +2,7 @@
 // and a move that changes every chapter 250 ms. With 200 pictures of 500 kB the list has 200 ms, and a comparison no more
 // than without. One chapter that is the whole book, with every paragraph reworded, is compared in 400 ms.
 #include "base/text.hpp"
-#include "folvane/diff.hpp"
+#include "folvane/versions/diff.hpp"
 #include "tests/benchmarks/novel.hpp"
 
 namespace {

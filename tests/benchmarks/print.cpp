@@ -1,10 +1,10 @@
 // The print file of a novel beside its mere typesetting, the conversion to PDF/X alone, and photographs into inks.
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "base/files.hpp"
 #include "base/scratch_folder.hpp"
-#include "folvane/book_pictures.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/separate.hpp"
 #include "folvane/render/pdf.hpp"
-#include "folvane/separate.hpp"
 
 #include <benchmark/benchmark.h>
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/text.hpp"
-#include "folvane/check.hpp"
+#include "folvane/release/check.hpp"
 #include "tests/temporary_folder.hpp"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "folvane/diff.hpp"
+#include "folvane/versions/diff.hpp"
 
 #include "base/text.hpp"
 #include "folvane/import/markdown.hpp"

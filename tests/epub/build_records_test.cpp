@@ -1,4 +1,4 @@
-#include "folvane/build_records.hpp"
+#include "folvane/release/build_records.hpp"
 
 #include "folvane/project.hpp"
 #include "tests/temporary_folder.hpp"

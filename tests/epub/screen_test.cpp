@@ -1,4 +1,4 @@
-#include "folvane/screen.hpp"
+#include "folvane/release/screen.hpp"
 
 #include "tests/temporary_folder.hpp"
 

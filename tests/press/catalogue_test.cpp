@@ -1,4 +1,4 @@
-#include "folvane/press.hpp"
+#include "folvane/printing/press.hpp"
 
 #include "base/number.hpp"
 #include "base/text.hpp"

@@ -1,8 +1,8 @@
 #include "base/carried.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
+#include "folvane/printing/separate.hpp"
 #include "folvane/render/pdf_reader.hpp"
-#include "folvane/separate.hpp"
 #include "tests/pdf_builder/written_file.hpp"
 #include "tests/print/small_print.hpp"
 

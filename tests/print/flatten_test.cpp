@@ -1,4 +1,4 @@
-#include "folvane/flatten.hpp"
+#include "folvane/printing/flatten.hpp"
 
 #include "tests/print/small_print.hpp"
 

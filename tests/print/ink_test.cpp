@@ -1,6 +1,6 @@
-#include "folvane/ink.hpp"
+#include "folvane/printing/ink.hpp"
 
-#include "folvane/separate.hpp"
+#include "folvane/printing/separate.hpp"
 #include "tests/print/small_print.hpp"
 
 namespace folvane::ink {

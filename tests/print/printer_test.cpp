@@ -1,4 +1,4 @@
-#include "folvane/printer.hpp"
+#include "folvane/printing/printer.hpp"
 
 #include "tests/print/small_print.hpp"
 

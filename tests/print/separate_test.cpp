@@ -1,7 +1,7 @@
-#include "folvane/separate.hpp"
+#include "folvane/printing/separate.hpp"
 
 #include "base/carried.hpp"
-#include "folvane/ink.hpp"
+#include "folvane/printing/ink.hpp"
 #include "tests/print/small_print.hpp"
 
 #include <numeric>

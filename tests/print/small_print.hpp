@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/pictures.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "tests/temporary_folder.hpp"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>

@@ -1,4 +1,4 @@
-#include "folvane/vcs.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include "base/text.hpp"
 #include "tests/git_home.hpp"

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "base/json.hpp"
-#include "folvane/check.hpp"
-#include "folvane/press.hpp"
+#include "folvane/printing/press.hpp"
+#include "folvane/release/check.hpp"
 
 #include <cstdint>
 #include <optional>

@@ -4,7 +4,7 @@
 #include "base/json.hpp"
 #include "base/result.hpp"
 #include "folvane/gui/server/answers.hpp"
-#include "folvane/vcs.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <cstdint>
 #include <filesystem>

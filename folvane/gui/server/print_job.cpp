@@ -1,6 +1,6 @@
 #include "folvane/gui/server/faults.hpp"
 #include "folvane/gui/server/print_slots.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 
 #include <thread>
 

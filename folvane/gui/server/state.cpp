@@ -2,8 +2,8 @@
 
 #include "base/files.hpp"
 #include "base/text.hpp"
-#include "folvane/check.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/release/check.hpp"
 #include "folvane/render/epub.hpp"
 
 #include <algorithm>

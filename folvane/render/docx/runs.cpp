@@ -3,7 +3,7 @@
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
-#include "folvane/check.hpp"
+#include "folvane/release/check.hpp"
 #include "folvane/render/docx/writer.hpp"
 #include "folvane/render/typst_gen.hpp"
 

@@ -4,11 +4,11 @@
 #include "base/fill.hpp"
 #include "base/xml.hpp"
 #include "base/zip.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/epub/markup.hpp"
 #include "folvane/render/epub/package.hpp"
 #include "folvane/render/epub/style_sheet.hpp"
-#include "folvane/screen.hpp"
 
 namespace folvane::render::epub {
 

@@ -5,10 +5,10 @@
 #include "base/fill.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/epub/markup.hpp"
 #include "folvane/render/epub/style_sheet.hpp"
-#include "folvane/screen.hpp"
 
 namespace folvane::render::epub {
 

@@ -2,7 +2,7 @@
 
 #include "base/internal_fault.hpp"
 #include "base/number.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>

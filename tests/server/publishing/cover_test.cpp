@@ -1,7 +1,7 @@
 // The cover for print, from the book file to the sheet that other programs read.
 #include "base/number.hpp"
-#include "folvane/build_records.hpp"
-#include "folvane/cover.hpp"
+#include "folvane/printing/cover.hpp"
+#include "folvane/release/build_records.hpp"
 #include "tests/git_home.hpp"
 #include "tests/print/small_print.hpp"
 #include "tests/server/small_book.hpp"

@@ -1,6 +1,6 @@
 #include "base/base64.hpp"
 #include "base/pictures.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 #include "folvane/render/font_families.hpp"
 #include "tests/server/small_book.hpp"
 

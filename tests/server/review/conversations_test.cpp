@@ -1,5 +1,5 @@
 // Questions, answers and notes on their way between author and editor, and the document that carries them.
-#include "folvane/pass.hpp"
+#include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 namespace folvane::gui::server {

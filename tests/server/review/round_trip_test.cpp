@@ -1,6 +1,6 @@
 // The whole way: out to an editor, through a word processor, and back into the author's files.
 #include "folvane/chapter.hpp"
-#include "folvane/diff.hpp"
+#include "folvane/versions/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 #include <random>

@@ -4,11 +4,11 @@
 
 #include "base/files.hpp"
 #include "base/text.hpp"
-#include "folvane/check.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/requests.hpp"
-#include "folvane/vcs.hpp"
+#include "folvane/release/check.hpp"
+#include "folvane/versions/vcs.hpp"
 
 namespace folvane::gui::server {
 

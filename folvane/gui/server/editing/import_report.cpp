@@ -2,11 +2,11 @@
 #include "folvane/gui/server/editing.hpp"
 
 #include "base/unicode.hpp"
-#include "folvane/check.hpp"
-#include "folvane/diff.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing/guess_sentences.hpp"
 #include "folvane/import/typography.hpp"
+#include "folvane/release/check.hpp"
+#include "folvane/versions/diff.hpp"
 
 #include <nlohmann/json.hpp>
 

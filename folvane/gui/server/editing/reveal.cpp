@@ -2,7 +2,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
-#include "folvane/pass.hpp"
+#include "folvane/versions/pass.hpp"
 
 #include <nlohmann/json.hpp>
 

@@ -1,8 +1,8 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/diff.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/versions/diff.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

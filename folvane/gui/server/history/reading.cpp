@@ -2,11 +2,11 @@
 #include "folvane/gui/server/history.hpp"
 
 #include "base/text.hpp"
-#include "folvane/book_at_version.hpp"
-#include "folvane/diff.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/review.hpp"
-#include "folvane/pass.hpp"
+#include "folvane/versions/book_at_version.hpp"
+#include "folvane/versions/diff.hpp"
+#include "folvane/versions/pass.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

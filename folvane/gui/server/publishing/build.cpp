@@ -1,13 +1,13 @@
 // The export: one reading of the book becomes a file in each format that was asked for.
 #include "base/files.hpp"
 #include "base/time.hpp"
-#include "folvane/build_records.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/faults.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/built_files.hpp"
-#include "folvane/output_folder.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
+#include "folvane/release/build_records.hpp"
+#include "folvane/release/output_folder.hpp"
 #include "folvane/render/epub.hpp"
 #include "folvane/shown_path.hpp"
 

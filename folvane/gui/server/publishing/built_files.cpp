@@ -1,11 +1,11 @@
 #include "folvane/gui/server/publishing/built_files.hpp"
 
 #include "base/files.hpp"
-#include "folvane/build_records.hpp"
-#include "folvane/cover.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
-#include "folvane/output_folder.hpp"
+#include "folvane/printing/cover.hpp"
+#include "folvane/release/build_records.hpp"
+#include "folvane/release/output_folder.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <algorithm>

@@ -6,7 +6,7 @@
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/cost_sweep.hpp"
 #include "folvane/gui/server/publishing/production.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 
 #include <nlohmann/json.hpp>
 

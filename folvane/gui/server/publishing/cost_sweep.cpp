@@ -1,7 +1,7 @@
 #include "folvane/gui/server/publishing/cost_sweep.hpp"
 
 #include "folvane/gui/server/faults.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 
 #include <algorithm>
 #include <cmath>

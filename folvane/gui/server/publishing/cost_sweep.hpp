@@ -3,7 +3,7 @@
 #pragma once
 
 #include "folvane/gui/server/print_slots.hpp"
-#include "folvane/press.hpp"
+#include "folvane/printing/press.hpp"
 
 #include <functional>
 

@@ -1,14 +1,14 @@
 // The cover for print: measuring it, making it, and declaring one.
-#include "folvane/cover.hpp"
+#include "folvane/printing/cover.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
-#include "folvane/build_records.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/publishing.hpp"
-#include "folvane/output_folder.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
+#include "folvane/release/build_records.hpp"
+#include "folvane/release/output_folder.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <nlohmann/json.hpp>

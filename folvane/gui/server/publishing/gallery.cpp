@@ -4,8 +4,8 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/pages_preview.hpp"
+#include "folvane/printing/separate.hpp"
 #include "folvane/render/pdf.hpp"
-#include "folvane/separate.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

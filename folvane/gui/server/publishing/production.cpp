@@ -6,7 +6,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/requests.hpp"
-#include "folvane/ink.hpp"
+#include "folvane/printing/ink.hpp"
 
 #include <algorithm>
 #include <cmath>

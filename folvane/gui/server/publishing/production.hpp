@@ -4,7 +4,7 @@
 #include "base/json.hpp"
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
-#include "folvane/press.hpp"
+#include "folvane/printing/press.hpp"
 
 namespace folvane::gui::server {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/json.hpp"
-#include "folvane/check.hpp"
+#include "folvane/release/check.hpp"
 
 namespace folvane::gui::server {
 

@@ -1,7 +1,7 @@
 // Whether facing pages end level in the print edition, and what was done to get them so.
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
-#include "folvane/print.hpp"
+#include "folvane/printing/print.hpp"
 
 #include <nlohmann/json.hpp>
 

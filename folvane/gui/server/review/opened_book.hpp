@@ -4,7 +4,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/gui/server/review.hpp"
-#include "folvane/pass.hpp"
+#include "folvane/versions/pass.hpp"
 
 namespace folvane::gui::server {
 

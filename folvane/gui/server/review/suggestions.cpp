@@ -3,7 +3,7 @@
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/history.hpp"
 #include "folvane/gui/server/review/opened_book.hpp"
-#include "folvane/suggest.hpp"
+#include "folvane/versions/suggest.hpp"
 
 #include <algorithm>
 #include <set>

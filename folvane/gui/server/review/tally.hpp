@@ -1,8 +1,8 @@
 // How far the author has come with the suggestions of one pass.
 #pragma once
 
-#include "folvane/pass.hpp"
-#include "folvane/suggest.hpp"
+#include "folvane/versions/pass.hpp"
+#include "folvane/versions/suggest.hpp"
 
 namespace folvane::gui::server {
 

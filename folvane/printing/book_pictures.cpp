@@ -1,0 +1,83 @@
+#include "folvane/printing/book_pictures.hpp"
+
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+#include <algorithm>
+#include <atomic>
+#include <set>
+#include <tbb/parallel_for.h>
+
+namespace folvane::book_pictures {
+
+std::vector<std::string> sources_of(std::span<ir::Section const> sections)
+{
+    std::vector<std::string> all;
+    for (auto const& section : sections) {
+        if (section.image && !section.image->empty())
+            all.push_back(*section.image);
+        ir::collect_picture_sources(section.blocks, all);
+    }
+    std::vector<std::string> sources;
+    std::set<std::string_view> seen;
+    std::ranges::copy_if(all, std::back_inserter(sources), [&](std::string const& source) { return seen.insert(source).second; });
+    return sources;
+}
+
+Path printed_file(Path const& book_folder, std::string_view source)
+{
+    auto const picture = book_folder / source;
+    return render::typst_gen::picture_variant(files::canonicalize(picture).value_or(picture), "pdf", book_folder);
+}
+
+bool is_drawing(Path const& picture) { return equals_ignoring_ascii_case(picture.extension().string(), ".svg"); }
+
+void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work)
+{
+    constexpr std::size_t most_at_a_time = 4;
+    std::atomic<std::size_t> next = 0;
+    tbb::parallel_for(std::size_t { 0 }, std::min(count, most_at_a_time), std::size_t { 1 }, [&](std::size_t) {
+        for (auto i = next++; i < count; i = next++)
+            work(i);
+    });
+}
+
+Result<NewSources> make_copies(std::span<std::string const> sources, Path const& book_folder, Path const& folder, MakeCopy const& make_copy)
+{
+    std::vector<Result<Copy>> copies(sources.size());
+    std::atomic<std::size_t> failed_at = sources.size();
+    side_by_side(sources.size(), [&](std::size_t i) {
+        if (i > failed_at)
+            return;
+        copies[i] = make_copy(printed_file(book_folder, sources[i]), folder / std::to_string(i + 1));
+        if (!copies[i])
+            failed_at = i;
+    });
+
+    NewSources new_sources;
+    for (std::size_t i = 0; i < sources.size(); ++i) {
+        if (auto const copy = TRY(std::move(copies[i])))
+            new_sources[sources[i]] = copy->string();
+    }
+    return new_sources;
+}
+
+void point_at_copies(ir::Book& book, NewSources const& copies)
+{
+    for (auto& section : book.sections) {
+        if (section.image && copies.contains(*section.image))
+            section.image = copies.at(*section.image);
+        ir::rewrite_picture_sources(section.blocks, copies);
+    }
+}
+
+Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_view ending, std::string_view bytes)
+{
+    auto const copy = folder / (picture.stem() += ending);
+    TRY(in_context("making " + folder.string(), files::create_dir_all(folder)));
+    TRY(in_context("writing " + copy.string(), files::write(copy, bytes)));
+    return files::canonicalize(copy).value_or(copy); // a book would look for a relative one in its own folder
+}
+
+}

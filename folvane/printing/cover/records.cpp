@@ -1,0 +1,76 @@
+#include "folvane/printing/cover/records.hpp"
+
+#include "base/files.hpp"
+#include "base/fill.hpp"
+#include "base/number.hpp"
+#include "folvane/printing/cover/sheet.hpp"
+#include "folvane/release/build_records.hpp"
+#include "folvane/tomledit.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <iostream>
+
+namespace folvane::cover {
+
+namespace {
+
+Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit fit)
+{
+    auto const size = sheet_size(sheet);
+    auto const laid = laid_on(size, picture.size, fit);
+    auto const outside = fail("the front panel falls outside the picture");
+    if (!(laid.width > 0 && size.height > 0))
+        return outside;
+
+    auto const [columns, rows] = picture.size;
+    auto const up_to = [](std::uint32_t most, double pixels) { return static_cast<std::uint32_t>(std::clamp<double>(std::round(pixels), 0, most)); };
+    auto const x = up_to(columns, columns / laid.width * (size.front_x - laid.x)), y = up_to(rows, sheet.bleed * rows / size.height);
+    PixelSize const part { up_to(columns - x, columns / laid.width * size.panel), up_to(rows - y, size.trimmed_height * rows / size.height) };
+    if (part.width == 0 || part.height == 0)
+        return outside;
+    return cropped(picture, x, y, part);
+}
+
+Result<void> write_front(CoverSheet const& sheet, WholeSheet const& whole, Path const& folder)
+{
+    auto const reading = "reading " + whole.picture.string();
+    auto const bytes = TRY(in_context(reading, files::read(whole.picture)));
+    auto picture = TRY(in_context(reading, read_upright_pixels(bytes)));
+    auto const front = TRY(front_of(to_8_bits(std::move(picture)), sheet, whole.fit));
+    auto const png = TRY(in_context("writing the front cover", write_png(front, Packing::Quick)));
+    return files::write_inside(folder, "cover-front.png", png);
+}
+
+}
+
+void cut_ebook_front(CoverSheet const& sheet, Path const& cover_file)
+{
+    auto const* whole = std::get_if<WholeSheet>(&sheet.art);
+    if (auto const cut = whole ? write_front(sheet, *whole, cover_file.parent_path()) : Result<void> {}; !cut)
+        std::cerr << "could not cut the ebook's front from the wraparound: " + full_text(cut.error()) + "\n";
+}
+
+Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_file)
+{
+    auto const size = sheet_size(sheet);
+    CoverMadeFor made {
+        .pages = sheet.pages,
+        .trim = shortest_decimal(sheet.trim_width) + "x" + shortest_decimal(sheet.trim_height) + "in",
+        .paper = sheet.paper,
+        .spine = std::round(size.block * 1000) / 1000,
+        .bleed = sheet.bleed,
+        .sheet = fixed_decimals(size.width, 3) + "x" + fixed_decimals(size.height, 3) + "in",
+    };
+    auto const text = filled("pages = {}\ntrim = {}\npaper = {}\nspine = {}\nbleed = {}\nsheet = {}\n", made.pages, toml_text({ made.trim }),
+        toml_text({ made.paper }), toml_text({ made.spine }), toml_text({ made.bleed }), toml_text({ made.sheet }));
+    TRY(files::write_inside(cover_file.parent_path(), cover_file.filename().replace_extension("toml"), text));
+    return made;
+}
+
+std::string made_key(ir::Book const& book, Theme const& design, press::Production const& production)
+{
+    return build_records::made_fingerprint("cover", book, design) + "-" + production.paper;
+}
+
+}

@@ -1,0 +1,149 @@
+// From the sheet to the file that a printer takes.
+#include "base/files.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/cover/records.hpp"
+#include "folvane/printing/cover/source.hpp"
+#include "folvane/printing/flatten.hpp"
+#include "folvane/printing/print.hpp"
+#include "folvane/printing/separate.hpp"
+#include "folvane/render/pdf.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::cover {
+
+namespace {
+
+namespace pdf = render::pdf;
+namespace pdfx = render::pdfx;
+
+constexpr double points_per_inch = 72, smallest_spine_points = 6, largest_spine_points = 14;
+constexpr drawing::Rgb white { 255, 255, 255 };
+
+Result<void> check_sheet(CoverSheet const& sheet)
+{
+    for (auto const& picture : cover_pictures(sheet)) {
+        if (!files::exists(picture))
+            return fail("no cover art at " + picture.string());
+    }
+    if (sheet.pages < bindable_pages)
+        return fail("a book of " + std::to_string(sheet.pages) + " pages is too thin to bind");
+    if (auto quarrel = wrap_quarrel(sheet))
+        return fail(*std::move(quarrel));
+    return {};
+}
+
+// ---- Pictures ----
+
+// Each picture has a folder of its own: front and back may bear one name.
+Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCopy const& make_copy)
+{
+    std::error_code ignored; // writing will say what is wrong
+    std::filesystem::remove_all(folder, ignored); // what lies there is of the last cover, or a link
+    auto number = 0;
+    auto const replace = [&](Path& picture) -> Result<void> {
+        picture = TRY(make_copy(picture, folder / std::to_string(++number))).value_or(picture);
+        return {};
+    };
+    auto* panels = std::get_if<Panels>(&art);
+    TRY(replace(panels ? panels->front : std::get<WholeSheet>(art).picture));
+    auto& second = panels ? panels->back : std::get<WholeSheet>(art).front;
+    return second ? replace(*second) : Result<void> {};
+}
+
+Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, print::PrintOptions const& options)
+{
+    auto const background = theme::parse_hex_colour(sheet.background).value_or(white);
+    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, background); };
+    auto const in_inks = [&](Path const& picture, Path const& into) {
+        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, background });
+    };
+    if (options.standard != pdfx::PdfxStandard::None)
+        TRY(use_copies(sheet.art, folder / ".flat", flat));
+    if (options.pdfx1a())
+        TRY(use_copies(sheet.art, folder / ".inks", in_inks));
+    return sheet;
+}
+
+Path root_of(CoverSheet const& sheet, Path const& book_folder)
+{
+    auto root = book_folder;
+    for (auto const& picture : cover_pictures(sheet))
+        root = pdf::common_root(root, files::canonicalize(picture).value_or(picture).parent_path());
+    return root;
+}
+
+// ---- The page ----
+
+double length_of_type(typst::Frame const& frame) // in points; the spine's is the only one
+{
+    double length = 0;
+    for (auto const& item : frame.items) {
+        if (auto const* group = std::get_if<typst::Group>(&item.kind))
+            length += length_of_type(*group->frame);
+        if (auto const* text = std::get_if<typst::TextItem>(&item.kind))
+            std::ranges::for_each(text->glyphs, [&](typst::Glyph const& glyph) { length += glyph.x_advance * text->size; });
+    }
+    return length;
+}
+
+double spine_points_for(double spine)
+{
+    constexpr double margins = 0.125, least_room = 0.06, share = 0.62;
+    auto const points = std::clamp(std::max(spine - margins, least_room) * points_per_inch * share, smallest_spine_points, largest_spine_points);
+    return std::round(points * 10) / 10;
+}
+
+struct SetCover {
+    std::string source;
+    typst::Document document;
+};
+
+// A line that would leave the safe part of the spine is set again, just so much smaller.
+Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& book_folder, print::PrintOptions const& print)
+{
+    using render::typst_gen::Colours;
+    auto const size = sheet_size(sheet);
+    auto const room = (size.trimmed_height - 2 * sheet.profile.geometry.safe) * points_per_inch;
+    SourceOptions options { root_of(sheet, book_folder), print.pdfx1a() ? Colours::Cmyk : Colours::Rgb, spine_points_for(size.spine) };
+    while (options.spine_points >= smallest_spine_points) {
+        auto source = cover_source(sheet, book, design, options);
+        auto document = TRY(in_context("typesetting the cover", pdf::compile_book(source, options.root, book_folder, "cover")));
+        auto const length = length_of_type(*document.pages.front().frame);
+        if (!has_spine_type(sheet) || length <= room)
+            return SetCover { std::move(source), std::move(document) };
+        options.spine_points = std::min(std::floor(options.spine_points * room / length * 10) / 10, options.spine_points - 0.1);
+    }
+    return fail("The title and the author are too long for this spine. Set spine_text = false under [cover].");
+}
+
+Result<std::string> finish(std::string pdf, CoverSheet const& sheet, std::string const& title, print::PrintOptions const& options)
+{
+    if (options.standard == pdfx::PdfxStandard::None)
+        return pdf;
+    auto const size = sheet_size(sheet);
+    auto const width = size.width * points_per_inch, height = size.height * points_per_inch, bleed = sheet.bleed * points_per_inch;
+    pdfx::Box const trim { bleed, bleed, width - bleed, height - bleed };
+    return pdfx::convert_to_pdfx(pdf, { true, { 0, 0, width, height }, options.intent, title, trim, trim, options.standard });
+}
+
+}
+
+Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& file, Path const& book_folder)
+{
+    TRY(check_sheet(sheet));
+    auto const options = TRY(print::options_from_profile(sheet.profile, book_folder));
+    auto const prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), options));
+    auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
+
+    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .device_colour = options.pdfx1a() };
+    auto exported = TRY(in_context("typesetting the cover", pdf::export_pages(document, source, as_dated)));
+    auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
+    TRY(files::write_inside(file.parent_path(), file.filename(), finished));
+
+    cut_ebook_front(sheet, file);
+    return record_made_for(sheet, file);
+}
+
+}

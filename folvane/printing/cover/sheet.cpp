@@ -1,0 +1,91 @@
+#include "folvane/printing/cover/sheet.hpp"
+
+#include "base/files.hpp"
+#include "base/fill.hpp"
+#include "base/match.hpp"
+#include "base/number.hpp"
+#include "folvane/shown_path.hpp"
+
+#include <cmath>
+#include <nlohmann/json.hpp>
+
+namespace folvane::cover {
+
+SheetSize sheet_size(CoverSheet const& sheet)
+{
+    auto const [flap, hinge] = sheet.jacket.value_or(Jacket {});
+    auto const [square, board] = sheet.book_case.value_or(Case {});
+    auto const even_pages = static_cast<double>(sheet.pages + sheet.pages % 2);
+
+    SheetSize size {};
+    size.block = even_pages * sheet.caliper + sheet.profile.geometry.spine_allowance;
+    size.spine = size.block + 2 * board;
+    size.panel = sheet.trim_width + square;
+    size.trimmed_height = sheet.trim_height + 2 * square;
+    size.back_end = sheet.bleed + flap + size.panel;
+    size.spine_x = size.back_end + hinge;
+    size.front_x = size.spine_x + size.spine + hinge;
+    size.width = size.front_x + size.panel + flap + sheet.bleed;
+    size.height = size.trimmed_height + 2 * sheet.bleed;
+    return size;
+}
+
+bool has_spine_type(CoverSheet const& sheet) { return sheet.spine_text && sheet.pages >= sheet.profile.spine.text_minimum_pages; }
+
+std::vector<Path> cover_pictures(CoverSheet const& sheet)
+{
+    auto const one_or_two = [](Path const& first, std::optional<Path> const& second) { return second ? std::vector { first, *second } : std::vector { first }; };
+    auto const pictures = Match {
+        [&](Panels const& panels) { return one_or_two(panels.front, panels.back); },
+        [&](WholeSheet const& whole) { return one_or_two(whole.picture, whole.front); },
+    };
+    return std::visit(pictures, sheet.art);
+}
+
+Json pictures_json(std::span<Path const> pictures, Path const& book_folder)
+{
+    auto list = Json::array();
+    for (auto const& picture : pictures)
+        list.push_back({ { "path", shown_path(book_folder, picture) }, { "there", files::exists(picture) } });
+    return list;
+}
+
+std::optional<PixelSize> upright_size(Path const& picture)
+{
+    auto const info = picture_info(files::read(picture).value_or(""));
+    if (!info)
+        return std::nullopt;
+    auto const lies_on_its_side = info->orientation >= 5;
+    return lies_on_its_side ? PixelSize { info->size.height, info->size.width } : info->size;
+}
+
+Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)
+{
+    if (fit != CoverFit::Spine)
+        return { 0, sheet.width };
+    auto const width = sheet.height * picture.width / picture.height;
+    return { sheet.spine_x + sheet.spine / 2 - width / 2, width };
+}
+
+std::optional<std::string> wrap_quarrel(CoverSheet const& sheet, std::optional<PixelSize> picture, CoverFit fit)
+{
+    if (!picture || picture->height == 0 || fit == CoverFit::Stretch)
+        return std::nullopt;
+    constexpr double exact_within = 0.002, dots_per_inch = 300;
+    auto const size = sheet_size(sheet);
+    auto const [left, width] = laid_on(size, *picture, CoverFit::Spine);
+    auto const right = size.width - (left + width);
+    if (fit == CoverFit::Exact ? std::abs(size.width - width) / 2 <= exact_within : std::abs(std::max(left, right)) <= std::max(sheet.bleed, exact_within))
+        return std::nullopt;
+    auto const pixels = [&](double length) { return fixed_decimals(std::round(length * dots_per_inch), 0); };
+    return filled("the wraparound is {}in wide where the wrap is {}in. Draw it {}in by {}in — {} by {} pixels at 300 dpi — and it will fit this book exactly.",
+        fixed_decimals(width, 2), fixed_decimals(size.width, 2), fixed_decimals(size.width, 3), fixed_decimals(size.height, 3), pixels(size.width), pixels(size.height));
+}
+
+std::optional<std::string> wrap_quarrel(CoverSheet const& sheet)
+{
+    auto const* whole = std::get_if<WholeSheet>(&sheet.art);
+    return whole ? wrap_quarrel(sheet, upright_size(whole->picture), whole->fit) : std::nullopt;
+}
+
+}

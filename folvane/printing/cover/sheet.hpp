@@ -1,0 +1,13 @@
+// Where the picture of a whole sheet lies on it.
+#pragma once
+
+#include "folvane/printing/cover.hpp"
+
+namespace folvane::cover {
+
+struct Stretch { // across the sheet; a picture is always as high as the sheet
+    double x, width;
+};
+Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit);
+
+}

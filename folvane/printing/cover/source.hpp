@@ -1,0 +1,16 @@
+// The cover as a source for the typesetter: one page, on which everything is placed from the corner.
+#pragma once
+
+#include "folvane/printing/cover.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+namespace folvane::cover {
+
+struct SourceOptions {
+    Path root; // holds all the pictures
+    render::typst_gen::Colours colours;
+    double spine_points; // the size of the type on the spine
+};
+std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, SourceOptions const& options);
+
+}

@@ -1,0 +1,75 @@
+// Finding a press by its name, and things in a press by theirs.
+#include "folvane/printing/press.hpp"
+
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/printing/press/catalogue.hpp"
+#include "folvane/printing/press/lists.hpp"
+
+#include <map>
+
+namespace folvane::press {
+
+namespace {
+
+Result<SharedPress> shared_press(std::string const& name, std::string_view catalogue)
+{
+    auto press = TRY(read_catalogue(name, catalogue));
+    return std::make_shared<Press const>(std::move(press));
+}
+
+Result<SharedPress> const& carried_press(std::string const& id)
+{
+    static auto const presses = [] {
+        std::map<std::string, Result<SharedPress>> all;
+        for (auto const carried_id : BUILT_IN_PRESSES) {
+            std::string const name(carried_id);
+            all.emplace(name, shared_press(name, carried_file("presses/" + name + ".toml").value()));
+        }
+        return all;
+    }();
+    return presses.at(id);
+}
+
+}
+
+std::optional<std::filesystem::path> catalogue_file(std::filesystem::path const& book_folder, std::string_view provider)
+{
+    // A path that stays relative would count from wherever the program was started.
+    auto const file = book_folder / provider;
+    if (holds(BUILT_IN_PRESSES, provider) || file.is_relative() || !files::is_file(file))
+        return std::nullopt;
+    return file;
+}
+
+Result<SharedPress> load_press(std::filesystem::path const& book_folder, std::string_view provider)
+{
+    std::string const word(provider);
+    if (holds(BUILT_IN_PRESSES, word))
+        return carried_press(word);
+
+    auto const file = catalogue_file(book_folder, word);
+    if (!file) {
+        auto const carried = join({ BUILT_IN_PRESSES.begin(), BUILT_IN_PRESSES.end() }, ", ");
+        return fail("no press called " + word + ". Folvane has " + carried + ", or give the path to one.");
+    }
+    auto const catalogue = TRY(in_context("reading " + file->string(), files::read_to_string(*file)));
+    return shared_press(file->string(), catalogue);
+}
+
+Result<SharedPress> parse_press(std::string_view name) { return load_press({}, name); }
+
+Product const* find_product(std::span<Product const> products, std::string_view id) { return first_with(products, &Product::id, id); }
+
+ProductTrim const* find_trim(Product const& product, std::string_view size) { return first_with(product.trims, &ProductTrim::size, size); }
+
+Market const* find_market(Press const& press, std::string_view id_or_alias)
+{
+    for (auto const& market : press.markets)
+        if (market.id == id_or_alias || holds(market.aliases, id_or_alias))
+            return &market;
+    return nullptr;
+}
+
+}

@@ -1,0 +1,57 @@
+#include "folvane/printing/print/finish.hpp"
+
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "folvane/render/lengths.hpp"
+
+#include <algorithm>
+
+namespace folvane::print {
+
+namespace {
+
+std::optional<std::chrono::sys_days> read_day(std::string_view text)
+{
+    auto parts = split(text, "-");
+    parts.resize(3);
+    auto const year = read_unsigned(parts[0]);
+    if (!year || *year > 9999)
+        return std::nullopt;
+    auto const from_one_to = [](std::uint64_t last, std::string_view part) {
+        return static_cast<int>(std::clamp<std::uint64_t>(read_unsigned(part).value_or(1), 1, last));
+    };
+    auto const day = std::chrono::year(static_cast<int>(*year)) / from_one_to(12, parts[1]) / from_one_to(31, parts[2]);
+    return day.ok() ? std::optional<std::chrono::sys_days>(day) : std::nullopt;
+}
+
+double points(std::string_view length) { return render::typst_gen::length_in_inches(length).value_or(0) * 72; }
+
+}
+
+std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book_folder)
+{
+    auto const published = read_day(book.published.value_or(""));
+    return published ? *published : newest_modification(book_folder);
+}
+
+Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::string title, PrintOptions const& options)
+{
+    if (options.standard == render::pdfx::PdfxStandard::None)
+        return pdf;
+    auto const trim = render::typst_gen::trim_dimensions(theme::string_or(design, "page.trim", "5.5x8.5in"));
+    auto const width = points(trim.width), height = points(trim.height);
+    auto const bleed = points(theme::string_or(design, "page.bleed", "0in"));
+    auto const at_the_spine = theme::string_or(design, "page.bleed_edges", "") == "all" ? bleed : 0;
+    render::pdfx::PdfxOptions const marks {
+        .bleed = bleed > 0,
+        .bleed_box = { 0, 0, width + bleed + at_the_spine, height + 2 * bleed },
+        .intent = options.intent,
+        .title = std::move(title),
+        .trim_recto = { at_the_spine, bleed, width + at_the_spine, height + bleed },
+        .trim_verso = { bleed, bleed, width + bleed, height + bleed },
+        .standard = options.standard,
+    };
+    return render::pdfx::convert_to_pdfx(pdf, marks);
+}
+
+}

@@ -1,0 +1,133 @@
+#include "folvane/printing/print/pictures.hpp"
+
+#include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/flatten.hpp"
+#include "folvane/printing/separate.hpp"
+#include "folvane/render/pdf.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::print {
+
+namespace {
+
+constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" };
+constexpr drawing::Rgb aside_ground { 245, 245, 245 }; // of the box that an aside is set in
+
+std::vector<std::string> sources_of(ir::Book const& book, Theme const& design)
+{
+    std::vector<std::string> sources;
+    auto const add = [&](std::string_view source) {
+        if (!source.empty() && std::ranges::count(sources, source) == 0)
+            sources.emplace_back(source);
+    };
+    for (auto const& section : book.sections) {
+        if (section.in_print)
+            std::ranges::for_each(book_pictures::sources_of({ &section, 1 }), add);
+    }
+    for (auto const key : design_keys)
+        add(theme::string_or(design, key, ""));
+    return sources;
+}
+
+Result<void> prepare(Edition& edition, Path const& book_folder, Path const& folder, book_pictures::MakeCopy const& make_copy)
+{
+    auto const copies = TRY(book_pictures::make_copies(sources_of(edition.book, edition.design), book_folder, folder, make_copy));
+    book_pictures::point_at_copies(edition.book, copies);
+    for (auto const key : design_keys) {
+        if (auto const copy = copies.find(std::string(theme::string_or(edition.design, key, ""))); copy != copies.end())
+            theme::set_at_path(edition.design, key, { copy->second });
+    }
+    return {};
+}
+
+// The sources that stand on the ground of an aside. Its notes don't: they are set on the page.
+std::set<std::string*> pictures_in_asides(ir::Book& book)
+{
+    std::set<std::string*> found;
+    auto const add = [&](std::string& source) { found.insert(&source); };
+    auto const leave_out_note = [&](ir::Inline& piece) {
+        if (auto* note = std::get_if<ir::Note>(&piece.kind))
+            ir::visit_pictures(note->blocks, [&](std::string& source) { found.erase(&source); });
+    };
+    auto const search_aside = [&](ir::Block& block) {
+        auto* aside = std::get_if<ir::Aside>(&block.kind);
+        if (!aside)
+            return;
+        if (aside->title)
+            ir::visit_pictures_in_inlines(*aside->title, add);
+        ir::visit_pictures(aside->blocks, add);
+        ir::visit_inlines(aside->blocks, leave_out_note);
+    };
+    for (auto& section : book.sections) {
+        if (section.in_print)
+            ir::visit_blocks(section.blocks, search_aside);
+    }
+    return found;
+}
+
+using MakeCopyOn = std::function<Result<book_pictures::Copy>(Path const& picture, Path const& folder, drawing::Rgb ground)>;
+
+// For a step that lays pictures onto what is under them. Those in asides go first; their copies then need nothing more.
+Result<void> prepare_on_ground(Edition& edition, Path const& book_folder, Path const& folder, drawing::Rgb page, MakeCopyOn const& make_copy)
+{
+    auto const on = [&](drawing::Rgb ground) { return [&make_copy, ground](Path const& picture, Path const& into) { return make_copy(picture, into, ground); }; };
+    auto const in_asides = pictures_in_asides(edition.book);
+    auto sources = sources_of(edition.book, edition.design);
+    std::erase_if(sources, [&](std::string const& source) { return std::ranges::none_of(in_asides, [&](auto* place) { return *place == source; }); });
+    auto const copies = TRY(book_pictures::make_copies(sources, book_folder, folder / "asides", on(aside_ground)));
+    for (auto* source : in_asides) {
+        if (copies.contains(*source))
+            *source = copies.at(*source);
+    }
+    return prepare(edition, book_folder, folder, on(page));
+}
+
+// A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
+Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string_view profile)
+{
+    if (page[0] == page[1] && page[1] == page[2])
+        return {};
+    auto const inks = TRY(separate::cmyk_transform(page, profile));
+    std::vector<std::string> percentages;
+    for (auto const ink : inks)
+        percentages.push_back(fixed_decimals(ink / 2.55, 1) + "%");
+    theme::set_at_path(design, "colors.page", { "cmyk(" + join(percentages, ", ") + ")" });
+    return {};
+}
+
+}
+
+Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
+{
+    auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page", "#ffffff")).value_or(drawing::Rgb { 255, 255, 255 });
+    auto const in_inks = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
+        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, ground });
+    };
+
+    if (theme::string_or(edition.design, "page.ink", "") == "black")
+        TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
+    if (options.standard != render::pdfx::PdfxStandard::None)
+        TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flatten::flatten_picture));
+    if (options.pdfx1a()) {
+        TRY(prepare_on_ground(edition, book_folder, folder / ".inks", page, in_inks));
+        TRY(tint_page_as_pictures(edition.design, page, options.ink_profile()));
+    }
+    return edition;
+}
+
+Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder)
+{
+    auto root = render::pdf::common_root(book_folder, book_folder);
+    for (auto const& source : sources_of(book, design)) {
+        if (auto const picture = files::canonicalize(book_folder / source))
+            root = render::pdf::common_root(root, picture->parent_path());
+    }
+    return root;
+}
+
+}

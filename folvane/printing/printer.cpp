@@ -1,0 +1,189 @@
+#include "folvane/printing/printer.hpp"
+
+#include "base/carried.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/printing/press.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+#include <algorithm>
+
+namespace folvane::printer {
+
+namespace {
+
+using render::pdfx::PdfxStandard;
+using render::pdfx::standard_name;
+
+constexpr std::string_view generic = "generic";
+constexpr std::string_view built_in[] = { generic, "kdp-paperback", "ingramspark-paperback", "lulu-paperback" };
+
+bool is_built_in(std::string_view name) { return std::ranges::find(built_in, name) != std::end(built_in); }
+
+Result<std::string> profile_text(std::string const& name_or_path)
+{
+    if (is_built_in(name_or_path))
+        return std::string(carried_file("printers/" + name_or_path + ".toml").value());
+    if (files::is_file(name_or_path))
+        return in_context("reading " + name_or_path, files::read_to_string(name_or_path));
+    return fail("no printer profile called " + quoted(name_or_path) + ". Folvane has " + join(profile_names(), ", ") + ", or give the path to one.");
+}
+
+// A value of the wrong type counts as absent.
+template <typename T> std::optional<T> value(TomlValue const& document, std::string_view key)
+{
+    auto const* found = theme::value_at_path(document, key);
+    auto const* typed = found ? std::get_if<T>(&found->kind) : nullptr;
+    return typed ? std::optional(*typed) : std::nullopt;
+}
+
+template <typename T> void take(TomlValue const& document, std::string_view key, T& field) { field = value<T>(document, key).value_or(field); }
+
+std::optional<double> length(TomlValue const& document, std::string_view key) { return parse_length(theme::string_or(document, key, "")); }
+
+template <typename Pair> std::optional<Pair> pair_of_lengths(TomlValue const& document, std::string_view first_key, std::string_view second_key)
+{
+    auto const first = length(document, first_key), second = length(document, second_key);
+    return first && second ? std::optional(Pair { *first, *second }) : std::nullopt;
+}
+
+Result<Geometry> read_geometry(TomlValue const& document, std::string const& id)
+{
+    auto const bleed = length(document, "geometry.bleed");
+    if (!bleed)
+        return fail("printer profile " + id + " says no [geometry] bleed");
+    Geometry const usual;
+    return Geometry {
+        .bleed = *bleed,
+        .safe = length(document, "geometry.safe").value_or(usual.safe),
+        .spine_safe = length(document, "geometry.spine_safe").value_or(usual.spine_safe),
+        .spine_allowance = length(document, "geometry.spine_allowance").value_or(usual.spine_allowance),
+        .spine_safe_under = pair_of_lengths<NarrowSpine>(document, "geometry.spine_safe_under", "geometry.spine_safe_under_spine"),
+    };
+}
+
+Result<PdfxStandard> standard_called(std::string_view name, std::string const& id)
+{
+    for (auto const standard : { PdfxStandard::X1a, PdfxStandard::X3, PdfxStandard::None }) {
+        if (standard_name(standard) == name)
+            return standard;
+    }
+    return fail("printer profile " + id + " asks for " + quoted(name) + ", and Folvane writes "
+        + std::string(standard_name(PdfxStandard::X1a)) + " or " + std::string(standard_name(PdfxStandard::X3)));
+}
+
+Result<FileRules> read_file_rules(TomlValue const& document, std::string const& id)
+{
+    FileRules file;
+    take(document, "file.format", file.format);
+    take(document, "file.colour", file.colour);
+    file.standard = value<std::string>(document, "file.standard");
+    file.write = TRY(standard_called(theme::string_or(document, "file.write", standard_name(file.write)), id));
+    file.resolution = theme::number_or(document, "file.resolution", file.resolution);
+    file.most_bytes = value<std::int64_t>(document, "file.most_bytes");
+    file.prefer_bytes = value<std::int64_t>(document, "file.prefer_bytes");
+    return file;
+}
+
+std::optional<Barcode> read_barcode(TomlValue const& document)
+{
+    if (!theme::value_at_path(document, "barcode"))
+        return std::nullopt;
+    return Barcode {
+        .placed_by_the_printer = theme::flag_or(document, "barcode.placed_by_the_printer", false),
+        .reserve = pair_of_lengths<Extent>(document, "barcode.reserve_width", "barcode.reserve_height"),
+    };
+}
+
+NamedIntent read_intent(TomlValue const& document)
+{
+    auto const usual = render::pdfx::default_output_intent();
+    return {
+        .identifier = value<std::string>(document, "intent.identifier").value_or(usual.identifier),
+        .registry = value<std::string>(document, "intent.registry").value_or(usual.registry),
+        .condition = value<std::string>(document, "intent.condition").value_or(usual.condition),
+        .profile = value<std::string>(document, "intent.profile"),
+    };
+}
+
+// A service that is only assumed has no say.
+std::optional<std::string> profile_of_print_service(project::Project const& project)
+{
+    auto const design = project::load_theme(project);
+    if (!design)
+        return std::nullopt;
+    auto const production = press::production_settings(project, *design);
+    if (std::ranges::count(production.chosen, "provider") == 0)
+        return std::nullopt;
+    auto const service = press::press_of(production);
+    auto const* product = service ? press::find_product((*service)->products, production.binding) : nullptr;
+    return product ? product->cover : std::nullopt;
+}
+
+}
+
+std::vector<std::string> profile_names() { return { std::begin(built_in), std::end(built_in) }; }
+
+Result<PrinterProfile> parse_printer_profile(std::string_view name_or_path)
+{
+    std::string const id(name_or_path);
+    auto const text = TRY(profile_text(id));
+    auto table = TRY(in_context("printer profile " + id + " is not valid TOML", parse_toml(text)));
+    TomlValue const document { std::move(table) };
+
+    PrinterProfile profile { .id = id, .name = id };
+    profile.geometry = TRY(read_geometry(document, id));
+    profile.file = TRY(read_file_rules(document, id));
+    take(document, "name", profile.name);
+    take(document, "binding", profile.binding);
+    take(document, "source", profile.source);
+    take(document, "read_on", profile.read_on);
+    take(document, "certain", profile.certain);
+    if (auto const pages = value<std::int64_t>(document, "spine.text_minimum_pages"))
+        profile.spine.text_minimum_pages = static_cast<std::uint64_t>(std::max<std::int64_t>(*pages, 0));
+    profile.barcode = read_barcode(document);
+    profile.intent = read_intent(document);
+    profile.notes = render::typst_gen::string_list(value<TomlArray>(document, "notes").value_or(TomlArray {}));
+    return profile;
+}
+
+Result<PrinterProfile> load_profile_from(std::filesystem::path const& book_folder, std::string_view name)
+{
+    auto const in_the_book = book_folder / name;
+    return parse_printer_profile(!is_built_in(name) && files::is_file(in_the_book) ? in_the_book.string() : std::string(name));
+}
+
+std::string profile_name_for_book(project::Project const& project)
+{
+    auto const* cover = toml_member<TomlTable>(project.config, "cover");
+    if (auto const* named = cover ? toml_member<std::string>(*cover, "printer") : nullptr)
+        return *named;
+    return profile_of_print_service(project).value_or(std::string(generic));
+}
+
+PrinterProfile load_printer_profile(project::Project const& project)
+{
+    auto profile = load_profile_from(project.root, profile_name_for_book(project));
+    return profile ? *std::move(profile) : parse_printer_profile(generic).value();
+}
+
+std::optional<std::string> colour_warning(PrinterProfile const& profile)
+{
+    auto const& file = profile.file;
+    if (!equals_ignoring_ascii_case(file.colour, "cmyk") || file.write == PdfxStandard::X1a)
+        return std::nullopt;
+    auto const written = file.write == PdfxStandard::None ? "an ordinary PDF" : std::string(standard_name(file.write)) + ", in managed colour rather than ink";
+    return profile.name + " asks for CMYK" + (file.standard ? " and " + *file.standard : "") + ". Folvane writes " + written
+        + ". Send the file only if the printer has said it will take it.";
+}
+
+std::optional<Extent> trim_inches(std::string_view trim)
+{
+    auto const sides = render::typst_gen::trim_dimensions(trim);
+    auto const width = render::typst_gen::length_in_inches(sides.width), height = render::typst_gen::length_in_inches(sides.height);
+    return width && height ? std::optional(Extent { *width, *height }) : std::nullopt;
+}
+
+std::optional<double> parse_length(std::string_view length) { return render::pdf::parse_inches(length); }
+
+}

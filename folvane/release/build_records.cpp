@@ -1,0 +1,75 @@
+#include "folvane/release/build_records.hpp"
+
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/design.hpp"
+#include "folvane/tomledit.hpp"
+
+#include <mutex>
+#include <nlohmann/json.hpp>
+
+namespace folvane::build_records {
+
+namespace {
+
+constexpr std::string_view record_name = ".made.json";
+
+std::mutex records_lock; // for all folders: an entry is written by reading, changing and writing the whole record
+
+bool concerns(design::Affects affects, std::string_view format)
+{
+    if (affects == design::Affects::Print)
+        return format == "pdf" || format == "cover";
+    if (affects == design::Affects::Ebook)
+        return format == "epub" || format == "html";
+    return true;
+}
+
+Json stored_record(files::Path const& folder)
+{
+    auto const record = parse_json(files::read_to_string(folder / record_name).value_or(""));
+    return record && record->is_object() ? *record : Json::object();
+}
+
+std::string record_text(Json const& record)
+{
+    std::vector<std::string> lines;
+    for (auto const& [name, text] : record.items())
+        lines.push_back("  " + json_text(name) + ": " + json_text(text));
+    return "{\n" + join(lines, ",\n") + "\n}";
+}
+
+}
+
+std::string made_fingerprint(std::string_view format, ir::Book const& book, Theme const& design)
+{
+    auto hash = fnv1a_64(ir::book_to_json(book), fnv1a_64(format));
+    for (auto const& group : design::GROUPS) {
+        for (auto const& row : group.keys) {
+            if (!concerns(row.affects, format))
+                continue;
+            hash = fnv1a_64(row.key, hash);
+            if (auto const* value = theme::lookup(design, row.key))
+                hash = fnv1a_64(toml_text(*value), hash);
+        }
+    }
+    return hex_16(hash);
+}
+
+Json read_made_record(files::Path const& folder)
+{
+    std::scoped_lock const lock(records_lock);
+    return stored_record(folder);
+}
+
+void made_record(files::Path const& folder, std::string_view file_name, std::string_view text)
+{
+    std::scoped_lock const lock(records_lock);
+    auto record = stored_record(folder);
+    record[valid_utf8(file_name)] = text;
+    static_cast<void>(files::write_inside(folder, record_name, record_text(record)));
+}
+
+}

@@ -1,0 +1,91 @@
+// What the book file says and nothing heeds: patterns that find no chapter, import settings without effect, a second book file.
+#include "base/files.hpp"
+#include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/words.hpp"
+#include "folvane/render/typst_gen.hpp"
+
+#include <algorithm>
+
+namespace folvane::check {
+
+namespace {
+
+using import::docx::guess_keys;
+
+// Not the usual ones of a book that names none: most of those find nothing.
+std::vector<std::string> written_patterns(Project const& project)
+{
+    auto const* build = toml_member<TomlTable>(project.config, "build");
+    if (auto const* one = build ? toml_member<std::string>(*build, "manuscript") : nullptr)
+        return { *one };
+    auto const* several = build ? toml_member<TomlArray>(*build, "manuscript") : nullptr;
+    return several ? render::typst_gen::string_list(*several) : std::vector<std::string> {};
+}
+
+bool matches_anything(Path const& folder, std::string const& pattern)
+{
+    if (files::is_file(folder / replace_all(pattern, "\\", "/"))) // "notes[1].md" may be the name of a file
+        return true;
+    auto const matches = project::expand_manuscript_pattern(folder, pattern);
+    return matches && !matches->empty();
+}
+
+constexpr std::string_view typography_keys[] = { "quotes", "spaces", "dashes", "ellipses", "typewriter_dashes", "guess_loose_hyphens" };
+
+std::string guesses_where(auto const& holds)
+{
+    std::vector<std::string> keys;
+    for (auto const& row : guess_keys)
+        if (holds(row.guess))
+            keys.emplace_back(row.key);
+    return join(keys, ", ");
+}
+
+std::string hint_for_unknown(std::string const& key)
+{
+    if (std::ranges::find(typography_keys, key) != std::end(typography_keys))
+        return key + " is a typography setting, and belongs under [typography].";
+    return filled("It turns nothing off. The guesses that can be turned off are {}.", guesses_where([](auto) { return true; }));
+}
+
+}
+
+void check_manuscript_patterns(Project const& project, Findings& found)
+{
+    for (auto const& pattern : written_patterns(project))
+        if (!matches_anything(project.root, pattern))
+            found.push_back({ Level::Error, "manuscript", filled("Nothing matches {}.", folvane::quoted(pattern)),
+                "Whatever those files held is not in the book, and nothing else would have said so." });
+}
+
+void check_import_settings(Project const& project, Findings& found)
+{
+    auto const* table = toml_member<TomlTable>(project.config, "import");
+    if (!table)
+        return;
+    auto const settings = project::import_settings(project);
+    for (auto const& [key, value] : *table)
+        if (key != "from" && !settings.get(key).has_value())
+            found.push_back({ Level::Warn, "manuscript", filled("[import] has no setting called {}.", folvane::quoted(key)), hint_for_unknown(key) });
+
+    auto const turned_off = guesses_where([&](auto guess) { return !(settings.*guess); });
+    if (!turned_off.empty() && !reads_word_document(project))
+        found.push_back({ Level::Note, "manuscript", filled("[import] turns off {}, which this book never guesses.", turned_off),
+            "Those are guesses made reading a Word document, and this book's manuscript is not one and does not keep the one it was started from." });
+}
+
+void check_book_files(Path const& folder, Path const& book_file, Findings& found)
+{
+    std::vector<std::string> others;
+    for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {}))
+        if (auto const name = entry.filename(); name != book_file.filename() && (name.extension() == ".folvane" || name == "book.toml"))
+            others.push_back(name.string());
+    if (others.empty())
+        return;
+    found.push_back({ Level::Warn, "book",
+        filled("This folder holds more than one file saying what the book is: Folvane is reading {}, and leaving {}.",
+            book_file.filename().string(), join(others, ", ")),
+        "Keep the one you are editing and move the rest out of the folder." });
+}
+
+}

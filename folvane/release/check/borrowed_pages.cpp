@@ -1,0 +1,51 @@
+// Teasers that lack something, and borrowed pages that are out of step. A record that can't be read is told of where the
+// pages are shown.
+#include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/words.hpp"
+#include "folvane/reuse.hpp"
+
+#include <algorithm>
+
+namespace folvane::check {
+
+void check_teasers(Project const& project, Findings& found)
+{
+    for (auto const& [opener, title, chapters] : reuse::find_teasers(project.root).value_or(std::vector<reuse::Teaser> {})) {
+        if (chapters.empty())
+            found.push_back({ Level::Warn, "teaser", quoted(Path(opener).filename().string()) + " has no chapters under it.",
+                "A page promising the next book, with none of it. Borrow the chapters, or delete the page." });
+        else if (std::ranges::any_of(chapters, [](reuse::Element const& chapter) { return chapter.at.empty(); }))
+            found.push_back({ Level::Note, "teaser", quoted(chapters.front().from) + " comes from a book that keeps no history.",
+                "Folvane cannot say which draft readers are being shown. Record a version of that book — `folvane save`, or Turn on "
+                "version history under Review — and borrow again." });
+    }
+}
+
+void check_borrowed_pages(Project const& project, Findings& found)
+{
+    for (auto const& [element, standing] : reuse::borrowed_standing(project.root).value_or(std::vector<reuse::BorrowedPage> {})) {
+        auto const page = quoted(element.into), lender = quoted(element.from);
+        switch (standing) {
+        case reuse::Standing::InStep:
+            break;
+        case reuse::Standing::Behind:
+            found.push_back({ Level::Warn, "reuse", filled("{} is behind {}.", page, lender),
+                "The other book has changed it since this one borrowed it. `folvane borrow diff` shows what." });
+            break;
+        case reuse::Standing::ChangedHere:
+            found.push_back({ Level::Note, "reuse", filled("{} has been edited since it was borrowed.", page),
+                "That is allowed — it is this book's copy. Folvane mentions it so an edit meant for every book does not stay in one." });
+            break;
+        case reuse::Standing::Diverged:
+            found.push_back({ Level::Warn, "reuse", filled("{} has changed here and in {}.", page, lender),
+                "`folvane borrow diff` shows both sides." });
+            break;
+        case reuse::Standing::SourceMissing:
+            found.push_back({ Level::Note, "reuse", filled("{} is not where {} was borrowed from.", lender, page),
+                "The page is still in this book and the book still builds. Folvane simply cannot tell whether it is current." });
+            break;
+        }
+    }
+}
+
+}

@@ -1,0 +1,34 @@
+// What the weight of the ebook that was built last takes from each sale.
+#include "base/files.hpp"
+#include "folvane/printing/press.hpp"
+#include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/words.hpp"
+
+#include <cmath>
+
+namespace folvane::check {
+
+void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found)
+{
+    constexpr double usual_price = 4.99, delivery_worth_a_word = 0.15;
+    auto const ebook = project::output_folder(project) / project::built_file_name(meta.title, "epub");
+    auto const bytes = files::size(ebook);
+    if (!bytes || !files::is_file(ebook))
+        return;
+
+    auto const listed = press::list_price(project);
+    auto const sale = press::ebook_earnings(listed && std::isfinite(*listed) ? *listed : usual_price, *bytes);
+    auto const money = [](double amount) { return fixed_decimals(amount, 2); };
+    auto const megabytes = fixed_decimals(sale.megabytes, 1);
+    if (sale.at_seventy < sale.at_thirty_five)
+        found.push_back({ Level::Warn, "delivery", filled("At {} the 35% royalty pays more than the 70% one.", money(sale.price)),
+            filled("This ebook is {} MB, and Amazon takes ${} of delivery out of every 70% sale: ${} against ${}. "
+                   "Lighter pictures, or a higher price, changes which side of the line this book is on.",
+                megabytes, money(sale.delivery), money(sale.at_seventy), money(sale.at_thirty_five)) });
+    else if (sale.delivery >= delivery_worth_a_word)
+        found.push_back({ Level::Note, "delivery", filled("Delivery takes ${} out of every 70% sale.", money(sale.delivery)),
+            filled("This ebook is {} MB, charged per megabyte. At ${} a copy that leaves ${}. Pictures are almost always what the weight is.",
+                megabytes, money(sale.price), money(sale.at_seventy)) });
+}
+
+}

@@ -1,0 +1,93 @@
+// A trim that no press stocks, and an inside margin that the binding would swallow.
+#include "folvane/release/check/page.hpp"
+
+#include "base/unicode.hpp"
+#include "folvane/printing/print.hpp"
+#include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/words.hpp"
+#include "folvane/render/lengths.hpp"
+
+#include <algorithm>
+#include <cmath>
+
+namespace folvane::check {
+
+namespace {
+
+constexpr Inches stocked_trims[] = {
+    { 5, 8 }, { 5.06, 7.81 }, { 5.25, 8 }, { 5.5, 8.5 }, { 6, 9 }, { 6.14, 9.21 }, { 6.69, 9.61 }, { 7, 10 }, //
+    { 7.44, 9.69 }, { 7.5, 9.25 }, { 8, 10 }, { 8.25, 6 }, { 8.25, 8.25 }, { 8.5, 8.5 }, { 8.5, 11 }
+};
+
+std::string stocked_trims_text()
+{
+    std::vector<std::string> sizes;
+    for (auto const [width, height] : stocked_trims)
+        sizes.push_back(filled("{}×{}in", shortest_decimal(width), shortest_decimal(height)));
+    return join(sizes, ", ");
+}
+
+}
+
+std::optional<Inches> trim_inches(std::string_view trim)
+{
+    std::string text;
+    for (auto const word : words_of(trim))
+        text += lower_case(word);
+    auto const sides = split(text, text.contains('x') ? "x" : "×");
+    if (sides.size() != 2)
+        return std::nullopt;
+
+    constexpr std::pair<std::string_view, double> units[] = { { "in", 1 }, { "mm", 25.4 }, { "cm", 2.54 }, { "", 1 } };
+    auto const [unit, in_an_inch] = *std::ranges::find_if(units, [&](auto const& row) { return sides[1].ends_with(row.first); });
+    auto const width = read_decimal(sides[0]), height = read_decimal(sides[1].substr(0, sides[1].size() - unit.size()));
+    return width && height ? std::optional(Inches { *width / in_an_inch, *height / in_an_inch }) : std::nullopt;
+}
+
+bool is_same_trim(Inches one, Inches other) { return std::abs(one.width - other.width) < 0.02 && std::abs(one.height - other.height) < 0.02; }
+
+std::uint64_t estimated_pages(ir::Book const& book)
+{
+    constexpr std::uint64_t words_on_a_page = 280;
+    std::uint64_t words = 0;
+    for (auto const& section : book.sections)
+        words += ir::count_words(section.blocks);
+    return (words + words_on_a_page / 2) / words_on_a_page;
+}
+
+void check_trim(Theme const& design, Findings& found)
+{
+    auto const written = theme::string_or(design, "page.trim", "");
+    auto const size = trim_inches(written);
+    if (!size)
+        return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(written)), "Use e.g. '5.5x8.5in'." });
+    if (std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(*size, stocked); }))
+        return;
+    found.push_back({
+        .level = Level::Warn,
+        .where = "print",
+        .message = filled("Trim {}×{}in is non-standard.", fixed_decimals(size->width, 2), fixed_decimals(size->height, 2)),
+        .hint = "Print-on-demand services stock a fixed list; a custom size may not be printable.",
+        .rule = "Print-on-demand trim sizes: " + stocked_trims_text(),
+    });
+}
+
+void check_inside_margin(ir::Book const& book, Theme const& design, Findings& found)
+{
+    auto const margin = render::typst_gen::length_in_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
+    auto const pages = estimated_pages(book);
+    auto const needed = print::least_inside_margin(pages);
+    if (!margin || *margin >= needed)
+        return;
+    found.push_back({
+        .level = Level::Note,
+        .where = "print",
+        .message = filled("Inside margin is {}in; at roughly {} pages the binding needs {}in.", fixed_decimals(*margin, 3), pages,
+            fixed_decimals(needed, 3)),
+        .hint = "The print build widens it to the printer's minimum and says so. "
+                "Set page.margin_inner deliberately if you want the design to own that decision.",
+        .fix = "design:page.margin_inner",
+    });
+}
+
+}

@@ -1,0 +1,58 @@
+// Pictures that are not there, and pictures without words for a reader who can't see them.
+#include "base/files.hpp"
+#include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/walks.hpp"
+#include "folvane/release/check/words.hpp"
+
+#include <algorithm>
+
+namespace folvane::check {
+
+namespace {
+
+bool is_missing(Path const& folder, std::string const& source)
+{
+    return ir::names_a_file(source) && !files::is_file(folder / source);
+}
+
+// The path stays as the chapter has it: the fix looks for that text.
+void find_missing(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+{
+    auto const openings = opening_pictures(book.sections, design);
+    auto const say = [&](std::string const& path, std::optional<std::string> const& source, std::optional<std::string> const& fix) {
+        auto const* hint = std::ranges::binary_search(openings, path, {}, &OpeningPicture::path)
+            ? "The chapter opening is set without it, silently, on every chapter that asks for it."
+            : "The figure and its caption are dropped from the book, silently.";
+        found.push_back({ .level = Level::Error, .where = "figures", .message = "Image not found: " + path, .hint = hint, .source = source, .fix = fix });
+    };
+
+    for (auto const& section : book.sections) {
+        std::vector<std::string> paths;
+        ir::collect_picture_sources(section.blocks, paths);
+        for (auto const& path : paths)
+            if (is_missing(folder, path))
+                say(path, section.source, std::nullopt);
+    }
+    for (auto const& opening : openings)
+        if (is_missing(folder, opening.path))
+            say(opening.path, opening.source, opening.design_key ? "design:" + *opening.design_key : "");
+}
+
+void find_wordless(ir::Book const& book, Findings& found)
+{
+    auto const pictures = block_pictures(book.sections);
+    auto const wordless = std::ranges::count_if(pictures, [](BlockPicture const& picture) { return trim(picture.alt).empty(); });
+    if (wordless > 0)
+        found.push_back({ Level::Warn, "figures", filled("{} of {} image(s) have no alt text.", wordless, pictures.size()),
+            "A reader using a screen reader is told nothing about them, and some stores check." });
+}
+
+}
+
+void check_pictures(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+{
+    find_missing(book, design, folder, found);
+    find_wordless(book, found);
+}
+
+}

@@ -1,0 +1,133 @@
+#include "folvane/release/screen.hpp"
+
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/flatten.hpp"
+#include "folvane/release/screen/types.hpp"
+
+#include <cmath>
+
+namespace folvane::screen {
+
+namespace {
+
+struct Settings {
+    bool makes_copies;
+    std::uint32_t longest_side;
+    int quality; // of a JPEG; at 100 none is tried
+    flatten::Rgb page;
+};
+
+Settings settings_of(Theme const& theme)
+{
+    auto const number = [&](std::string_view key, double fallback, double lowest, double highest) {
+        auto const value = theme::number_or(theme, key, fallback);
+        return std::isnan(value) ? fallback : std::clamp(value, lowest, highest);
+    };
+    return {
+        .makes_copies = theme::flag_or(theme, "epub.screen_pictures", true),
+        .longest_side = static_cast<std::uint32_t>(number("epub.picture_pixels", 1600, 200, 8000)),
+        .quality = static_cast<int>(number("epub.picture_quality", 88, 1, 100)),
+        .page = theme::parse_hex_colour(theme::colour(theme, "page", "#ffffff")).value_or(flatten::Rgb { 255, 255, 255 }),
+    };
+}
+
+// With a small margin. The picture has 8 bits, and alpha as its last channel.
+Pixels cut_to_what_is_drawn(Pixels pixels)
+{
+    constexpr std::uint8_t faintest_ink = 9;
+    auto const [width, height] = pixels.size;
+    std::uint32_t left = width, top = height, right = 0, bottom = 0; // the last two lie behind the drawing
+    auto const channels = static_cast<std::size_t>(pixels.channels);
+    for (std::uint32_t y = 0; y < height; ++y) {
+        for (std::uint32_t x = 0; x < width; ++x) {
+            if (pixels.samples[(std::size_t { y } * width + x + 1) * channels - 1] >= faintest_ink)
+                left = std::min(left, x), top = std::min(top, y), right = std::max(right, x + 1), bottom = y + 1;
+        }
+    }
+    if (right == 0)
+        return pixels;
+    auto const margin = static_cast<std::uint32_t>(std::lround(0.03 * std::max(right - left, bottom - top)));
+    left -= std::min(left, margin);
+    top -= std::min(top, margin);
+    return cropped(pixels, left, top, { std::min(width, right + margin) - left, std::min(height, bottom + margin) - top });
+}
+
+PixelSize fitted(PixelSize size, std::uint32_t longest_side)
+{
+    auto const factor = std::min(1.0, static_cast<double>(longest_side) / std::max(size.width, size.height));
+    auto const scaled = [&](std::uint32_t side) { return static_cast<std::uint32_t>(std::max(1L, std::lround(side * factor))); };
+    return { scaled(size.width), scaled(size.height) };
+}
+
+// Nothing when the file is good as it is, or can't be read.
+std::optional<Pixels> pixels_for_a_screen(std::string_view file, PictureInfo const& info, Settings const& settings)
+{
+    auto const needs_a_copy = fitted(info.size, settings.longest_side) != info.size || info.format == PictureFormat::WebP; // few readers know WebP
+    auto const has_alpha = info.channels % 2 == 0 && info.format != PictureFormat::Jpeg;
+    if (!needs_a_copy && !has_alpha)
+        return {};
+    auto read = read_pixels(file);
+    auto const is_see_through = read && flatten::has_transparency(*read);
+    if (!read || (!needs_a_copy && !is_see_through))
+        return {};
+
+    auto pixels = to_8_bits(std::move(*read));
+    if (is_see_through)
+        pixels = cut_to_what_is_drawn(std::move(pixels));
+    if (pixels.channels % 2 == 0)
+        pixels = flatten::flatten_onto(std::move(pixels), settings.page);
+    if (auto const size = fitted(pixels.size, settings.longest_side); size != pixels.size)
+        pixels = resampled(pixels, size);
+    return upright(std::move(pixels), info.orientation);
+}
+
+// So a flat diagram loses nothing, and only washes and photographs are compressed with loss.
+Result<std::string> lighter_file(Pixels const& pixels, int quality)
+{
+    auto png = TRY(write_png(pixels));
+    if (quality == 100)
+        return png;
+    auto jpeg = TRY(write_jpeg(pixels, quality));
+    return jpeg.size() < png.size() ? std::move(jpeg) : std::move(png);
+}
+
+Result<void> put_copy_in_its_place(Picture& picture, Pixels const& pixels, int quality, Path const& output_folder)
+{
+    auto const bytes = TRY(lighter_file(pixels, quality));
+    auto const type = type_of(picture_format(bytes).value());
+    auto const hash = hex_16(fnv1a_64(picture.original.native())).substr(8); // two folders may each hold a "map.png"
+    auto const copy = Path(".screen") / (picture.original.stem().string() + "-" + hash + "-on-a-screen." + std::string(type.extension));
+    TRY(files::write_inside(output_folder, copy, bytes));
+    picture.file = output_folder / copy;
+    picture.type = type;
+    picture.size = pixels.size;
+    return {};
+}
+
+void prepare(Picture& picture, Settings const& settings, Path const& output_folder)
+{
+    auto const file = files::read(picture.file).value_or("");
+    auto const info = picture_info(file);
+    if (!info)
+        return;
+    auto const lies_on_its_side = info->orientation >= 5;
+    picture.size = lies_on_its_side ? PixelSize { info->size.height, info->size.width } : info->size;
+
+    auto const is_variant = picture.file != picture.original; // its author has prepared it
+    if (auto const pixels = settings.makes_copies && !is_variant ? pixels_for_a_screen(file, *info, settings) : std::nullopt)
+        static_cast<void>(put_copy_in_its_place(picture, *pixels, settings.quality, output_folder));
+}
+
+}
+
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Theme const& theme, Path const& output_folder)
+{
+    auto pictures = find_pictures(sources, book_folder);
+    auto const settings = settings_of(theme);
+    book_pictures::side_by_side(pictures.size(), [&](std::size_t i) { prepare(pictures[i], settings, output_folder); });
+    return pictures;
+}
+
+}

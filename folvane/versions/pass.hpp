@@ -1,0 +1,194 @@
+// An editorial pass: the book goes to an editor as a Word document, the marked copy is read onto a line of work of its own,
+// and in the end that line lands on the author's draft. Nothing changes in the author's files but what the author took.
+// A pass is open while its line exists. Passes whose names give one slug are one pass.
+// Whoever writes keeps other writers away meanwhile.
+#pragma once
+
+#include "base/json.hpp"
+#include "base/result.hpp"
+#include "folvane/file_changes.hpp"
+#include "folvane/project.hpp"
+#include "folvane/release/check.hpp"
+#include "folvane/versions/diff.hpp"
+#include "folvane/versions/vcs.hpp"
+#include "folvane/versions/written_book.hpp"
+
+#include <cstdint>
+#include <filesystem>
+#include <initializer_list>
+#include <map>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::pass {
+
+using Path = std::filesystem::path;
+using Texts = std::vector<std::string>;
+
+// ---- The record: "passes/<slug>.toml". Its times are texts, and never read. ----
+
+struct Message { // one turn of a conversation
+    std::string who;
+    bool mine = false; // the author's
+    std::string at = {}, text = {};
+    bool sent = false;
+    bool operator==(Message const&) const = default;
+};
+
+struct Query { // an editor's question, or a note of the author's
+    std::string id, author = {}, raised = {}, chapter = {}, about = {}, passage = {}, text = {};
+    std::vector<Message> messages = {};
+    std::string answer = {}, answered = {}; // from before there were conversations
+    bool sent = false, dismissed = false;
+
+    bool is_note() const { return !messages.empty() && messages.front().mine; }
+    bool is_unanswered() const { return !dismissed && !messages.empty() && !messages.back().mine; }
+    bool operator==(Query const&) const = default;
+};
+
+struct Landing {
+    std::string at, on;
+    Texts from_editor = {}, kept = {}, chose_mine = {}, chose_theirs = {}; // chapters
+    bool operator==(Landing const&) const = default;
+};
+
+using Decisions = std::map<std::string, bool>; // by id; true for taken
+
+struct Pass {
+    std::string name, editor = {}, about = {}, document = {}, sent_at = {}, read_in = {}, base = {}, head = {};
+    std::uint64_t taken = 0, left = 0; // tracked changes, over all read-ins
+    Decisions decisions = {}; // on suggestions
+    std::optional<Landing> landed = {};
+    std::string given_up = {};
+    Texts covered = {};
+    std::vector<Query> queries = {};
+    bool operator==(Pass const&) const = default;
+};
+
+std::string slug_of(std::string_view name);
+std::string id_of(std::initializer_list<std::string_view> texts); // of a query or a suggestion
+
+Path record_path(Path const& book_folder, std::string_view name);
+Result<Pass> load_pass(Path const& book_folder, std::string_view name); // a fresh one when there is no file
+Result<std::vector<Pass>> list_passes(Path const& book_folder);
+Result<void> save_pass(Path const& book_folder, Pass const& pass);
+Result<void> save_pass(Path const& book_folder, Pass const& pass, FileChanges& changes); // as one of their steps
+
+Json pass_to_json(Pass const& pass);
+Json query_to_json(Query const& query);
+Json query_list_to_json(std::vector<Query> const& queries);
+Json landing_to_json(std::optional<Landing> const& landing);
+
+// ---- Line, note and document. The note lies in the repository's own folder, outside every version. ----
+
+Result<Texts> open_passes(vcs::Repo const& repo); // their slugs
+Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title);
+Result<Path> review_document_path(Path const& book_folder, std::string_view document); // refuses all but the name of a file there
+std::uint64_t file_modified_ms(Path const& file); // 0 when there is none
+
+struct NotedStart {
+    std::string line, version; // where the book stood when the pass went out
+};
+struct NotedDocument {
+    std::string sent_at = {};
+    std::uint64_t modified = 0; // as it was last written or read
+};
+Path note_path(vcs::Repo const& repo, std::string_view name);
+Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start);
+Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document);
+std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name);
+std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name);
+void remove_note(vcs::Repo const& repo, std::string_view name);
+
+// ---- Conversations and decisions. Each gives the record as it was saved. ----
+
+struct Note {
+    std::string chapter, about, passage, text;
+};
+Result<std::string> author_name(project::Project const& project);
+Result<Pass> add_note(project::Project const& project, vcs::Repo const& repo, std::string name, Note const& note); // no name: the open pass
+Result<Pass> reply_to_query(Path const& book_folder, std::string_view name, std::string_view id, std::string_view text, std::string_view author);
+Result<Pass> set_query_aside(Path const& book_folder, std::string_view name, std::string_view id, bool aside);
+Result<Pass> describe_pass(
+    Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about);
+Result<Pass> record_decisions(Path const& book_folder, std::string_view name, Texts const& ids, std::optional<bool> taken); // none: open again
+
+// ---- Sending out, and giving up ----
+
+struct Sending {
+    std::string name;
+    std::optional<std::string> editor = {};
+    std::string about = {};
+};
+struct SentOut {
+    Path document;
+    std::string version;
+    std::uint64_t answers_sent = 0;
+};
+Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes);
+Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string_view name, FileChanges& changes);
+
+// ---- Reading a copy in ----
+
+struct ReadInOutcome {
+    std::string version; // the new one on the pass's line
+    diff::Delta delta; // from the one before it
+    Pass record;
+    std::uint64_t accepted = 0, left = 0; // of the copy's tracked changes
+};
+// Of the book's own files only records change. A tracked change that the decisions do not name is taken.
+Result<ReadInOutcome> read_in(
+    project::Project const& project, vcs::Repo const& repo, Path const& document, std::string_view name, Decisions const& decisions);
+
+// ---- Landing ----
+
+struct ChapterSides { // one chapter, by its places in the three books
+    std::string id; // the base's, if that has it
+    std::optional<std::size_t> base = {}, mine = {}, theirs = {};
+};
+struct LandingSides {
+    written_book::Shared base, mine, theirs;
+    std::string draft, base_id, mine_id, theirs_id;
+    Path place; // of the book in those versions
+    std::vector<ChapterSides> chapters; // the author's, then the editor's, then what neither has any more
+};
+Result<std::string> draft_of(vcs::Repo const& repo, std::string_view name); // the line that the pass lands on
+Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name);
+
+enum class Side { Mine,
+    Theirs };
+using Choices = std::map<std::string, Side>; // by the chapter's id
+Result<Choices> read_choices(Json const& value);
+
+struct Conflict { // one side removed what the other changed, or both removed it
+    std::string id, title;
+    std::vector<diff::Passage> passages;
+    diff::ChapterCounts mine, theirs;
+};
+struct LandingPlan {
+    Texts from_editor = {}, kept = {};
+    std::vector<Conflict> conflicts = {};
+};
+LandingPlan compare_chapters(LandingSides const& sides);
+
+// The chapters of the landed book: as the author has them, or else as the editor has.
+std::vector<ChapterSides> plan_landing(LandingSides const& sides, Choices const& choices);
+
+struct LandingFinding {
+    check::Finding finding;
+    bool is_new; // the author's own book does not have it
+};
+// What the check says of the book as it would land. The book's own folder stays as it is.
+Result<std::vector<LandingFinding>> check_landing(
+    project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices);
+
+struct Landed {
+    std::string onto, version;
+    std::uint64_t files = 0; // that it touched
+};
+// The book stands on the draft, with nothing unrecorded.
+Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices, FileChanges& changes);
+
+}

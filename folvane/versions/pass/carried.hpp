@@ -1,0 +1,19 @@
+// How a query travels in a document, and is known again when it comes back.
+#pragma once
+
+#include "folvane/import/typography.hpp"
+#include "folvane/render/docx.hpp"
+#include "folvane/versions/pass.hpp"
+
+namespace folvane::pass {
+
+inline constexpr std::string_view still_open = "Still open — "; // leads a question that the author has not answered
+
+// Without its turns. The page sends a note's words as they were typed; the document has them as they are printed.
+inline render::docx::DocxQuery place_of(Query const& query, import::typography::Typography typography)
+{
+    using import::typography::apply_to_text;
+    return { query.chapter, apply_to_text(query.about, typography), apply_to_text(query.passage, typography) };
+}
+
+}

@@ -1,0 +1,183 @@
+#include "folvane/versions/pass/copy/words.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/scene_breaks.hpp"
+#include "folvane/render/docx.hpp"
+
+#include <algorithm>
+
+namespace folvane::pass::copy {
+
+namespace {
+
+using styled_text::Piece;
+using styled_text::Pieces;
+
+// What does not reach the document, or need not come back from it.
+bool is_unseen(char32_t character)
+{
+    auto const is_blank = character == U'\t' || character == U'\n' || character == U'\r';
+    return (is_control(character) && !is_blank) || character == U'\u00AD' || character == U'\uFFFE' || character == U'\uFFFF';
+}
+
+std::string as_seen(std::string_view lead, ir::Inlines const* printed)
+{
+    auto const text = std::string(lead) + (printed ? render::docx::written_text(*printed) : "");
+    std::string seen;
+    for (std::size_t at = 0; at < text.size();) {
+        auto const character = next_character(text, at);
+        if (character == U' ' || (character > U' ' && character < 0x7F))
+            seen += static_cast<char>(character);
+        else if (!is_unseen(character))
+            append_character(seen, character == U'\u2011' ? U'-' : character);
+    }
+    return collapse_whitespace(seen);
+}
+
+// Scripts that set no spaces between words go character by character.
+bool joins_a_word(char32_t character) { return is_letter_or_digit(character) && character < 0x2E80; }
+
+// Behind the first character of what typography made one of: "--" or ". . .".
+std::size_t end_of_typed(std::string_view text, std::size_t at, char32_t typed, char32_t seen)
+{
+    if (typed == U'-' && seen == U'—')
+        return std::min(text.find_first_not_of('-', at), text.size());
+    for (auto dots = typed == U'.' && seen == U'…' ? 2 : 0; dots > 0; --dots)
+        at = std::min(text.find('.', at), text.size() - 1) + 1;
+    return at;
+}
+
+void append(Pieces& pieces, Piece const& like, std::string_view text)
+{
+    if (pieces.empty() || pieces.back().kind != Piece::Kind::Text || pieces.back().marks != like.marks)
+        pieces.push_back({ .marks = like.marks });
+    pieces.back().text += text;
+}
+
+// Goes through the written pieces and the seen text side by side.
+class Cutter {
+public:
+    explicit Cutter(std::string seen)
+        : seen_(std::move(seen))
+    {
+    }
+
+    void add(Pieces const& pieces)
+    {
+        for (auto const& piece : pieces) {
+            if (piece.kind == Piece::Kind::Text)
+                add_text(piece, piece.text);
+            else if (piece.kind == Piece::Kind::Note)
+                add_note(piece);
+            else
+                between_.push_back(piece);
+        }
+    }
+
+    Words finish()
+    {
+        close();
+        return std::move(words_);
+    }
+
+private:
+    void close()
+    {
+        if (!words_.empty())
+            std::ranges::move(std::exchange(between_, {}), std::back_inserter(words_.back().behind));
+        is_in_word_ = false;
+    }
+
+    void add_note(Piece const& piece)
+    {
+        auto const is_outermost = !note_;
+        auto const add_bracket = [&](std::string_view bracket, Word::Kind kind) {
+            add_text(piece, trim(bracket));
+            if (is_outermost && !words_.empty())
+                words_.back().kind = kind;
+        };
+        if (is_outermost)
+            note_ = piece.note;
+        add_bracket(render::docx::note_opens, Word::Kind::NoteOpens);
+        for (auto const* paragraph : render::docx::paragraphs_of(*piece.note)) {
+            add(styled_text::flatten(*paragraph));
+            close();
+            note_paragraph_ += is_outermost;
+        }
+        add_bracket(render::docx::note_closes, Word::Kind::NoteCloses);
+        if (is_outermost) {
+            note_ = nullptr;
+            note_paragraph_ = 0;
+        }
+    }
+
+    void add_text(Piece const& piece, std::string_view text)
+    {
+        for (std::size_t at = 0, start = 0; at < text.size(); start = at) {
+            auto const typed = next_character(text, at);
+            if (is_white_space(typed) || is_unseen(typed) || at_ == seen_.size()) {
+                append(between_, piece, text.substr(start, at - start));
+                continue;
+            }
+            auto const is_spaced = seen_[at_] == ' ';
+            at_ += is_spaced;
+            auto const seen = next_character(seen_, at_);
+            at = end_of_typed(text, at, typed, seen);
+            if (is_in_word_ && !is_spaced && joins_a_word(seen))
+                std::ranges::move(std::exchange(between_, {}), std::back_inserter(words_.back().pieces));
+            else
+                begin_word(is_spaced);
+            is_in_word_ = joins_a_word(seen);
+            append_character(words_.back().seen, seen);
+            append(words_.back().pieces, piece, text.substr(start, at - start));
+        }
+    }
+
+    void begin_word(bool is_spaced)
+    {
+        auto& word = words_.emplace_back();
+        word.is_spaced = is_spaced;
+        word.before = std::exchange(between_, {});
+        word.kind = note_ ? Word::Kind::InNote : Word::Kind::Text;
+        word.note = note_;
+        word.note_paragraph = note_paragraph_;
+    }
+
+    std::string seen_;
+    std::size_t at_ = 0; // in it
+    Words words_;
+    Pieces between_; // since the last character
+    bool is_in_word_ = false;
+    ir::Note const* note_ = nullptr;
+    std::size_t note_paragraph_ = 0;
+};
+
+}
+
+std::string seen_text(std::string_view lead, ir::Inlines const* printed)
+{
+    auto seen = as_seen(lead, printed);
+    // The reader knows no difference between scene breaks, and has these words for a picture that it can't use.
+    if (import::is_scene_break(seen))
+        return "* * *";
+    return seen.starts_with("[picture: ") && seen.find(']') == seen.size() - 1 ? "" : seen;
+}
+
+Words words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed)
+{
+    Cutter cutter(as_seen(lead, printed));
+    cutter.add({ { .text = std::string(lead) } });
+    if (written)
+        cutter.add(styled_text::flatten(*written));
+    return cutter.finish();
+}
+
+void add_pictures(Pieces const& from, Pieces& to)
+{
+    auto const end = std::ranges::find(from.rbegin(), from.rend(), Piece::Kind::Picture, &Piece::kind).base();
+    std::copy_if(from.begin(), end, std::back_inserter(to),
+        [](Piece const& piece) { return piece.kind == Piece::Kind::Picture || piece.is_blank(); });
+}
+
+}

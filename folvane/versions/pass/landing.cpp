@@ -1,0 +1,56 @@
+// Finishing a pass. What the author took is in the chapters already.
+#include "base/text.hpp"
+#include "base/time.hpp"
+#include "folvane/versions/pass/write_sections.hpp"
+
+#include <algorithm>
+
+namespace folvane::pass {
+
+namespace {
+
+// With no side, those that are still to be chosen.
+Texts chosen_titles(std::vector<Conflict> const& conflicts, Choices const& choices, std::optional<Side> side)
+{
+    Texts titles;
+    for (auto const& conflict : conflicts) {
+        auto const choice = choices.find(conflict.id);
+        if (choice == choices.end() ? !side : choice->second == side)
+            titles.push_back(conflict.title);
+    }
+    return titles;
+}
+
+}
+
+Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices, FileChanges& changes)
+{
+    auto const sides = TRY(landing_sides(project, repo, name));
+    auto const plan = compare_chapters(sides);
+    if (auto open = chosen_titles(plan.conflicts, choices, std::nullopt); !open.empty()) {
+        std::ranges::transform(open, open.begin(), quoted);
+        return fail("you and your editor both changed " + join(open, ", ") + ". Say which to keep before finishing the pass.");
+    }
+    auto const landed = plan_landing(sides, choices);
+    if (landed.empty())
+        return fail(std::string(leaves_nothing));
+
+    auto record = TRY(load_pass(project.root, name));
+    record.name = name;
+    record.base = sides.base_id;
+    record.head = sides.theirs_id;
+    record.landed = Landing { utc_time_text(now()), sides.draft, plan.from_editor, plan.kept,
+        chosen_titles(plan.conflicts, choices, Side::Mine), chosen_titles(plan.conflicts, choices, Side::Theirs) };
+    TRY(save_pass(project.root, record, changes));
+    auto const files = TRY(write_sections(project, repo, sides, landed, changes));
+
+    Texts parents { sides.mine_id };
+    if (sides.theirs_id != sides.mine_id)
+        parents.push_back(sides.theirs_id);
+    auto const version = TRY(vcs::record_version_onto(repo, sides.draft, "Finished the " + std::string(name) + " pass", parents));
+    static_cast<void>(vcs::remove_line_of_work(repo, line_name(name)));
+    remove_note(repo, name);
+    return Landed { sides.draft, version.id, files };
+}
+
+}

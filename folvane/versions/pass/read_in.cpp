@@ -1,0 +1,143 @@
+// An editor's copy becomes a version on the pass's line, and its comments conversations.
+#include "base/files.hpp"
+#include "base/scratch_folder.hpp"
+#include "base/text.hpp"
+#include "base/time.hpp"
+#include "folvane/versions/pass/copy/line_up.hpp"
+
+#include <algorithm>
+
+namespace folvane::pass {
+
+namespace {
+
+using import::docx::ImportedDocument;
+
+// Every copy is one of the book that went out, however many were read before it.
+Result<std::string> version_that_went_out(vcs::Repo const& repo, std::string_view name, std::string const& tip)
+{
+    if (auto const start = note_first_line(repo, name))
+        return start->version;
+    auto const draft = TRY(draft_of(repo, name));
+    return vcs::shared_version(repo, draft, tip);
+}
+
+// The pass's own first.
+Result<std::vector<Pass>> all_records(Path const& book_folder, std::string_view name)
+{
+    auto own = TRY(load_pass(book_folder, name));
+    auto records = TRY(list_passes(book_folder));
+    std::erase_if(records, [&](Pass const& record) { return slug_of(record.name) == slug_of(name); });
+    own.name = name;
+    records.insert(records.begin(), std::move(own));
+    return records;
+}
+
+std::string editor_of(ImportedDocument const& document, std::string first_to_comment)
+{
+    for (auto const& change : document.suggestions) {
+        if (!trim(change.author).empty())
+            return std::string(trim(change.author));
+    }
+    return first_to_comment;
+}
+
+// Leaves the pass's record and the counts in the outcome.
+Result<void> write_records(
+    Path const& book_folder, copy::LineUp const& line_up, std::vector<Pass> records, ReadInOutcome& outcome, FileChanges& changes)
+{
+    auto const before = records;
+    auto const editor = editor_of(line_up.document, copy::bring_in(records, line_up));
+    auto& own = records.front();
+    own.editor = editor.empty() ? own.editor : editor;
+    own.read_in = utc_time_text(now());
+    own.taken += outcome.accepted;
+    own.left += outcome.left;
+    for (std::size_t at = 0; at < records.size(); ++at) {
+        if (at == 0 || records[at] != before[at])
+            TRY(save_pass(book_folder, records[at], changes));
+    }
+    outcome.record = std::move(own);
+    return {};
+}
+
+// Fills the folder with the version that went out, and writes the editor's chapters into it. Gives that book.
+Result<written_book::Shared> write_their_book(project::Project const& project, vcs::Repo const& repo, std::string const& version,
+    Path const& scratch, copy::LineUp const& line_up, std::string const& name)
+{
+    TRY(vcs::write_version_files(repo, version, scratch));
+    auto const open = [&] { return project::open(scratch / vcs::place_in_versions(repo, project.root), project.book_file); };
+    auto const theirs = TRY(in_context("reading the book as the " + name + " pass has it", open()));
+    TRY(copy::write_document_sections(theirs, line_up));
+    auto const written = TRY(in_context("re-reading the book after the " + name + " pass", open()));
+    return written_book::read(written);
+}
+
+// One that is taken back is taken back whole: a rewrite is a deletion and an insertion.
+Decisions with_both_halves(Decisions decisions, ImportedDocument const& document)
+{
+    for (auto const& change : document.suggestions) {
+        if (auto const decision = decisions.find(change.id); decision != decisions.end()) {
+            for (auto const& id : change.change_ids)
+                decisions.emplace(id, decision->second);
+        }
+    }
+    return decisions;
+}
+
+Result<ImportedDocument> read_copy(Path const& book_folder, Path const& path, Decisions const& decisions)
+{
+    auto const file = TRY(files::inside(book_folder, path));
+    auto const read = [&](Decisions const& these) {
+        return in_context("reading " + path.string(), import::docx::read_file(file, these, import::docx::no_guesses));
+    };
+    auto document = TRY(read({}));
+    if (decisions.empty())
+        return document;
+    auto decided = TRY(read(with_both_halves(decisions, document)));
+    decided.suggestions = std::move(document.suggestions);
+    return decided;
+}
+
+}
+
+Result<ReadInOutcome> read_in(
+    project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name, Decisions const& decisions)
+{
+    std::string const name(asked_name);
+    auto const line = line_name(name);
+    if (!files::exists(path))
+        return fail(path.string() + " is not there");
+    if (!vcs::has_line_of_work(repo, line))
+        return fail("there is no pass called " + name);
+    if (vcs::current_line(repo) == line)
+        return fail("you are standing on " + line + ". Move to your own draft before reading their copy in.");
+
+    auto const tip = TRY(vcs::resolve_version(repo, line));
+    auto const start = TRY(version_that_went_out(repo, name, tip));
+    auto const sent = TRY(written_book::at_version(repo, project, start));
+    auto const before = TRY(written_book::at_version(repo, project, tip));
+    auto const document = TRY(read_copy(project.root, path, decisions));
+    auto const line_up = copy::line_up(*sent, document);
+    if (line_up.chapters.empty())
+        return fail(path.string() + " has no chapters in it");
+    auto const scratch = TRY(scratch_folder("pass", "copy"));
+    auto const theirs = TRY(write_their_book(project, repo, start, scratch.path(), line_up, name));
+
+    ReadInOutcome outcome;
+    outcome.delta = diff::delta(before->book, theirs->book);
+    for (auto const& change : document.suggestions)
+        ++(decisions.contains(change.id) && !decisions.at(change.id) ? outcome.left : outcome.accepted);
+    auto records = TRY(all_records(project.root, name));
+    records.front().document = path.filename().string();
+    if (auto const noted = read_note(repo, name); noted && !noted->sent_at.empty())
+        records.front().sent_at = noted->sent_at;
+
+    FileChanges changes(project.root);
+    TRY(write_records(project.root, line_up, std::move(records), outcome, changes));
+    outcome.version = TRY(vcs::record_folder_onto(repo, line, "Read in the " + name + " pass", scratch.path())).id;
+    changes.keep();
+    return outcome;
+}
+
+}

@@ -1,0 +1,236 @@
+// The record of a pass as a TOML file.
+#include "folvane/versions/pass.hpp"
+
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/tomledit.hpp"
+
+#include <algorithm>
+
+namespace folvane::pass {
+
+namespace {
+
+// ---- Writing ----
+
+std::string value_text(bool flag) { return flag ? "true" : "false"; }
+std::string value_text(std::uint64_t count) { return std::to_string(count); }
+
+std::string value_text(std::string const& text)
+{
+    Texts lines;
+    for (auto const line : split(text, "\n")) {
+        auto const in_quotes = toml_text({ valid_utf8(line) });
+        lines.push_back(in_quotes.substr(1, in_quotes.size() - 2));
+    }
+    return lines.size() > 1 ? "\"\"\"\n" + join(lines, "\n") + "\"\"\"" : "\"" + join(lines, "") + "\"";
+}
+
+std::string value_text(Texts const& texts)
+{
+    if (texts.size() < 2)
+        return "[" + (texts.empty() ? "" : value_text(texts.front())) + "]";
+    std::string list = "[\n";
+    for (auto const& text : texts)
+        list += "    " + value_text(text) + ",\n";
+    return list + "]";
+}
+
+std::string line(std::string const& key, auto const& value) { return key + " = " + value_text(value) + "\n"; }
+std::string line_if_filled(std::string const& key, std::string const& text) { return text.empty() ? "" : line(key, text); }
+std::string line_if_none(std::string const& key, auto const& tables) { return tables.empty() ? key + " = []\n" : ""; }
+
+std::string query_text(Query const& query)
+{
+    auto text = "\n[[queries]]\n" + line("id", query.id) + line("author", query.author) + line("raised", query.raised);
+    text += line("chapter", query.chapter) + line("about", query.about) + line("passage", query.passage) + line("text", query.text);
+    text += line_if_none("messages", query.messages) + line_if_filled("answer", query.answer);
+    text += line("answered", query.answered) + line("sent", query.sent) + line("dismissed", query.dismissed);
+    for (auto const& turn : query.messages) {
+        text += "\n[[queries.messages]]\n" + line("who", turn.who) + line("mine", turn.mine) + line("at", turn.at);
+        text += line("text", turn.text) + line("sent", turn.sent);
+    }
+    return text;
+}
+
+std::string record_text(Pass const& pass)
+{
+    auto text = line("name", pass.name) + line("editor", pass.editor) + line("about", pass.about) + line("document", pass.document);
+    text += line("sent_at", pass.sent_at) + line("read_in", pass.read_in) + line("base", pass.base) + line("head", pass.head);
+    text += line("taken", pass.taken) + line("left", pass.left) + line_if_filled("given_up", pass.given_up);
+    text += line("covered", pass.covered) + line_if_none("queries", pass.queries);
+    if (!pass.decisions.empty())
+        text += "\n[decisions]\n";
+    for (auto const& [id, taken] : pass.decisions)
+        text += line(toml_key(id), taken);
+    if (auto const& landed = pass.landed) {
+        text += "\n[landed]\n" + line("at", landed->at) + line("on", landed->on) + line("from_editor", landed->from_editor);
+        text += line("kept", landed->kept) + line("chose_mine", landed->chose_mine) + line("chose_theirs", landed->chose_theirs);
+    }
+    for (auto const& query : pass.queries)
+        text += query_text(query);
+    return text;
+}
+
+// ---- Reading ----
+
+// The members of one table. The first fault is kept, and refuses the whole record.
+struct Fields {
+    TomlTable const& table;
+    std::string& fault;
+
+    void refuse(std::string why) const { fault = fault.empty() ? std::move(why) : fault; }
+
+    template <typename T> T const* as(TomlValue const& value, std::string const& key) const
+    {
+        auto const* held = std::get_if<T>(&value.kind);
+        if (!held)
+            refuse("invalid type for field `" + key + "`");
+        return held;
+    }
+    template <typename T> T const* find(std::string const& key) const
+    {
+        auto const found = table.find(key);
+        return found == table.end() ? nullptr : as<T>(found->second, key);
+    }
+    template <typename T> T get(std::string const& key) const
+    {
+        auto const* value = find<T>(key);
+        return value ? *value : T {};
+    }
+    template <typename T> std::vector<T> list(std::string const& key) const
+    {
+        std::vector<T> items;
+        for (auto const& item : get<TomlArray>(key)) {
+            if (auto const* held = as<T>(item, key))
+                items.push_back(*held);
+        }
+        return items;
+    }
+
+    bool flag(std::string const& key) const { return get<bool>(key); }
+    std::string text(std::string const& key) const { return get<std::string>(key); }
+    Texts texts(std::string const& key) const { return list<std::string>(key); }
+    std::string needed_text(std::string const& key) const
+    {
+        if (!table.contains(key))
+            refuse("missing field `" + key + "`");
+        return text(key);
+    }
+    std::uint64_t count(std::string const& key) const
+    {
+        auto const number = get<std::int64_t>(key);
+        if (number < 0)
+            refuse("invalid value for field `" + key + "`");
+        return static_cast<std::uint64_t>(number);
+    }
+};
+
+void make_conversation(Query& query)
+{
+    if (!trim(query.text).empty())
+        query.messages.push_back({ query.author, false, query.raised, query.text, true });
+    if (!trim(query.answer).empty())
+        query.messages.push_back({ "", true, query.answered, query.answer, query.sent });
+}
+
+Query read_query(Fields const& in)
+{
+    Query query { in.needed_text("id"), in.text("author"), in.text("raised"), in.text("chapter"), in.text("about"), in.text("passage"),
+        in.needed_text("text"), {}, in.text("answer"), in.text("answered"), in.flag("sent"), in.flag("dismissed") };
+    for (auto const& table : in.list<TomlTable>("messages")) {
+        Fields const turn { table, in.fault };
+        query.messages.push_back({ turn.needed_text("who"), turn.flag("mine"), turn.text("at"), turn.needed_text("text"), turn.flag("sent") });
+    }
+    if (query.messages.empty())
+        make_conversation(query);
+    return query;
+}
+
+Landing read_landing(Fields const& in)
+{
+    return { in.needed_text("at"), in.needed_text("on"), in.texts("from_editor"), in.texts("kept"), in.texts("chose_mine"),
+        in.texts("chose_theirs") };
+}
+
+Result<Pass> read_record(Path const& file)
+{
+    auto const table = TRY(parse_toml(TRY(files::read_to_string(file))));
+    std::string fault;
+    Fields const in { table, fault };
+    Pass pass { in.needed_text("name"), in.text("editor"), in.text("about"), in.text("document"), in.text("sent_at"), in.text("read_in"),
+        in.text("base"), in.text("head"), in.count("taken"), in.count("left") };
+    for (auto const& [id, value] : in.get<TomlTable>("decisions")) {
+        if (auto const* taken = in.as<bool>(value, id))
+            pass.decisions[id] = *taken;
+    }
+    if (auto const* landed = in.find<TomlTable>("landed"))
+        pass.landed = read_landing({ *landed, fault });
+    pass.given_up = in.text("given_up");
+    pass.covered = in.texts("covered");
+    for (auto const& query : in.list<TomlTable>("queries"))
+        pass.queries.push_back(read_query({ query, fault }));
+    if (!fault.empty())
+        return fail(fault);
+    return pass;
+}
+
+}
+
+std::string slug_of(std::string_view name) { return ir::slugify(name, "pass"); }
+
+std::string id_of(std::initializer_list<std::string_view> texts)
+{
+    std::string all;
+    for (auto const text : texts)
+        all.append(text).append(1, '\0');
+    return hex_16(fnv1a_64(all));
+}
+
+Path record_path(Path const& book_folder, std::string_view name) { return book_folder / "passes" / (slug_of(name) + ".toml"); }
+
+Result<Pass> load_pass(Path const& book_folder, std::string_view name)
+{
+    auto const path = record_path(book_folder, name);
+    auto const file = TRY(files::inside(book_folder, path));
+    auto pass = files::exists(file) ? TRY(in_context("reading " + path.string(), read_record(file))) : Pass {};
+    if (pass.name.empty())
+        pass.name = name;
+    return pass;
+}
+
+Result<std::vector<Pass>> list_passes(Path const& book_folder)
+{
+    Texts names;
+    for (auto const& file : files::read_dir(book_folder / "passes").value_or(std::vector<Path> {})) {
+        if (file.extension() == ".toml")
+            names.push_back(valid_utf8(file.stem().string()));
+    }
+    std::ranges::sort(names);
+    std::vector<Pass> passes;
+    for (auto const& name : names) {
+        auto pass = TRY(load_pass(book_folder, name));
+        passes.push_back(std::move(pass));
+    }
+    return passes;
+}
+
+Result<void> save_pass(Path const& book_folder, Pass const& pass, FileChanges& changes)
+{
+    constexpr std::uint64_t largest_count = std::numeric_limits<std::int64_t>::max();
+    if (std::max(pass.taken, pass.left) > largest_count)
+        return in_context("writing the pass record", Result<void>(fail("a count is too large")));
+    return changes.write(record_path(book_folder, pass.name), record_text(pass));
+}
+
+Result<void> save_pass(Path const& book_folder, Pass const& pass)
+{
+    FileChanges changes(book_folder);
+    TRY(save_pass(book_folder, pass, changes));
+    changes.keep();
+    return {};
+}
+
+}

@@ -1,0 +1,163 @@
+// Sending the book out to an editor, and giving that up.
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/time.hpp"
+#include "folvane/versions/pass/carried.hpp"
+
+#include <algorithm>
+
+namespace folvane::pass {
+
+namespace {
+
+using render::docx::DocxQuery;
+
+// Whose conversations travel. None: everybody's. With another pass out, a document for nobody takes nobody's.
+std::optional<std::string> reader_of(vcs::Repo const& repo, Sending const& sending)
+{
+    if (sending.editor)
+        return sending.editor;
+    return open_passes(repo).value_or(Texts {}).empty() ? std::nullopt : std::optional<std::string>("");
+}
+
+bool is_for(std::optional<std::string> const& reader, Query const& query, Pass const& filed_in)
+{
+    auto const editor = trim(query.is_note() ? filed_in.editor : query.author);
+    return !reader || editor.empty() || equals_ignoring_ascii_case(editor, trim(*reader));
+}
+
+// What the editor is to read of a conversation. The author's turns count as sent from here on.
+std::vector<DocxQuery::Turn> take_turns(Query& query, std::string const& author)
+{
+    auto const asker = trim(query.author).empty() ? "Your editor" : std::string(trim(query.author));
+    std::vector<DocxQuery::Turn> turns;
+    for (auto& message : query.messages) {
+        if (message.mine && !std::exchange(message.sent, true))
+            turns.push_back({ author, message.text });
+    }
+    if (!turns.empty() && !query.is_note())
+        turns.insert(turns.begin(), { asker, query.text });
+    if (turns.empty() && query.is_unanswered())
+        turns.push_back({ asker, std::string(still_open) + query.text });
+    return turns;
+}
+
+struct Conversations {
+    std::vector<DocxQuery> carried = {};
+    std::vector<Pass> changed_records = {};
+    std::uint64_t answers = 0;
+};
+
+Result<Conversations> conversations_for(std::optional<std::string> const& reader, project::Project const& project, std::string const& author)
+{
+    auto const typography = import::typography::settings(project.config);
+    auto records = TRY(list_passes(project.root));
+    Conversations conversations;
+    for (auto& record : records) {
+        auto const before = record;
+        for (auto& query : record.queries) {
+            auto turns = is_for(reader, query, record) ? take_turns(query, author) : std::vector<DocxQuery::Turn> {};
+            if (turns.empty())
+                continue;
+            conversations.answers += std::ranges::find(turns, author, &DocxQuery::Turn::who) != turns.end();
+            conversations.carried.push_back(place_of(query, typography));
+            conversations.carried.back().turns = std::move(turns);
+        }
+        if (record != before)
+            conversations.changed_records.push_back(std::move(record));
+    }
+    return conversations;
+}
+
+Result<void> fill_record(project::Project const& project, Sending const& sending, Path const& document, FileChanges& changes)
+{
+    auto record = TRY(load_pass(project.root, sending.name));
+    record.name = sending.name;
+    record.document = document.filename().string();
+    record.sent_at = utc_time_text(now());
+    record.editor = sending.editor.value_or(record.editor);
+    if (!trim(sending.about).empty())
+        record.about = trim(sending.about);
+    auto const files = TRY(project::manuscript_files(project));
+    record.covered.clear();
+    for (auto const& file : files)
+        record.covered.push_back(file.filename().string());
+    return save_pass(project.root, record, changes);
+}
+
+// For git's own tools. The pass does just as well without.
+void ignore_review_folder(Path const& book_folder, FileChanges& changes)
+{
+    auto const file = book_folder / ".gitignore";
+    auto const text = files::exists(file) ? files::read_to_string(file) : "";
+    if (text && std::ranges::none_of(lines_of(*text), [](std::string_view line) { return trim(line) == "review/"; }))
+        static_cast<void>(changes.write(file, *text + (text->empty() || text->ends_with('\n') ? "" : "\n") + "review/\n"));
+}
+
+Result<std::string> record_start(vcs::Repo const& repo, std::string const& name)
+{
+    auto version = TRY(vcs::record_version(repo, "Before the " + name + " pass"));
+    if (!version)
+        version = TRY(vcs::head_version(repo));
+    if (!version)
+        return fail("record a version of the book before sending it out");
+    return version->id;
+}
+
+Result<void> open_line(vcs::Repo const& repo, std::string const& name, NotedStart const& start, Path const& document)
+{
+    TRY(note_pass_start(repo, name, start));
+    auto opened = note_document(repo, name, { utc_time_text(now()), file_modified_ms(document) });
+    if (opened)
+        opened = vcs::create_line_of_work(repo, line_name(name));
+    if (!opened)
+        remove_note(repo, name);
+    return opened;
+}
+
+}
+
+Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes)
+{
+    auto const line = line_name(sending.name);
+    if (vcs::has_line_of_work(repo, line))
+        return fail("there is already a pass called " + quoted(sending.name)
+            + ". Finish or abandon it before starting another:\n    git branch -D " + line);
+    auto const draft = vcs::current_line(repo);
+    if (!draft)
+        return fail("a book with a detached head cannot start a pass");
+    auto const meta = TRY(project::read_metadata(project));
+    auto const sections = TRY(project::read_manuscript(project));
+    auto const conversations = TRY(conversations_for(reader_of(repo, sending), project, meta.author));
+
+    // What can be put back comes first: a version stays.
+    auto const document = document_path(project.root, sending.name, meta.title);
+    TRY(changes.remember(document));
+    TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried));
+    for (auto const& record : conversations.changed_records)
+        TRY(save_pass(project.root, record, changes));
+    TRY(fill_record(project, sending, document, changes));
+    ignore_review_folder(project.root, changes);
+
+    auto const version = TRY(record_start(repo, sending.name));
+    TRY(open_line(repo, sending.name, { *draft, version }, document));
+    return SentOut { document, version, conversations.answers };
+}
+
+Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string_view name, FileChanges& changes)
+{
+    auto const line = line_name(name);
+    if (!vcs::has_line_of_work(repo, line))
+        return fail("there is no pass called " + std::string(name) + " open on this book.");
+    if (vcs::current_line(repo) == line)
+        return fail("you are standing on " + line + ". Move to your own draft before giving up on the pass.");
+    auto record = TRY(load_pass(book_folder, name));
+    record.name = name;
+    record.given_up = utc_time_text(now());
+    TRY(save_pass(book_folder, record, changes));
+    TRY(vcs::remove_line_of_work(repo, line));
+    remove_note(repo, name);
+    return {};
+}
+
+}

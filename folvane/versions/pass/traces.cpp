@@ -1,0 +1,94 @@
+// What a pass leaves beside its record: its line, its document and its note.
+#include "folvane/versions/pass.hpp"
+
+#include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/text.hpp"
+
+namespace folvane::pass {
+
+namespace {
+
+// None when there is no note; a failure for one that is there and can't be read, which must not be replaced.
+Result<Texts> note_lines(vcs::Repo const& repo, std::string_view name)
+{
+    auto const file = TRY(files::inside(vcs::repository_folder(repo), note_path(repo, name)));
+    auto const text = files::exists(file) ? TRY(in_context("reading " + file.string(), files::read_to_string(file))) : "";
+    auto const lines = lines_of(text);
+    return Texts(lines.begin(), lines.end());
+}
+
+// Keeps as many of its lines, and puts these behind them.
+Result<void> write_note(vcs::Repo const& repo, std::string_view name, std::size_t kept, Texts const& new_lines)
+{
+    auto lines = TRY(note_lines(repo, name));
+    lines.resize(kept);
+    lines.insert(lines.end(), new_lines.begin(), new_lines.end());
+    return files::write_inside(vcs::repository_folder(repo), note_path(repo, name), join(lines, "\n") + "\n");
+}
+
+}
+
+Result<Texts> open_passes(vcs::Repo const& repo)
+{
+    constexpr std::string_view prefix = "review/";
+    auto const lines = TRY(vcs::lines_of_work(repo));
+    Texts slugs;
+    for (auto const& line : lines) {
+        if (line.starts_with(prefix))
+            slugs.push_back(line.substr(prefix.size()));
+    }
+    return slugs;
+}
+
+Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title)
+{
+    return book_folder / "review" / (project::slug_for_disk(book_title, "book") + "-" + slug_of(name) + ".docx");
+}
+
+Result<Path> review_document_path(Path const& book_folder, std::string_view document)
+{
+    if (document.empty() || document.find_first_of("/\\") != document.npos || document.contains(".."))
+        return fail("Choose one of the documents in the review folder.");
+    return book_folder / "review" / document;
+}
+
+std::uint64_t file_modified_ms(Path const& file) { return files::stamp(file) / 1'000'000; }
+
+Path note_path(vcs::Repo const& repo, std::string_view name) { return vcs::repository_folder(repo) / "folvane" / (slug_of(name) + ".pass"); }
+
+Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start)
+{
+    return in_context("noting the " + std::string(name) + " pass", write_note(repo, name, 0, { start.line, start.version }));
+}
+
+Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document)
+{
+    return in_context("noting the " + std::string(name) + " document",
+        write_note(repo, name, 2, { document.sent_at, std::to_string(document.modified) }));
+}
+
+std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name)
+{
+    auto const lines = note_lines(repo, name).value_or(Texts {});
+    if (lines.size() < 2 || lines[0].empty() || lines[1].empty()) // empty where a lost note was written anew
+        return std::nullopt;
+    return NotedStart { lines[0], lines[1] };
+}
+
+std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name)
+{
+    auto const lines = note_lines(repo, name).value_or(Texts {});
+    auto const modified = lines.size() < 4 ? std::nullopt : read_unsigned(std::string_view(lines[3]).substr(lines[3].starts_with('+')));
+    if (!modified)
+        return std::nullopt;
+    return NotedDocument { lines[2], *modified };
+}
+
+void remove_note(vcs::Repo const& repo, std::string_view name)
+{
+    if (auto const file = files::inside(vcs::repository_folder(repo), note_path(repo, name)))
+        static_cast<void>(files::remove_file(*file));
+}
+
+}

@@ -1,0 +1,247 @@
+// Moving the book to another line of work. The author's folder is rewritten while the editor is open and other programs
+// may write there too. So only what a version holds is ever replaced, and the folder holds a book after every step.
+#include "folvane/versions/vcs.hpp"
+
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/file_changes.hpp"
+#include "folvane/versions/vcs/store.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::vcs {
+
+namespace {
+
+constexpr std::string_view could_not_clear = "could not clear ";
+
+std::unexpected<Error> unrecorded_writing(std::string_view line)
+{
+    return fail("there is writing here that has not been recorded. Save it first, or it would be lost moving to " + std::string(line) + ".");
+}
+
+bool is_within(Path const& name, Path const& place) { return std::ranges::mismatch(place, name).in1 == place.end(); }
+
+// A line made with git can hold "review/copy.docx", and would write over what an editor sent.
+Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* version)
+{
+    auto found = TRY(files_of_tree(repository, *git_commit_tree_id(version)));
+    std::erase_if(found, [](auto const& file) {
+        auto const is_other_folder = [](Path const& folder) { return is_outside_history(folder.string(), true); };
+        return is_outside_history(file.first.filename().string(), false) || std::ranges::any_of(file.first.parent_path(), is_other_folder);
+    });
+    return found;
+}
+
+bool holds_book(TreeFiles const& version_files, Path const& place)
+{
+    return std::ranges::any_of(version_files, [&](auto const& file) {
+        return file.first.parent_path() == place && (file.first.extension() == ".folvane" || file.first.filename() == "book.toml");
+    });
+}
+
+class Move {
+public:
+    Move(Repo const& repo, std::string_view line, TreeFiles standing, TreeFiles wanted)
+        : repo_(repo)
+        , folder_(files::canonicalize(repo.folder).value_or(repo.folder))
+        , line_(line)
+        , standing_(std::move(standing))
+        , wanted_(std::move(wanted))
+        , changes_(folder_)
+    {
+    }
+
+    Result<void> make()
+    {
+        TRY(remove_links());
+        for (auto const& name : differing())
+            if (!standing_.contains(name) && wanted_.contains(name))
+                TRY(add(name));
+        for (auto const& name : differing())
+            if (wanted_.contains(name))
+                TRY(replace(name));
+        for (auto const& name : differing())
+            TRY(remove(name));
+        TRY(point_head_at_line(repo_, line_));
+        changes_.keep();
+        return {};
+    }
+
+    Error take_back(Error failure, std::string_view old_version)
+    {
+        std::vector<std::string> wrong;
+        for (auto const& file : changes_.undo())
+            wrong.push_back(file.lexically_relative(folder_).generic_string());
+        if (!wrong.empty()) {
+            auto const words = "Folvane had to stop halfway to " + line_ + " and could not put back " + join(wrong, ", ") + ". Version "
+                + short_id(old_version) + " holds the book as it was. What went wrong";
+            return in_context(words, Result<void>(fail(std::move(failure)))).error();
+        }
+        if (failure.message.starts_with(could_not_clear))
+            failure.message += ". Nothing has been changed.";
+        return failure;
+    }
+
+private:
+    // What is still to be done.
+    std::set<Path> differing() const
+    {
+        std::set<Path> names;
+        for (auto const& [name, id] : wanted_)
+            if (auto const old = standing_.find(name); old == standing_.end() || !git_oid_equal(&old->second, &id))
+                names.insert(name);
+        for (auto const& [name, id] : standing_)
+            if (!wanted_.contains(name))
+                names.insert(name);
+        return names;
+    }
+
+    std::vector<Path> standing_within(Path const& place) const
+    {
+        std::vector<Path> names;
+        for (auto file = standing_.lower_bound(place); file != standing_.end() && is_within(file->first, place); ++file)
+            names.push_back(file->first);
+        return names;
+    }
+
+    std::optional<Path> link_on_the_way(Path const& name) const
+    {
+        Path way;
+        for (auto const& step : name)
+            if (files::is_link(folder_ / (way /= step)))
+                return way;
+        return std::nullopt;
+    }
+
+    // Those whose files differ, and those that show a file of the book that is about to change under them.
+    std::set<Path> links_to_replace() const
+    {
+        auto const names = differing();
+        std::set<Path> links;
+        for (auto const& name : names)
+            if (auto const link = link_on_the_way(name))
+                links.insert(*link);
+        for (auto const& [name, id] : standing_) {
+            auto const link = link_on_the_way(name);
+            if (link && names.contains(files::canonicalize(folder_ / name).value_or(Path {}).lexically_relative(folder_)))
+                links.insert(*link);
+        }
+        return links;
+    }
+
+    // What a link leads to stays as it is. One link may lead through another, so all are read before the first goes.
+    Result<void> remove_links()
+    {
+        auto const links = links_to_replace();
+        for (auto const& link : links)
+            for (auto const& name : standing_within(link)) {
+                TRY(check_unchanged(name));
+                standing_.erase(name);
+            }
+        for (auto const& link : links)
+            TRY(cleared(link, changes_.remove(link)));
+        return {};
+    }
+
+    Result<void> add(Path const& name)
+    {
+        TRY(make_room(name));
+        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), wanted_.at(name)));
+        if (files::is_file(folder_ / name))
+            return unrecorded_writing(line_);
+        TRY(changes_.create(name, bytes));
+        standing_[name] = wanted_.at(name);
+        return {};
+    }
+
+    // A file may stand where a folder comes, or a folder where the file comes.
+    Result<void> make_room(Path const& name)
+    {
+        for (auto above = name.parent_path(); !above.empty(); above = above.parent_path())
+            if (standing_.contains(above) && !wanted_.contains(above))
+                TRY(remove(above));
+        if (!files::is_dir(folder_ / name))
+            return {};
+        for (auto const& below : standing_within(name))
+            TRY(remove(below));
+        return cleared(name, changes_.remove_empty_folders(name));
+    }
+
+    Result<void> replace(Path const& name)
+    {
+        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), wanted_.at(name)));
+        TRY(check_unchanged(name));
+        TRY(changes_.rewrite(name, bytes));
+        standing_[name] = wanted_.at(name);
+        return {};
+    }
+
+    Result<void> remove(Path const& name)
+    {
+        if (files::exists(folder_ / name)) {
+            TRY(check_unchanged(name));
+            TRY(cleared(name, changes_.remove(name)));
+        }
+        standing_.erase(name);
+        return {};
+    }
+
+    // The book file has a lock of its own, and other programs have none.
+    Result<void> check_unchanged(Path const& name) const
+    {
+        if (!files::exists(folder_ / name))
+            return unrecorded_writing(line_);
+        auto const bytes = TRY(in_context("reading " + name.string(), files::read(folder_ / name)));
+        git_oid id;
+        TRY(checked(git_odb_hash(&id, bytes.data(), bytes.size(), GIT_OBJECT_BLOB)));
+        return git_oid_equal(&id, &standing_.at(name)) ? Result<void> {} : unrecorded_writing(line_);
+    }
+
+    Result<void> cleared(Path const& name, Result<void> const& removal) const
+    {
+        if (removal)
+            return {};
+        auto const& fault = removal.error();
+        auto const& reason = fault.causes.empty() ? fault.message : fault.causes.back();
+        return fail(std::string(could_not_clear) + name.string() + " before moving to " + line_ + ": " + reason);
+    }
+
+    Repo const& repo_;
+    Path folder_;
+    std::string line_;
+    TreeFiles standing_; // what the folder holds, after each step
+    TreeFiles const wanted_;
+    FileChanges changes_;
+};
+
+}
+
+Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder)
+{
+    if (current_line(repo) == line)
+        return {};
+    if (TRY(has_unrecorded_writing(repo)))
+        return unrecorded_writing(line);
+
+    auto* repository = repo.repository.get();
+    auto const reference = TRY(in_context("there is no line of work called " + std::string(line), find_line(repository, line)));
+    auto const there = TRY(find_version(repository, git_reference_name(reference.get())));
+    auto wanted = TRY(book_files_of(repository, there.get()));
+    if (!holds_book(wanted, place_in_versions(repo, book_folder)))
+        return fail(std::string(line) + " holds no book, so Folvane cannot move there.");
+
+    auto const here = TRY(find_version(repository, "HEAD"));
+    auto standing = TRY(book_files_of(repository, here.get()));
+    // A folder without any files holds no unrecorded writing either, and gets all of them.
+    std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first); });
+
+    Move move(repo, line, std::move(standing), std::move(wanted));
+    if (auto const made = move.make(); !made)
+        return fail(move.take_back(made.error(), id_text(*git_commit_id(here.get()))));
+    update_index(repository, *git_commit_tree_id(there.get()));
+    return {};
+}
+
+}

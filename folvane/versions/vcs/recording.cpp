@@ -1,0 +1,295 @@
+#include "folvane/versions/vcs.hpp"
+
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/versions/vcs/store.hpp"
+
+#include <cstdlib>
+#include <map>
+#include <tbb/parallel_for.h>
+
+namespace folvane::vcs {
+
+namespace {
+
+// ---- Trees ----
+
+// An object's id is the same whether it is stored or not.
+Result<git_oid> put(git_odb* store, git_object_t kind, std::string_view bytes, Objects objects)
+{
+    git_oid id;
+    auto code = objects == Objects::Store ? git_odb_write(&id, store, bytes.data(), bytes.size(), kind)
+                                          : git_odb_hash(&id, bytes.data(), bytes.size(), kind);
+    TRY(checked(code));
+    return id;
+}
+
+struct Folder {
+    // Folders end in "/" here: that is also how git sorts the entries of a tree.
+    std::map<std::string, git_oid> files = {};
+    std::map<std::string, Folder> folders = {};
+};
+
+void add_file(Folder& top, Path const& name, git_oid id)
+{
+    auto* folder = &top;
+    for (auto const& part : name.parent_path())
+        folder = &folder->folders[part.string() + "/"];
+    folder->files.emplace(name.filename().string(), id);
+}
+
+Result<git_oid> write_tree_node(git_odb* store, Folder const& folder, Objects objects)
+{
+    auto entries = folder.files;
+    for (auto const& [name, below] : folder.folders) {
+        auto id = TRY(write_tree_node(store, below, objects));
+        entries.emplace(name, id);
+    }
+
+    std::string tree;
+    for (auto const& [name, id] : entries) {
+        auto is_folder = name.ends_with('/');
+        tree += (is_folder ? "40000 " : "100644 ") + name.substr(0, name.size() - is_folder);
+        tree += '\0';
+        tree.append(reinterpret_cast<char const*>(id.id), GIT_OID_RAWSZ);
+    }
+    return put(store, GIT_OBJECT_TREE, tree, objects);
+}
+
+// ---- Who records ----
+
+Result<Signature> signature(git_repository* repository, std::string const& role)
+{
+    auto config = TRY(made<Config>(git_repository_config_snapshot, repository));
+    auto look_up = [&](std::string const& key) -> std::string {
+        auto variable = "GIT_" + upper_case(role) + "_" + upper_case(key);
+        if (auto const* value = std::getenv(variable.c_str()); value && *value)
+            return value;
+        for (auto const& name : { role + "." + key, "user." + key }) {
+            char const* value = nullptr;
+            if (git_config_get_string(&value, config.get(), name.c_str()) == 0 && *value)
+                return value;
+        }
+        return {};
+    };
+    auto name = look_up("name");
+    auto email = look_up("email");
+    if (name.empty() || email.empty())
+        return fail("git does not know who you are. Set user.name and user.email.");
+    return made<Signature>(git_signature_now, name.c_str(), email.c_str());
+}
+
+// ---- Commits ----
+
+// HEAD names a line, whose version moves. One that another tool left on a commit moves itself.
+std::string reference_to_move(git_repository* repository, std::string name)
+{
+    constexpr int most_steps = 5; // as git counts
+    for (int step = 0; step < most_steps; ++step) {
+        auto reference = made<Reference>(git_reference_lookup, repository, name.c_str());
+        auto const* next = reference ? git_reference_symbolic_target(reference->get()) : nullptr;
+        if (!next)
+            break;
+        name = next;
+    }
+    return name;
+}
+
+std::string log_message(git_commit* commit)
+{
+    auto parents = git_commit_parentcount(commit);
+    auto const* summary = git_commit_summary(commit);
+    return std::string("commit") + (parents == 0 ? " (initial)" : parents > 1 ? " (merge)"
+                                                                              : "")
+        + ": " + std::string(trim(summary ? summary : ""));
+}
+
+// Moves a reference from the version that the new one follows. Between two recordings at once only one finds it there.
+Result<void> move_reference(git_repository* repository, std::string_view asked_for, git_commit* commit, git_signature const* committer)
+{
+    auto name = reference_to_move(repository, std::string(asked_for));
+    auto transaction = TRY(made<Transaction>(git_transaction_new, repository));
+    TRY(checked(git_transaction_lock_ref(transaction.get(), name.c_str())));
+
+    git_oid now;
+    auto exists = git_reference_name_to_id(&now, repository, name.c_str()) == 0;
+    auto const* parent = git_commit_parent_id(commit, 0);
+    auto follows = exists ? parent && git_oid_equal(parent, &now) : !parent || asked_for != "HEAD";
+    if (!follows)
+        return fail("another version was recorded meanwhile");
+
+    TRY(checked(git_transaction_set_target(transaction.get(), name.c_str(), git_commit_id(commit), committer, log_message(commit).c_str())));
+    return checked(git_transaction_commit(transaction.get()));
+}
+
+Result<Commit> store_commit(git_repository* repository, std::string_view reference, std::string const& message, git_oid const& tree, std::vector<git_oid> const& parents)
+{
+    auto author = TRY(signature(repository, "author"));
+    auto committer = TRY(signature(repository, "committer"));
+
+    std::vector<git_oid const*> parent_ids;
+    for (auto const& parent : parents)
+        parent_ids.push_back(&parent);
+    git_oid id;
+    TRY(checked(git_commit_create_from_ids(&id, repository, nullptr, author.get(), committer.get(), nullptr, message.c_str(), &tree, parent_ids.size(), parent_ids.data())));
+
+    auto commit = TRY(made<Commit>(git_commit_lookup, repository, &id));
+    TRY(move_reference(repository, reference, commit.get(), committer.get()));
+    return commit;
+}
+
+Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vector<std::string> const& revisions)
+{
+    std::vector<std::string> ids;
+    for (auto const& revision : revisions) {
+        auto commit = TRY(find_version(repository, revision));
+        ids.push_back(id_text(*git_commit_id(commit.get())));
+    }
+    return ids;
+}
+
+}
+
+void update_index(git_repository* repository, git_oid const& tree_id)
+{
+    auto tree = made<Tree>(git_tree_lookup, repository, &tree_id);
+    auto index = made<Index>(git_repository_index, repository);
+    if (!index) { // written by a newer git, in parts
+        git_buf path = {};
+        if (git_repository_item_path(&path, repository, GIT_REPOSITORY_ITEM_INDEX) == 0)
+            static_cast<void>(files::remove_file(path.ptr));
+        git_buf_dispose(&path);
+        index = made<Index>(git_repository_index, repository);
+    }
+    if (tree && index && git_index_clear(index->get()) == 0 && git_index_read_tree(index->get(), tree->get()) == 0)
+        git_index_write(index->get());
+}
+
+Result<void> name_the_mover(git_repository* repository)
+{
+    auto const committer = signature(repository, "committer");
+    return committer ? checked(git_repository_set_ident(repository, (*committer)->name, (*committer)->email)) : Result<void> {};
+}
+
+Result<std::string> build_tree(Repo const& repo, Path const& root, std::vector<Path> const& files, Objects objects)
+{
+    auto store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const put_file = [&](Path const& file) -> Result<git_oid> {
+        auto const bytes = TRY(in_context("reading " + file.string(), files::read(root / file)));
+        return put(store.get(), GIT_OBJECT_BLOB, bytes, objects);
+    };
+    std::vector<Result<git_oid>> ids(files.size());
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { ids[i] = put_file(files[i]); });
+
+    Folder top;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        auto const id = TRY(ids[i]);
+        add_file(top, files[i], id);
+    }
+    auto tree = TRY(write_tree_node(store.get(), top, objects));
+    return id_text(tree);
+}
+
+Result<std::string> write_book_tree(Repo const& repo)
+{
+    auto files = TRY(book_files(repo.folder));
+    if (files.empty())
+        return fail("there is nothing here to record");
+    return build_tree(repo, repo.folder, files, Objects::Store);
+}
+
+Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents)
+{
+    auto tree_id = TRY(read_id(tree));
+    std::vector<git_oid> parent_ids;
+    for (auto const& parent : parents) {
+        auto id = TRY(read_id(parent));
+        parent_ids.push_back(id);
+    }
+
+    auto* repository = repo.repository.get();
+    auto commit = TRY(in_context("recording onto " + std::string(reference), store_commit(repository, reference, std::string(message), tree_id, parent_ids)));
+    update_index(repository, tree_id);
+    return version_of_commit(commit.get());
+}
+
+Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name)
+{
+    if (trim(name).empty())
+        return fail("a version needs a name, or there is no finding it again");
+    auto tree = TRY(write_book_tree(repo));
+
+    std::vector<std::string> parents;
+    if (auto current = current_version(repo.repository.get())) {
+        auto commit = TRY(made<Commit>(git_commit_lookup, repo.repository.get(), &*current));
+        if (id_text(*git_commit_tree_id(commit.get())) == tree)
+            return std::nullopt;
+        parents.push_back(id_text(*current));
+    }
+    return commit_tree(repo, "HEAD", name, tree, parents);
+}
+
+Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents)
+{
+    auto tree = TRY(write_book_tree(repo));
+    auto parent_ids = TRY(commit_ids(repo.repository.get(), parents));
+    auto version = TRY(commit_tree(repo, reference_of_line(line), message, tree, parent_ids));
+    if (current_line(repo) != line)
+        TRY(point_head_at_line(repo, line));
+    return version;
+}
+
+Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, Path const& folder)
+{
+    auto const files = TRY(book_files(folder));
+    if (files.empty())
+        return fail("there is nothing in " + folder.string() + " to record");
+    auto const tree = TRY(read_id(TRY(build_tree(repo, folder, files, Objects::Store))));
+    auto* repository = repo.repository.get();
+    auto const reference = reference_of_line(line);
+    std::vector<git_oid> parents;
+    if (git_oid tip; git_reference_name_to_id(&tip, repository, reference.c_str()) == 0)
+        parents.push_back(tip);
+    // git's index stays: it belongs to the line that the book stands on.
+    auto const commit = TRY(in_context("recording onto " + std::string(line), store_commit(repository, reference, std::string(message), tree, parents)));
+    return version_of_commit(commit.get());
+}
+
+void record_after_import(Path const& book_folder, std::string_view message)
+{
+    auto found = open_repository(book_folder);
+    if (!found || !*found)
+        return;
+    auto const& repo = **found;
+    auto history_folder = files::canonicalize(repo.folder);
+    auto own_folder = files::canonicalize(book_folder);
+    if (history_folder && own_folder && *history_folder == *own_folder)
+        static_cast<void>(record_version(repo, message));
+}
+
+Result<void> point_head_at_line(Repo const& repo, std::string_view line)
+{
+    auto* repository = repo.repository.get();
+    TRY(name_the_mover(repository));
+    auto target = reference_of_line(line);
+    auto log = "checkout: moving to " + std::string(line);
+    auto head = made<Reference>(git_reference_symbolic_create, repository, "HEAD", target.c_str(), 1, log.c_str());
+    return head ? Result<void> {} : fail(head.error());
+}
+
+VersionEntry version_of_commit(git_commit const* commit)
+{
+    auto message = valid_utf8(git_commit_message_raw(commit));
+    auto const* parent = git_commit_parent_id(commit, 0);
+    return {
+        .id = id_text(*git_commit_id(commit)),
+        .message = std::string(trim(std::string_view(message).substr(0, message.find('\n')))),
+        .parent = parent ? std::optional(id_text(*parent)) : std::nullopt,
+        .time = git_commit_time(commit),
+    };
+}
+
+std::string short_id(std::string_view id) { return std::string(id.substr(0, 7)); }
+
+}

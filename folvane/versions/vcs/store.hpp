@@ -1,0 +1,37 @@
+// The repository as the files of this module share it: versions as commits, their files as objects.
+#pragma once
+
+#include "folvane/versions/vcs/git.hpp"
+
+#include <filesystem>
+#include <map>
+#include <optional>
+
+namespace folvane::vcs {
+
+using Path = std::filesystem::path;
+
+std::optional<git_oid> current_version(git_repository* repository);
+Result<Commit> find_version(git_repository* repository, std::string_view version);
+
+std::string reference_of_line(std::string_view line);
+Result<Reference> find_line(git_repository* repository, std::string_view line);
+
+// Gives the logs of references the name that versions get. Somebody whom git does not know can still change lines.
+Result<void> name_the_mover(git_repository* repository);
+
+// Nothing here reads the index. It follows the version so that git's own tools find nothing changed; without it the
+// version stands just as well.
+void update_index(git_repository* repository, git_oid const& tree_id);
+
+bool is_outside_history(std::string const& name, bool is_folder);
+
+// All files of a tree. One name that would lead out of a folder, or into git's own, refuses the whole.
+using TreeFiles = std::map<Path, git_oid>;
+Result<TreeFiles> files_of_tree(git_repository* repository, git_oid const& tree);
+Result<std::string> bytes_of_file(git_repository* repository, git_oid const& file);
+
+// What stands at a place in a version; for the empty place, its whole tree.
+Result<std::optional<git_oid>> entry_at(git_commit const* commit, Path const& place);
+
+}
