@@ -56,14 +56,16 @@ interface ManuscriptFile {
 }
 
 const manuscriptFile = (state: BookState) => (path: string): ManuscriptFile => {
-  const sections = state.sections.filter(section => section.source === fileName(path))
-  return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || fileName(path) }
+  const name = fileName(path)
+  const sections = state.sections.filter(section => section.source === name)
+  return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || name }
 }
+
+const lengthOf = ({ sections }: ManuscriptFile): string => count(sections.reduce((sum, section) => sum + section.words, 0), "word")
 
 function fileRow(file: ManuscriptFile): HTMLElement {
   const { path, sections, kind, label } = file
   const borrowed = borrowedPages().pages.find(({ page }) => page === path)
-  const words = sections.reduce((sum, section) => sum + section.words, 0)
   const waiting = margin.waiting[fileName(path)]
   const title = sections.length ? joined(sections.map(labelElement), " · ") : [fileName(path)]
   const row = h(
@@ -82,7 +84,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       h("b", { dir: "auto" }, title),
       waiting ? h("span", { class: "fv-said", title: `${waiting} from ${whoIsHere()}` }, String(waiting)) : null,
       h("span", { class: "fv-sub" }, [
-        count(words, "word", "words"),
+        lengthOf(file),
         borrowed ? ` · from ${shortBook(borrowed.from)}` : null,
         h("span", { class: "fv-file" }, fileName(path)),
       ]),
@@ -168,14 +170,23 @@ const orderBar = (): HTMLElement =>
 let settleTabStop = (): void => {}
 let drawn = "" // what the list was drawn from
 
+// Most saves change nothing else, and to draw all rows of a long book would hold the keys up.
+function drawLengths(state: BookState): void {
+  for (const row of byId("tab-outline").querySelectorAll<HTMLElement>(".fv-item[data-file]")) {
+    const shown = row.querySelector(".fv-sub")!.firstChild!
+    const length = lengthOf(manuscriptFile(state)(row.dataset["file"]!))
+    if (shown.textContent !== length) shown.textContent = length
+  }
+}
+
 // The same control has the focus afterwards, or the one in its place, and nothing jumps.
 export function renderOutline(): void {
   const state = book()
   if (!state || growing.isDragging()) return
   const { sections, files, ordered } = state
-  const facts = [sections, files, ordered, borrowedPages(), margin.waiting, whoIsHere()]
+  const facts = [sections.map(({ words: _, ...others }) => others), files, ordered, borrowedPages(), margin.waiting, whoIsHere()]
   const wanted = JSON.stringify([facts, currentFile(), inspecting(), showingFiles, [...shutParts]])
-  if (wanted === drawn) return
+  if (wanted === drawn) return drawLengths(state)
   drawn = wanted
   const list = byId("tab-outline")
   const keyOf = (element: Element | null): string =>
