@@ -47,8 +47,6 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     clipboardSerializer: clipboardSerializer(schema),
     clipboardTextSerializer: clipboardText,
     transformPasted: slice => onlyWritable(commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
-    // The program's web view hands over no file, only its address, which is no part of a book.
-    handleDrop: (_view, _event, { content }) => !view.dragging && content.textBetween(0, content.size).startsWith("file://"),
     dispatchTransaction(transaction) {
       view.updateState(view.state.apply(transaction))
       if (transaction.docChanged) onChange?.()
