@@ -8,6 +8,15 @@ import { run } from "./git_home.js"
 import { Desktop, Program, until } from "./program.js"
 import { chapter, storm } from "./storm_book.js"
 
+const caretEndsFirstParagraph = `
+  const { isCollapsed, focusNode, focusOffset } = getSelection()
+  const paragraph = document.querySelector(".ProseMirror p")
+  if (!isCollapsed || !paragraph.contains(focusNode)) return false
+  const before = new Range()
+  before.setStart(paragraph, 0)
+  before.setEnd(focusNode, focusOffset)
+  return before.toString() === paragraph.textContent`
+
 test("The book goes out with its last word, its copy is dropped on the window, and the suggestions are taken and put back from the keyboard", async t => {
   const desktop = await Desktop.open(t)
   const folder = join(desktop.home, "road")
@@ -19,8 +28,12 @@ test("The book goes out with its last word, its copy is dropped on the window, a
 
   const program = await Program.start(desktop, [folder])
   const append = async (word: string): Promise<void> => {
-    await program.clickInto(".ProseMirror p", ".ProseMirror")
-    program.press("End")
+    // The margin may still be coming in and moving the text, so that a click misses.
+    await until("the caret at the end of the first paragraph", async () => {
+      await program.clickInto(".ProseMirror p", ".ProseMirror")
+      program.press("End")
+      return until("it", () => program.run<boolean>(caretEndsFirstParagraph), 5).catch(() => false)
+    })
     program.write(word)
     await until(word, async () => (await program.text(".ProseMirror p")).endsWith(word)) // or the pointer overtakes the keys
   }
