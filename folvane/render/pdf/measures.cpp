@@ -291,24 +291,25 @@ private:
         return static_cast<std::size_t>(std::ranges::lower_bound(lines, y) - lines.begin());
     }
 
+    // No stretch runs on into the blank page before an opening.
+    std::optional<End> last_text_up_to(std::size_t page) const
+    {
+        while (page > 0 && lines_on(page) == 0)
+            --page;
+        return page > 0 ? std::optional(End { page, lines_on(page) }) : std::nullopt;
+    }
+
     std::optional<End> end_of(std::size_t page, ParagraphStart const* next) const
     {
-        if (!next) {
-            for (auto last = body_lines_.size(); last > 0; --last) {
-                if (lines_on(last) > 0)
-                    return End { last, lines_on(last) };
-            }
-            return std::nullopt;
-        }
+        if (!next)
+            return last_text_up_to(body_lines_.size());
         if (next->page == page)
             return std::nullopt;
         auto const opening = openings_.find(next->page);
         auto const above_next = lines_above(next->page, opening == openings_.end() ? next->y : std::min(opening->second, next->y));
         if (above_next > 0 && above_next < lines_on(next->page))
             return End { next->page, above_next };
-        if (next->page <= page + 1)
-            return std::nullopt;
-        return End { next->page - 1, lines_on(next->page - 1) };
+        return last_text_up_to(next->page - 1);
     }
 
     std::vector<std::vector<double>> body_lines_; // of each page
