@@ -130,7 +130,7 @@ Result<void> carry_out(Orders const& orders)
         .measure_cache = &measured,
         .theme = &theme,
         .book_folder = project.root,
-        .root_folder = pdf::common_root(project.root, project.root),
+        .root_folder = pdf::root_of_pictures(book, theme, project.root),
         .typesetter = &typesetter,
     };
     if (auto const file = orders.option("--source"))

@@ -25,6 +25,22 @@ std::vector<std::string> sources_of(std::span<ir::Section const> sections)
     return sources;
 }
 
+std::vector<std::string> printed_sources(ir::Book const& book, Theme const& design)
+{
+    std::vector<std::string> sources;
+    auto const add = [&](std::string_view source) {
+        if (!source.empty() && std::ranges::count(sources, source) == 0)
+            sources.emplace_back(source);
+    };
+    for (auto const& section : book.sections) {
+        if (section.in_print)
+            std::ranges::for_each(sources_of({ &section, 1 }), add);
+    }
+    for (auto const key : design_keys)
+        add(theme::string_or(design, key, ""));
+    return sources;
+}
+
 Path printed_file(Path const& book_folder, std::string_view source)
 {
     auto const picture = book_folder / source;

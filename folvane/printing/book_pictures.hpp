@@ -4,6 +4,7 @@
 
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/theme.hpp"
 
 #include <cstddef>
 #include <filesystem>
@@ -21,6 +22,9 @@ using Path = std::filesystem::path;
 
 // As the book writes them, each once, in the order of reading. The picture above a section counts.
 std::vector<std::string> sources_of(std::span<ir::Section const> sections);
+
+inline constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" }; // of the pictures above openings
+std::vector<std::string> printed_sources(ir::Book const& book, Theme const& design); // of the sections in print, then of the design
 
 Path printed_file(Path const& book_folder, std::string_view source); // the picture, or its variant for print
 bool is_drawing(Path const& picture); // by its extension

@@ -68,6 +68,9 @@ std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagno
 
 Path common_root(Path const& left, Path const& right); // the deepest folder that holds both
 
+// The deepest folder that holds the book and all its pictures. Typesetting drops a picture that lies outside its root.
+Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder);
+
 // FOLVANE_TIMING, set to anything but "" or "0", writes a line for each layout to the error stream.
 bool timing_enabled();
 

@@ -1,12 +1,10 @@
 #include "folvane/printing/print/pictures.hpp"
 
-#include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/printing/separate.hpp"
-#include "folvane/render/pdf.hpp"
 
 #include <algorithm>
 #include <set>
@@ -15,30 +13,13 @@ namespace folvane::print {
 
 namespace {
 
-constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" };
 constexpr drawing::Rgb aside_ground { 245, 245, 245 }; // of the box that an aside is set in
-
-std::vector<std::string> sources_of(ir::Book const& book, Theme const& design)
-{
-    std::vector<std::string> sources;
-    auto const add = [&](std::string_view source) {
-        if (!source.empty() && std::ranges::count(sources, source) == 0)
-            sources.emplace_back(source);
-    };
-    for (auto const& section : book.sections) {
-        if (section.in_print)
-            std::ranges::for_each(book_pictures::sources_of({ &section, 1 }), add);
-    }
-    for (auto const key : design_keys)
-        add(theme::string_or(design, key, ""));
-    return sources;
-}
 
 Result<void> prepare(Edition& edition, Path const& book_folder, Path const& folder, book_pictures::MakeCopy const& make_copy)
 {
-    auto const copies = TRY(book_pictures::make_copies(sources_of(edition.book, edition.design), book_folder, folder, make_copy));
+    auto const copies = TRY(book_pictures::make_copies(book_pictures::printed_sources(edition.book, edition.design), book_folder, folder, make_copy));
     book_pictures::point_at_copies(edition.book, copies);
-    for (auto const key : design_keys) {
+    for (auto const key : book_pictures::design_keys) {
         if (auto const copy = copies.find(std::string(theme::string_or(edition.design, key, ""))); copy != copies.end())
             theme::set_at_path(edition.design, key, { copy->second });
     }
@@ -77,7 +58,7 @@ Result<void> prepare_on_ground(Edition& edition, Path const& book_folder, Path c
 {
     auto const on = [&](drawing::Rgb ground) { return [&make_copy, ground](Path const& picture, Path const& into) { return make_copy(picture, into, ground); }; };
     auto const in_asides = pictures_in_asides(edition.book);
-    auto sources = sources_of(edition.book, edition.design);
+    auto sources = book_pictures::printed_sources(edition.book, edition.design);
     std::erase_if(sources, [&](std::string const& source) { return std::ranges::none_of(in_asides, [&](auto* place) { return *place == source; }); });
     auto const copies = TRY(book_pictures::make_copies(sources, book_folder, folder / "asides", on(aside_ground)));
     for (auto* source : in_asides) {
@@ -118,16 +99,6 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
         TRY(tint_page_as_pictures(edition.design, page, options.ink_profile()));
     }
     return edition;
-}
-
-Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder)
-{
-    auto root = render::pdf::common_root(book_folder, book_folder);
-    for (auto const& source : sources_of(book, design)) {
-        if (auto const picture = files::canonicalize(book_folder / source))
-            root = render::pdf::common_root(root, picture->parent_path());
-    }
-    return root;
 }
 
 }

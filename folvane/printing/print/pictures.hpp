@@ -13,7 +13,4 @@ struct Edition {
 // Grey, then flat, then in inks, as far as design and options ask for it. The copies are written below the folder.
 Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options);
 
-// The deepest folder that holds the book and all its pictures. Typesetting drops a picture that lies outside its root.
-Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder);
-
 }

@@ -25,7 +25,7 @@ Result<Layout> set_pages(ir::Book const& book, Theme const& design, Path const& 
         .measure_cache = &measured,
         .theme = &design,
         .book_folder = book_folder,
-        .root_folder = root_of_pictures(book, design, book_folder),
+        .root_folder = pdf::root_of_pictures(book, design, book_folder),
     };
     return lay_out(inputs, memory, options.pdfx1a() ? Colours::Cmyk : Colours::Rgb);
 }

@@ -1,5 +1,6 @@
 #include "folvane/render/epub.hpp"
 
+#include "base/base64.hpp"
 #include "base/carried.hpp"
 #include "base/files.hpp"
 #include "base/fill.hpp"
@@ -19,14 +20,24 @@ struct Sections {
     std::string opening_id = {}; // of the one that the page opens on
 };
 
+// Only what lies in the book is served at the base, so a picture from elsewhere comes with the page.
+std::string address_of(screen::Picture const& picture, Path const& book_folder, std::optional<std::string> const& picture_base)
+{
+    if (!picture_base)
+        return "file://" + percent_encoded(picture.file.generic_string());
+    if (!files::inside(book_folder, picture.file))
+        return filled("data:{};base64,{}", picture.type.media_type, encode_base64(files::read(picture.file).value_or("")));
+    return xml_escape(*picture_base) + percent_encoded(picture.file.lexically_relative(book_folder).generic_string());
+}
+
 ShownPictures shown_pictures(ir::Book const& book, Path const& book_folder, std::optional<std::string> const& picture_base)
 {
     auto const root = files::canonicalize(book_folder).value_or(book_folder);
     ShownPictures shown;
     for (auto const& picture : screen::find_pictures(pictures_in_the_text(sections_of(book, Output::OnePage)), book_folder)) {
-        auto const path = picture_base ? picture.file.lexically_relative(root) : picture.file;
+        auto const address = address_of(picture, root, picture_base);
         for (auto const& source : picture.sources)
-            shown[source] = { xml_escape(picture_base.value_or("file://")) + percent_encoded(path.generic_string()) };
+            shown[source] = { address };
     }
     return shown;
 }

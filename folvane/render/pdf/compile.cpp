@@ -4,6 +4,7 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/render/pdf.hpp"
 
 #include <algorithm>
@@ -210,6 +211,16 @@ Path common_root(Path const& left, Path const& right)
     for (auto i = a.begin(), j = b.begin(); i != a.end() && j != b.end() && *i == *j; ++i, ++j)
         root /= *i;
     return root.empty() ? a : root;
+}
+
+Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder)
+{
+    auto root = common_root(book_folder, book_folder);
+    for (auto const& source : book_pictures::printed_sources(book, design)) {
+        if (auto const picture = files::canonicalize(book_folder / source))
+            root = common_root(root, picture->parent_path());
+    }
+    return root;
 }
 
 Result<typst::Document> compile_book(std::string const& source, Path const& root_folder, Path const& book_folder, std::string_view label)

@@ -69,7 +69,7 @@ Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path cons
         .measure_cache = &measured,
         .theme = &theme,
         .book_folder = book_folder,
-        .root_folder = common_root(book_folder, book_folder),
+        .root_folder = root_of_pictures(book, theme, book_folder),
         .stop = std::move(stop),
     };
     auto setting = TRY(set_book(inputs, {}, "first"));

@@ -59,6 +59,16 @@ TEST(Previews, ShowWordsAndPicturesOfTheBookAsNothingElse)
     EXPECT_EQ(count(reply.body, "<script nonce="), 2u);
 }
 
+TEST(Previews, ShowAPictureFromOutsideTheBookAsTheFinishedFilesDo)
+{
+    SmallBook const book;
+    TemporaryFolder const outside;
+    auto const map = outside.write("map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>)");
+    book.write("manuscript/01-storm.md", "# The Storm\n\n![A map](" + map.string() + ")\n");
+    for (std::string const device : { "print", "kindle" })
+        EXPECT_EQ(count(book.get("/api/preview", "alone=1&source=01-storm.md&device=" + device).body, "data:image/svg+xml;base64,"), 1u) << device;
+}
+
 TEST(Previews, ShowTheEbookOnEveryOtherDevice)
 {
     SmallBook const book;
