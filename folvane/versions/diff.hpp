@@ -21,9 +21,6 @@ namespace folvane::diff {
 // stand for themselves: "[scene break]", "[image map.png The bay]".
 void paragraph_texts(ir::Blocks const& blocks, std::vector<std::string>& texts);
 
-// The words of the one that the other has too, as a share of the longer text. A repeated word makes it lopsided.
-double word_overlap(std::string_view removed, std::string_view added);
-
 struct Passage { // both texts: the paragraph was reworded
     std::optional<std::string> mine = {}; // of the first, or earlier, side
     std::optional<std::string> theirs = {};

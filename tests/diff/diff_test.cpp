@@ -43,8 +43,6 @@ TEST(Diff, PairsRewordedParagraphs)
             found += passage.mine.value_or("") + ">" + passage.theirs.value_or("") + ";";
         EXPECT_EQ(found, expected) << why;
     }
-    EXPECT_EQ(word_overlap("a b c", "a b c d e"), 0.6);
-    EXPECT_EQ(word_overlap(" ", ""), 0);
 }
 
 TEST(Diff, SaysWhatBecameOfEachSection)

@@ -4,6 +4,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 namespace folvane::gui::server {
 
@@ -67,6 +68,14 @@ TEST(State, FollowsTheFilesOfTheBook)
     book.write("book.toml", "[book]\ntitle = \"The Long Road\"\n");
     book.write("manuscript/03-noon.md", "# Noon\n");
     EXPECT_EQ(chapters(), 3);
+}
+
+TEST(State, TakesNoPipeForACover)
+{
+    SmallBook const book;
+    book.write("book.toml", "[book]\ntitle = \"The Long Road\"\ncover = \"cover.png\"\n");
+    ASSERT_EQ(mkfifo((book.folder.path / "cover.png").c_str(), 0600), 0);
+    EXPECT_EQ(parse_json(book.get("/api/state").body).value()["cover"]["exists"], false);
 }
 
 TEST(State, CountsChaptersAsTheDesignSays)

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/or_null.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/render/epub.hpp"
 
@@ -12,8 +13,6 @@
 namespace folvane::gui::server {
 
 namespace {
-
-template <typename Value> Json or_null(std::optional<Value> const& value) { return value ? Json(*value) : Json(nullptr); }
 
 // How a section without a title begins, so that the author knows it again.
 std::string opening_words(ir::Section const& section)
@@ -49,7 +48,7 @@ Json cover_view(std::string const& cover)
     std::filesystem::path const path(cover);
     auto const size = check::picture_size(path);
     return {
-        { "exists", files::exists(path) },
+        { "exists", files::is_file(path) },
         { "height", size ? Json(size->height) : Json(nullptr) },
         { "path", path.has_filename() ? Json(path.filename().string()) : Json(nullptr) },
         { "width", size ? Json(size->width) : Json(nullptr) },

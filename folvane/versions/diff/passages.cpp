@@ -30,6 +30,7 @@ public:
         }
     }
 
+    // The words of the text that each paragraph has too, as a share of the longer of the two.
     std::vector<double> overlaps_with(std::string_view text) const
     {
         auto const words = words_of(text);
@@ -108,12 +109,6 @@ Edited compare(ir::Blocks const& first, ir::Blocks const& second)
     return edit;
 }
 
-}
-
-double word_overlap(std::string_view removed, std::string_view added)
-{
-    Texts const only { std::string(added) };
-    return WordIndex(only).overlaps_with(removed).front();
 }
 
 std::vector<Passage> paragraph_changes(ir::Blocks const& first, ir::Blocks const& second) { return compare(first, second).passages; }

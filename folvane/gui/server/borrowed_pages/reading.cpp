@@ -2,6 +2,7 @@
 #include "base/files.hpp"
 #include "folvane/gui/server/borrowed_pages.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/manuscript.hpp"
@@ -16,8 +17,6 @@ namespace folvane::gui::server {
 
 namespace {
 
-Json text_or_null(std::optional<std::string> const& text) { return text ? Json(*text) : Json(); }
-
 // ---- Borrowed pages ----
 
 struct ShownPages {
@@ -30,7 +29,7 @@ Json page_to_json(Path const& folder, reuse::Element const& element, reuse::Side
     auto const has_changed = sides.copy.has_changed || sides.source.has_changed;
     auto const drift = has_changed ? reuse::page_drift(folder, element, sides).value_or(reuse::Drift {}) : reuse::Drift {};
     auto const title = sides.copy.text ? reuse::page_title(*sides.copy.text) : std::nullopt;
-    return { { "page", element.into }, { "title", text_or_null(title) }, { "from", element.from }, { "take", element.take },
+    return { { "page", element.into }, { "title", or_null(title) }, { "from", element.from }, { "take", element.take },
         { "at", element.at }, { "taken", element.taken }, { "standing", name_of(sides.standing()) }, { "says", says(sides.standing()) },
         { "theirs", drift.in_source.size() }, { "mine", drift.here.size() } };
 }
@@ -61,7 +60,7 @@ Json drift_passages_to_json(std::vector<diff::Passage> const& passages)
 {
     auto changes = Json::array();
     for (auto const& [was, now] : passages)
-        changes.push_back({ { "was", text_or_null(was) }, { "now", text_or_null(now) } });
+        changes.push_back({ { "was", or_null(was) }, { "now", or_null(now) } });
     return changes;
 }
 
@@ -84,7 +83,7 @@ std::optional<std::string> title_of(project::Project const& lender, Path const& 
 Json lendable_file(project::Project const& lender, Path const& file, std::set<std::string> const& borrowed)
 {
     auto const name = below(lender.root, file);
-    return { { "file", name }, { "title", text_or_null(title_of(lender, file)) }, { "already", borrowed.contains(name) } };
+    return { { "file", name }, { "title", or_null(title_of(lender, file)) }, { "already", borrowed.contains(name) } };
 }
 
 }

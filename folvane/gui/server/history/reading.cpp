@@ -3,6 +3,7 @@
 
 #include "base/text.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/review.hpp"
 #include "folvane/versions/book_at_version.hpp"
 #include "folvane/versions/diff.hpp"
@@ -15,8 +16,6 @@ namespace folvane::gui::server {
 
 namespace {
 
-Json text_or_null(std::optional<std::string> const& text) { return text ? Json(*text) : Json(); }
-
 Json version_to_json(vcs::VersionEntry const& version)
 {
     return {
@@ -24,7 +23,7 @@ Json version_to_json(vcs::VersionEntry const& version)
         { "short", vcs::short_id(version.id) },
         { "message", version.message },
         { "time", version.time },
-        { "parent", text_or_null(version.parent) },
+        { "parent", or_null(version.parent) },
     };
 }
 
@@ -69,9 +68,9 @@ Json section_to_json(ir::Section const& section)
     auto paragraphs = Json::array();
     section_paragraphs(section.blocks, paragraphs);
     return {
-        { "title", text_or_null(section.title) },
+        { "title", or_null(section.title) },
         { "kind", section.kind },
-        { "source", text_or_null(section.source) },
+        { "source", or_null(section.source) },
         { "words", ir::count_words(section.blocks) },
         { "paragraphs", std::move(paragraphs) },
     };
@@ -108,7 +107,7 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
     auto answer = passes_to_json(context.folder, *repo);
     answer["tracked"] = true;
     answer["versions"] = versions_to_json(versions);
-    answer["branch"] = text_or_null(vcs::current_line(*repo));
+    answer["branch"] = or_null(vcs::current_line(*repo));
     answer["branches"] = vcs::lines_of_work(*repo).value_or(std::vector<std::string> {});
     answer["unrecorded"] = vcs::has_unrecorded_writing(*repo).value_or(false);
     return answer;

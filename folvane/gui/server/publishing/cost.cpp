@@ -3,6 +3,7 @@
 #include "base/hash.hpp"
 #include "base/number.hpp"
 #include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/cost_sweep.hpp"
 #include "folvane/gui/server/publishing/production.hpp"
@@ -34,8 +35,6 @@ std::uint64_t sweep_key(std::uint64_t fingerprint, CostJob const& job)
         catalogue ? files::stamp(*catalogue) : 0 });
     return fnv1a_64(json_text(facts), fingerprint);
 }
-
-Json or_null(auto const& value) { return value ? Json(*value) : Json(); }
 
 Json cost_option_json(CostOption const& option)
 {

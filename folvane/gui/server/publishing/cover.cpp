@@ -5,6 +5,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/release/build_records.hpp"
@@ -34,8 +35,6 @@ struct CoverBook {
     }
 };
 
-Json text_or_null(std::optional<std::string> const& text) { return text ? Json(*text) : Json(); }
-
 Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
 {
     auto const pages = TRY(subject.count_pages());
@@ -51,7 +50,7 @@ Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
 Json printer_view(printer::PrinterProfile const& profile)
 {
     return {
-        { "beyond", text_or_null(printer::colour_warning(profile)) },
+        { "beyond", or_null(printer::colour_warning(profile)) },
         { "certain", profile.certain },
         { "chosen", profile.id != "generic" },
         { "name", profile.name },
@@ -78,7 +77,7 @@ Result<Json> measure_cover(CoverBook const& subject)
         { "paper", sheet.paper },
         { "pictures", cover::pictures_json(cover::cover_pictures(sheet), subject.project.root) },
         { "printer", printer_view(sheet.profile) },
-        { "quarrel", text_or_null(cover::wrap_quarrel(sheet)) },
+        { "quarrel", or_null(cover::wrap_quarrel(sheet)) },
         { "spine", size.spine },
         { "spine_type", cover::has_spine_type(sheet) },
         { "tall", size.height },
