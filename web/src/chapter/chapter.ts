@@ -3,7 +3,7 @@
 import { getBlocks, keepMine, saveBlocks, type ChapterBlocks } from "../api/chapters.js"
 import { getState } from "../api/book.js"
 import { load } from "../workspace/book.js"
-import { leaveWritten } from "../workspace/inspector/inspector.js"
+import { leaveWritten } from "../workspace/inspector/written.js"
 import { refreshPreview } from "../workspace/preview.js"
 import { byId, h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"

@@ -3,8 +3,8 @@ import { getChanges } from "../api/book.js"
 import { current } from "./current.js"
 import { lookAtTheFile } from "./chapter.js"
 import { fileName, load } from "../workspace/book.js"
-import { refreshBuilt } from "../workspace/export.js"
 import { refreshPreview } from "../workspace/preview.js"
+import { tell } from "../ui/events.js"
 import { inTurn } from "../ui/turns.js"
 import { pause } from "../ui/typing.js"
 
@@ -19,7 +19,7 @@ export const betweenReports = inTurn()
 async function theseChanged(names: string[], missedSome: boolean): Promise<void> {
   const others = names.filter(name => !justWrote.delete(name))
   await load()
-  void refreshBuilt()
+  tell("files changed")
   const open = fileName(current.file ?? "")
   const isOnlyShown = !current.editor // a Word chapter: all its words come from another program
   const hasNewWords = (missedSome || names.includes(open)) && (await lookAtTheFile())

@@ -4,10 +4,11 @@ import { answerSuggestion, type Suggestion } from "../api/review.js"
 import { current } from "../chapter/current.js"
 import { rewriteTheBook } from "../chapter/rewriting.js"
 import { byId } from "../ui/elements.js"
+import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
 import { inTurn } from "../ui/turns.js"
 import { focusInCard } from "./card.js"
-import { drawMargin, untilLoaded } from "./margin.js"
+import { untilLoaded } from "./loading.js"
 import { keyOf, margin, suggestionsNow } from "./notes.js"
 
 const mostUndone = 30
@@ -54,7 +55,7 @@ async function send(): Promise<void> {
   for (const { id, was } of presses.filter(press => !sent || refused.has(press)).reverse()) remember(id, was)
   await untilLoaded()
   margin.onTheirWay.splice(0, presses.length)
-  drawMargin()
+  tell("notes changed")
 }
 
 // A chapter can be worked through with one key.
@@ -72,7 +73,7 @@ export function settleSuggestion(suggestion: Suggestion, state: Suggestion["stat
   margin.onTheirWay.push({ id, state })
   margin.unfolded.add(keyOf(suggestion))
   remember(id, state)
-  drawMargin()
+  tell("notes changed")
 
   const button = byId("margin-list").querySelector<HTMLElement>(`[data-key="${CSS.escape(next ?? "")}"] .fv-take`)
   if (button && isInTheMargin) focusInCard(button)

@@ -7,11 +7,12 @@ import { bareWords } from "../text/words.js"
 import { act } from "../ui/act.js"
 import { quoted, sendsWith } from "../ui/conversation.js"
 import { byId, h } from "../ui/elements.js"
+import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
 import { book, fileName, load, onADesktop } from "../workspace/book.js"
 import { showComments } from "../workspace/panes.js"
 import { actions, card, focusInCard, point } from "./card.js"
-import { drawMargin, loadSuggestions } from "./margin.js"
+import { loadSuggestions } from "./loading.js"
 import { margin } from "./notes.js"
 
 // As the book names the section, which is not as its heading was typed. A file may hold several.
@@ -37,7 +38,7 @@ async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTe
 
 function cancel(): void {
   margin.drafting = null
-  drawMargin()
+  tell("notes changed")
   current.editor?.focus()
 }
 
@@ -72,7 +73,7 @@ export function commentOnSelection(): void {
   margin.drafting = { card: draftCard(selected, box), passage: selected.passage }
   byId("comment-here").hidden = true
   showComments(true)
-  drawMargin()
+  tell("notes changed")
   focusInCard(box)
   point(selected.passage, true)
 }

@@ -5,8 +5,8 @@ import { byId } from "../ui/elements.js"
 import { closeScreen } from "../ui/screens.js"
 import { showComments } from "../workspace/panes.js"
 import { focusInCard } from "./card.js"
-import { loadSuggestions, putPassAway } from "./margin.js"
-import { keyOf } from "./notes.js"
+import { loadSuggestions } from "./loading.js"
+import { keyOf, putPassAway } from "./notes.js"
 
 // Goes to the one of these notes that comes first in the file.
 export async function goToNote(file: string, notes: (Suggestion | Question)[]): Promise<void> {

@@ -1,35 +1,30 @@
 // The margin beside the chapter: what editors have proposed and asked there, in the order of the text. It follows the
 // open chapter, and shows only when it holds something.
-import { getSuggestions, type Question, type Suggestion } from "../api/review.js"
+import type { Question, Suggestion } from "../api/review.js"
 import { current } from "../chapter/current.js"
 import { isAnswered } from "../text/passes.js"
 import { squashText } from "../text/word-diff.js"
 import { byId, h } from "../ui/elements.js"
 import { when } from "../ui/events.js"
-import { madeOnce, redrawWithFocus } from "../ui/redraw.js"
-import { onADesktop } from "../workspace/book.js"
-import { renderOutline } from "../workspace/contents.js"
+import { redrawWithFocus } from "../ui/redraw.js"
 import { drawPanes } from "../workspace/panes.js"
 import { listenForUndo } from "./answers.js"
 import { foldedCard, point, type Anchor } from "./card.js"
 import { watchTheSelection } from "./comment-button.js"
 import { watchTheProse } from "./following.js"
 import { leadLines } from "./lead.js"
-import { inChapter, keyOf, margin, notePassAway, showingPass, suggestionsNow } from "./notes.js"
+import { loadSuggestions, loadTheNotes } from "./loading.js"
+import { keyOf, margin, showingPass, suggestionsNow } from "./notes.js"
 import { anchorOf, hasItsBox, questionCard } from "./question-card.js"
 import { anchorsOf, suggestionCard } from "./suggestion-card.js"
-
-// ---- Drawing ----
 
 interface Placed {
   card: HTMLElement
   anchor: Anchor
 }
 
-let made = madeOnce()
-
 function placed(key: string, anchor: Anchor, facts: unknown, make: () => HTMLElement): Placed[] {
-  const card = made(key, [anchor, facts], make)
+  const card = margin.made(key, [anchor, facts], make)
   Object.assign(card.dataset, { key, anchor: squashText(anchor.passages[0]) })
   return [{ card, anchor }]
 }
@@ -90,7 +85,7 @@ function showTheMargin(isShown: boolean): void {
   if (!isShown) point("", false)
 }
 
-export function drawMargin(): void {
+function drawMargin(): void {
   const all = suggestionsNow()
   const suggestions = all.filter(({ pass }) => showingPass(pass))
   const questions = margin.questions.filter(({ pass }) => showingPass(pass))
@@ -108,53 +103,8 @@ export function drawMargin(): void {
   ;(successor?.querySelector<HTMLElement>(".fv-take") ?? successor ?? list).focus({ preventScroll: true })
 }
 
-export function putPassAway(pass: string, away: boolean): void {
-  notePassAway(pass, away)
-  drawMargin()
-}
-
-// ---- Loading. It fails quietly: most books have no pass, and writing goes on whatever is wrong with one. ----
-
-const noNotes = { suggestions: [], questions: [], editors: [] }
-const notesOf = (source?: string) => getSuggestions(source).then(answer => ("value" in answer ? answer.value : noNotes))
-
-let loading: Promise<void> = Promise.resolve()
-
-export function loadSuggestions(): Promise<void> {
-  const { file } = current
-  if (file !== margin.source) {
-    Object.assign(margin, inChapter(file))
-    made = madeOnce()
-    byId("margin-list").replaceChildren() // the margin itself stays until it is known to be empty: nothing jumps
-  }
-  const mine = (file && onADesktop() ? notesOf(file) : Promise.resolve(noNotes)).then(({ suggestions, questions, editors = [] }) => {
-    if (mine !== loading) return
-    Object.assign(margin, { suggestions, questions, editors })
-    drawMargin()
-  })
-  loading = mine
-  return untilLoaded()
-}
-
-export async function untilLoaded(): Promise<void> {
-  for (let awaited; awaited !== loading; ) await (awaited = loading)
-}
-
-let countings = 0
-
-export async function refreshWaiting(): Promise<void> {
-  const mine = ++countings
-  const { suggestions, editors = [] } = onADesktop() ? await notesOf() : noNotes
-  if (mine !== countings) return
-  margin.editors = editors
-  margin.waiting = {}
-  for (const { source, state } of suggestions) if (state === "open") margin.waiting[source] = (margin.waiting[source] ?? 0) + 1
-  renderOutline()
-}
-
-export const loadTheNotes = (): Promise<unknown> => Promise.all([loadSuggestions(), refreshWaiting()])
-
 export function startMargin(): void {
+  when("notes changed", drawMargin)
   when("chapter opened", () => void loadTheNotes())
   // What the author writes may take a suggestion's place away, or give it back.
   when("book changed", () => void (margin.suggestions.length && !margin.onTheirWay.length && loadSuggestions()))

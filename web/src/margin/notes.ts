@@ -1,6 +1,8 @@
 // What the margin knows: the notes of the open chapter, what the author has done with them, and how many wait elsewhere.
 import type { OpenPass, Question, Suggestion } from "../api/review.js"
 import { slugOf } from "../text/passes.js"
+import { tell } from "../ui/events.js"
+import { madeOnce } from "../ui/redraw.js"
 import { store, stored } from "../ui/stored.js"
 
 // All of it lasts until another chapter is opened.
@@ -11,6 +13,7 @@ export const inChapter = (source: string | null) => ({
   did: [] as string[], // the suggestions that were answered last, for Ctrl+Z
   unfolded: new Set<string>(), // settled notes that are shown in full: just answered, or opened again
   answering: new Set<string>(), // questions that are set aside and have their box all the same
+  made: madeOnce(), // the cards
   drafting: null as { card: HTMLElement; passage: string } | null,
 })
 
@@ -51,8 +54,9 @@ const passesPutAway = new Set(readPassesPutAway())
 
 export const showingPass = (pass: string): boolean => !pass || !passesPutAway.has(slugOf(pass))
 
-export function notePassAway(pass: string, away: boolean): void {
+export function putPassAway(pass: string, away: boolean): void {
   if (away) passesPutAway.add(slugOf(pass))
   else passesPutAway.delete(slugOf(pass))
   store("folvane.passes.away", JSON.stringify([...passesPutAway]))
+  tell("notes changed")
 }

@@ -4,9 +4,10 @@ import { isAnswered } from "../text/passes.js"
 import { act } from "../ui/act.js"
 import { conversation, quoted, replyBoxes, sendsWith, takeOutSent } from "../ui/conversation.js"
 import { h } from "../ui/elements.js"
+import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
 import { actions, card, cardHead, focusInCard, verdict, type Anchor } from "./card.js"
-import { drawMargin, loadSuggestions } from "./margin.js"
+import { loadSuggestions } from "./loading.js"
 import { keyOf, margin } from "./notes.js"
 
 const boxOf = replyBoxes()
@@ -41,7 +42,7 @@ function reply(question: Question): HTMLElement[] {
   const state = question.dismissed ? verdict("Set aside") : isAnswered(question) && verdict("Answered")
   const sayMore = (): void => {
     margin.answering.add(keyOf(question))
-    drawMargin()
+    tell("notes changed")
     focusInCard(box)
   }
   if (!hasItsBox(question)) return [actions(state, h("button", { class: "fv-link", onclick: sayMore }, "Say something"))]

@@ -1,5 +1,4 @@
-// Every screen, with its title. One without `draw` says that it is not there yet; whoever builds it gives it a folder
-// here and a `draw`.
+// Every screen. Each has a folder here.
 import type { Screen, ScreenName } from "../ui/screens.js"
 import { changes } from "./changes/changes.js"
 import { built } from "./built/built.js"

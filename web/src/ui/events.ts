@@ -5,6 +5,8 @@ type PageEvent =
   | "book changed" // its state was read again
   | "chapter opened" // or a page that the program writes, or none any more
   | "exports read" // after an export, and whenever the book has changed on disk
+  | "files changed" // in the book's folder, by whomever
+  | "notes changed" // what the margin holds, or how it shows them
   | "screen changed" // one has opened or closed
 
 const listeners = new Map<PageEvent, (() => void)[]>()

@@ -1,6 +1,6 @@
 // The screens that cover the workspace under the top bar, one at a time. What is on them is their own business: each
 // folder in screens/ adds a row to the table there.
-import { byId, h } from "./elements.js"
+import { byId } from "./elements.js"
 import { onEscape } from "./escape.js"
 import { tell } from "./events.js"
 
@@ -10,7 +10,8 @@ export type ScreenName =
 
 export interface Screen {
   title: string
-  draw?: (panel: HTMLElement) => void // fills the panel, each time the screen opens
+  draw: (panel: HTMLElement) => void // fills the panel, each time the screen opens
+  refresh?: () => Promise<void> // what it shows has changed, and the one who changed it can't know the screen
   save?: () => Promise<boolean> // writes what was typed and isn't written yet, before the screen closes; false when it can't
   leave?: () => void // before the panel is put away, which would load a frame in it again
 }
@@ -27,7 +28,7 @@ export const onScreen = (): ScreenName | null => showing
 
 export const panelOf = (which: ScreenName): HTMLElement => byId(`tab-${which}`)
 
-export function openScreen(which: ScreenName, title = screens.get(which)?.title ?? "", after = screens.get(which)?.draw): void {
+export function openScreen(which: ScreenName, title = screens.get(which)?.title ?? ""): void {
   const before = showing ? focusBefore : document.activeElement
   putAway()
   measureBar()
@@ -39,12 +40,13 @@ export function openScreen(which: ScreenName, title = screens.get(which)?.title 
   showing = which
   focusBefore = before
   forgetEscape = onEscape(closeScreen)
-  if (after) after(panel)
-  else panel.replaceChildren(h("p", { class: "fv-empty" }, "Folvane cannot do this yet."))
+  screens.get(which)?.draw(panel)
   byId("screen").scrollTop = 0
   if (!panel.contains(document.activeElement)) byId("screen-title").focus()
   tell("screen changed")
 }
+
+export const refreshScreen = async (which: ScreenName): Promise<void> => screens.get(which)?.refresh?.()
 
 export function closeScreen(): void {
   if (!showing) return

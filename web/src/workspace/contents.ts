@@ -11,7 +11,8 @@ import { menu, type MenuItem } from "../ui/menu.js"
 import { store, stored } from "../ui/stored.js"
 import { book, borrowedPages, fileName } from "./book.js"
 import * as growing from "./growing/growing.js"
-import { inspecting, openWritten } from "./inspector/inspector.js"
+import { openWritten } from "./inspector/inspector.js"
+import { inspecting } from "./inspector/written.js"
 
 const shutParts = new Set<string>() // how somebody looks at the list is no fact about the book, so it isn't stored
 let showingFiles = stored("folvane.filenames") === "yes"

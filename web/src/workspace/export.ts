@@ -4,7 +4,7 @@ import { buildBook, getBuilt, type BuildResult, type BuiltFile, type BuiltFiles 
 import { saveEverything } from "../chapter/rewriting.js"
 import { count, whenText } from "../text/numbers.js"
 import { byId, h } from "../ui/elements.js"
-import { tell } from "../ui/events.js"
+import { tell, when } from "../ui/events.js"
 import { closeScreen, measureBar, openScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { inTurn } from "../ui/turns.js"
@@ -120,6 +120,7 @@ export async function revealExports(): Promise<void> {
 }
 
 export function startExport(): void {
+  when("files changed", () => void refreshBuilt())
   byId("build").addEventListener("click", () => void exportTheBook())
   byId("built-state").addEventListener("click", () => openScreen("built"))
 }

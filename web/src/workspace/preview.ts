@@ -8,7 +8,7 @@ import { byId } from "../ui/elements.js"
 import { when } from "../ui/events.js"
 import { onScreen } from "../ui/screens.js"
 import { book, fileName } from "./book.js"
-import { inspecting } from "./inspector/inspector.js"
+import { inspecting } from "./inspector/written.js"
 import { isSameChapter, loadPages, shownPages } from "./preview-frames.js"
 
 let device: DeviceId = "kindle"

@@ -1,18 +1,18 @@
 // An editor's copy comes back: chosen in a dialog, dropped on the window, or saved in the book's folder "review".
 import { bringInCopy, readTouchedCopies } from "../../api/review.js"
-import { loadTheNotes } from "../../margin/margin.js"
+import { loadTheNotes } from "../../margin/loading.js"
 import { margin, openInBook } from "../../margin/notes.js"
 import { listed } from "../../text/passes.js"
 import { byId } from "../../ui/elements.js"
 import { chooseAmong } from "../../ui/questions.js"
+import { refreshScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { load, onADesktop } from "../../workspace/book.js"
 import { readAsBase64 } from "../../workspace/pictures.js"
-import { renderPass } from "../review/review.js"
 
 export const isWordDocument = ({ name }: File): boolean => /\.docx$/i.test(name)
 
-export const showThePassesAgain = (): Promise<unknown> => Promise.all([loadTheNotes(), renderPass()])
+export const showThePassesAgain = (): Promise<unknown> => Promise.all([loadTheNotes(), refreshScreen("pass")])
 
 // null when the author won't say. With one pass open there is nothing to ask.
 export async function whichPass(question: string): Promise<string | null> {

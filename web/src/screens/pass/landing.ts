@@ -2,7 +2,7 @@
 import type { Answer } from "../../api/api.js"
 import { finishPass, getPlan, type Choices, type Finishing, type Plan } from "../../api/review.js"
 import { rewriteTheBook, saveEverything } from "../../chapter/rewriting.js"
-import { putPassAway } from "../../margin/margin.js"
+import { putPassAway } from "../../margin/notes.js"
 import { listed } from "../../text/passes.js"
 import { chapterFile } from "../../workspace/go-to-chapter.js"
 import { showThePassesAgain } from "./copies.js"

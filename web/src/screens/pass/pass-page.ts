@@ -5,9 +5,9 @@ import { decisionsIn, instantText, listed, recordOf, stageLabel } from "../../te
 import { oneTabStop } from "../../ui/arrows.js"
 import { h } from "../../ui/elements.js"
 import { openFullPage } from "../../ui/full-page.js"
+import { refreshScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
-import { renderPass } from "../review/review.js"
 import { catchUp } from "./copies.js"
 import { makeFoot } from "./foot.js"
 import { afterSaving } from "./landing.js"
@@ -67,7 +67,7 @@ function makeTabs(page: PassPage): { element: HTMLElement; draw(shown: Tab): voi
 }
 
 function open(name: string, view: PassView, record?: PassRecord): PassPage {
-  const { head, body, close } = openFullPage(`The ${name} pass`, () => void renderPass())
+  const { head, body, close } = openFullPage(`The ${name} pass`, () => void refreshScreen("pass"))
   const pane = h("div", { class: "fv-pass-pane", role: "tabpanel" })
   let shown: Tab = "changes"
   const page: PassPage = {

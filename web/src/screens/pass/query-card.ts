@@ -1,6 +1,6 @@
 // A question on the pass page, with the box for its answer.
 import { answerQuestion, type Query } from "../../api/review.js"
-import { loadSuggestions } from "../../margin/margin.js"
+import { loadSuggestions } from "../../margin/loading.js"
 import { isAnswered, isUnanswered, slugOf } from "../../text/passes.js"
 import { act } from "../../ui/act.js"
 import { conversation, quoted, replyBoxes, sendsWith, takeOutSent } from "../../ui/conversation.js"

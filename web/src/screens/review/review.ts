@@ -54,7 +54,7 @@ function contents(stages: Stage[], { passes, unanswered }: Passes, notes: Notes)
   ].filter(part => part !== null)
 }
 
-export const renderPass = (): Promise<void> =>
+const renderPass = (): Promise<void> =>
   drawings(async () => {
     if (onScreen() !== "pass") return
     const [history, passes, notes] = await Promise.all([getHistory(), getPasses(), getSuggestions()])
@@ -75,4 +75,4 @@ async function open(panel: HTMLElement): Promise<void> {
   await renderPass()
 }
 
-export const review: Screen = { title: "Review", draw: panel => void open(panel), save: saveDetails }
+export const review: Screen = { title: "Review", draw: panel => void open(panel), refresh: renderPass, save: saveDetails }

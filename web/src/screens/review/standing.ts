@@ -1,12 +1,12 @@
 // The card of a pass that is open: where it stands, and the one thing to do next.
 import type { Stage } from "../../api/history.js"
 import { describePass, giveUpPass } from "../../api/review.js"
-import { putPassAway } from "../../margin/margin.js"
-import { showingPass } from "../../margin/notes.js"
+import { putPassAway, showingPass } from "../../margin/notes.js"
 import { listed, slugOf, stageLabel } from "../../text/passes.js"
 import { h } from "../../ui/elements.js"
 import { keepField, type KeptField } from "../../ui/fields.js"
 import { chooseAmong } from "../../ui/questions.js"
+import { refreshScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { load } from "../../workspace/book.js"
 import { showInFolder } from "../../workspace/reveal.js"
@@ -14,7 +14,6 @@ import { showThePassesAgain } from "../pass/copies.js"
 import { passIsOver } from "../pass/landing.js"
 import { openPass } from "../pass/pass-page.js"
 import { button, buttons, cameBack, field, primary } from "./buttons.js"
-import { renderPass } from "./review.js"
 
 // What the author works with in a card stays the same from one drawing to the next.
 interface Controls {
@@ -48,7 +47,7 @@ function controlsOf({ pass, name, editor, about }: Stage): Controls {
   }
   const flip = (): void => {
     putPassAway(pass, showingPass(pass))
-    void renderPass()
+    void refreshScreen("pass")
   }
   const kept = controls.get(slugOf(pass)) ?? {
     pass,

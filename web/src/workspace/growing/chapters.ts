@@ -25,7 +25,7 @@ export function addMenu(button: HTMLElement): void {
     ...(isWritten(element) ? { why: "written for you" } : {}),
     go: () => void addElement(element),
   }))
-  menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("reuse", "Linked sections") }])
+  menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("reuse") }])
 }
 
 async function addElement(element: Addable): Promise<void> {

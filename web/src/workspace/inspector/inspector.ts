@@ -2,42 +2,30 @@
 import { getPage, setPage, type PageChange, type WrittenPage } from "../../api/details.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { byId, h } from "../../ui/elements.js"
-import { tell, when } from "../../ui/events.js"
+import { when } from "../../ui/events.js"
 import { complain } from "../../ui/fields.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
 import { load } from "../book.js"
 import { refreshPreview } from "../preview.js"
 import { makePageForm, type PageForm } from "./page-form.js"
+import { inspecting, showWritten } from "./written.js"
 
-let kind: string | null = null
 let form: PageForm | null = null
 
-// The kind of the page that is open here, or null.
-export const inspecting = (): string | null => kind
-
-function open(next: string | null): void {
-  kind = next
-  form = null
-  byId("inspector").hidden = !kind
-  document.querySelector<HTMLElement>(".fv-editor-wrap")!.hidden = kind !== null
-  tell("chapter opened")
-}
-
 export async function openWritten(next: string): Promise<void> {
-  if (next === kind || !(await saveFirst())) return
-  open(next)
+  if (next === inspecting() || !(await saveFirst())) return
+  form = null
+  showWritten(next)
   byId("inspector").replaceChildren(h("p", { class: "fv-empty" }, "Reading the page…"))
   await read()
 }
 
-export const leaveWritten = (): void => void (kind && open(null))
-
 async function read(): Promise<void> {
-  const asked = kind
+  const asked = inspecting()
   if (!asked) return
   const answer = await getPage(asked)
-  if (asked !== kind) return // another one was chosen meanwhile
+  if (asked !== inspecting()) return // another one was chosen meanwhile
   if ("value" in answer) return draw(answer.value)
   if (!form) byId("inspector").replaceChildren(h("p", { class: "fv-failure" }, answer.error))
 }
@@ -54,7 +42,7 @@ let onTheirWay = 0
 
 // Gives whether the change is in the book file.
 async function send(change: PageChange, row?: HTMLElement): Promise<boolean> {
-  const changed = kind
+  const changed = inspecting()
   if (!changed) return false
   onTheirWay += 1
   const answer = await changes(() => setPage(changed, change))
@@ -72,4 +60,7 @@ async function send(change: PageChange, row?: HTMLElement): Promise<boolean> {
 // What is typed into a field and not sent yet; the program asks before its window goes. Gives whether nothing is unsaved now.
 export const savePage = async (): Promise<boolean> => (await form?.save()) ?? true
 
-export const startInspector = (): void => when("book changed", () => void (onTheirWay || read()))
+export function startInspector(): void {
+  when("book changed", () => void (onTheirWay || read()))
+  when("chapter opened", () => void (inspecting() || (form = null)))
+}

@@ -1,13 +1,6 @@
 // A value that is typed. It goes out when its box is left, and no answer replaces it while it is unsent, under way, refused
 // or still being typed: "12." may be on its way to "12.5". After that the box shows what the server made of it.
-import { sendValue, type Row } from "./control.js"
-
-export interface Draft {
-  show(text: string): void // what the server has
-  send(): Promise<boolean> // if there is news; false when the server refuses it
-  discard(): void
-  isUnsent(): boolean
-}
+import { sendValue, type Draft, type Row } from "./control.js"
 
 interface Typing {
   boxes: HTMLInputElement[]

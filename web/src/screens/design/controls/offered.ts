@@ -2,8 +2,8 @@
 import type { OfferedKind } from "../../../api/design.js"
 import { h } from "../../../ui/elements.js"
 import { oneOf } from "../part.js"
-import { sendValue, type Control, type Row } from "./control.js"
-import { keepDraft, type Draft } from "./draft.js"
+import { sendValue, type Control, type Draft, type Row } from "./control.js"
+import { keepDraft } from "./draft.js"
 import { optionFor } from "./enumerated.js"
 import { textBox } from "./typed.js"
 
