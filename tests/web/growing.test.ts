@@ -212,11 +212,11 @@ test("the answer to the last question counts, and a place leads to its chapter",
       await page.clock.runFor(300)
     }
   })
-  await page.waitForSelector(".fv-tally")
+  await page.waitForSelector(".fv-hit-group")
   await Promise.all([page.waitForResponse("**/api/search?*"), late()])
   await page.waitForTimeout(300)
   assert.deepEqual(asked, ["it", "it was D"])
-  assert.equal(await page.textContent(".fv-tally"), "1 place in 1 chapter.")
+  assert.equal(await page.textContent(".fv-hits > p"), "1 place in 1 chapter.")
   assert.equal(await page.textContent(".fv-hit mark"), "It was d")
   await page.click(".fv-hit")
   await page.waitForFunction(() => document.getElementById("filename")?.textContent === "manuscript/04-night.md")

@@ -3,6 +3,7 @@ import type { BorrowedPages } from "../../api/borrowed.js"
 import { saveEverything } from "../../chapter/rewriting.js"
 import { h } from "../../ui/elements.js"
 import { onScreen, type Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { inTurn } from "../../ui/turns.js"
 import { refreshBorrowed } from "../../workspace/book.js"
 import { borrowedPage, borrowedTeaser } from "./cards.js"
@@ -16,7 +17,7 @@ const renderReuse = (): Promise<void> =>
     const answer = await refreshBorrowed()
     if (onScreen() !== "reuse") return
     const focusedCard = document.activeElement?.closest(".fv-standing")?.querySelector("summary")?.id ?? ""
-    cards.replaceChildren(...("error" in answer ? [h("p", { class: "fv-failure" }, answer.error)] : groups(answer.value)))
+    cards.replaceChildren(...("error" in answer ? [failure(answer.error)] : groups(answer.value)))
     if (document.activeElement !== document.body) return
     ;(document.getElementById(focusedCard) ?? document.getElementById("screen-title"))?.focus({ preventScroll: true })
   })
@@ -30,19 +31,19 @@ const nothingYet =
   "from and says when the two drift apart."
 
 function groups({ pages, teasers }: BorrowedPages): HTMLElement[] {
-  if (!pages.length && !teasers.length) return [h("p", { class: "fv-empty" }, nothingYet)]
+  if (!pages.length && !teasers.length) return [explanation(nothingYet)]
   const teaserCards = teasers.map(teaser => borrowedTeaser(teaser, renderReuse))
   const pageCards = pages.map(page => borrowedPage(page, renderReuse))
   if (!teasers.length) return [h("section", {}, pageCards)]
   return [
-    h("section", {}, [h("h3", {}, "The next book"), h("p", { class: "fv-why" }, aboutTeasers), ...teaserCards]),
+    h("section", {}, [h("h3", {}, "The next book"), explanation(aboutTeasers), ...teaserCards]),
     ...(pages.length ? [h("section", {}, [h("h3", {}, "Pages"), ...pageCards])] : []),
   ]
 }
 
 async function open(panel: HTMLElement): Promise<void> {
-  panel.className = "fv-panel fv-borrowed"
-  cards.replaceChildren(h("p", { class: "fv-hint" }, "Reading…"))
+  panel.className = "fv-borrowed"
+  cards.replaceChildren(waiting("Reading…"))
   panel.replaceChildren(cards, borrowForm(renderReuse))
   await saveEverything() // the last words typed count for how a page stands
   await renderReuse()

@@ -9,10 +9,10 @@ import { showDrift } from "./drift.js"
 import { pill, standingCard, type Tone } from "./standing-card.js"
 
 const stands = new Map<string, [string, Tone]>([
-  ["in-step", ["In step", "fv-done"]],
-  ["behind", ["Behind", "fv-out"]],
-  ["changed-here", ["Changed here", "fv-back"]],
-  ["diverged", ["Diverged", "fv-out"]],
+  ["in-step", ["In step", "fv-ok"]],
+  ["behind", ["Behind", "fv-warn"]],
+  ["changed-here", ["Changed here", "fv-wants"]],
+  ["diverged", ["Diverged", "fv-warn"]],
   ["source-missing", ["Source not found", ""]],
 ])
 const pillOf = ({ standing }: Stands): HTMLElement => pill(...(stands.get(standing) ?? [standing, ""]))

@@ -3,13 +3,12 @@ import { changedHere, changedInTheSource, getDrift, type BorrowedPage, type Chan
 import { wordDiff } from "../../text/word-diff.js"
 import { earlierSide, laterSide } from "../../ui/differences.js"
 import { h } from "../../ui/elements.js"
-
-const hint = (words: string): HTMLElement => h("p", { class: "fv-hint" }, words)
+import { failure, hint, waiting } from "../../ui/sentences.js"
 
 export function showDrift(page: BorrowedPage): HTMLElement {
-  const holder = h("div", { class: "fv-drift" }, hint("Reading what changed…"))
+  const holder = h("div", { class: "fv-drift" }, waiting("Reading what changed…"))
   void getDrift(page.page).then(answer =>
-    holder.replaceChildren(...("error" in answer ? [h("p", { class: "fv-failure" }, answer.error)] : bothSides(page, answer.value))),
+    holder.replaceChildren(...("error" in answer ? [failure(answer.error)] : bothSides(page, answer.value))),
   )
   return holder
 }

@@ -5,6 +5,7 @@ import { relativeToThisBook } from "../../text/paths.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
 import { askFor } from "../../ui/questions.js"
+import { explanation, failure, hint, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { book, fileName } from "../../workspace/book.js"
 import { bringIn, type Redraw } from "./changes.js"
@@ -18,14 +19,14 @@ export function borrowForm(again: Redraw): HTMLElement {
 
   const lookAt = async (path: string): Promise<void> => {
     const look = ++looks
-    found.replaceChildren(h("p", { class: "fv-hint" }, "Looking…"))
+    found.replaceChildren(waiting("Looking…"))
     const answer = await getLendable(path)
     if (look !== looks) return
     const borrowed = async (): Promise<void> => {
       if (look === looks) found.replaceChildren()
       await again()
     }
-    found.replaceChildren(...("error" in answer ? [h("p", { class: "fv-failure" }, answer.error)] : offer(path, answer.value, borrowed)))
+    found.replaceChildren(...("error" in answer ? [failure(answer.error)] : offer(path, answer.value, borrowed)))
   }
   const submit = (event: Event): void => {
     event.preventDefault()
@@ -40,7 +41,7 @@ export function borrowForm(again: Redraw): HTMLElement {
   const example = h("code", {}, "../the-drowned-parish")
   return h("section", {}, [
     h("h3", {}, "Borrow from another book"),
-    h("p", { class: "fv-why" }, ["Which book to borrow from. A path beside this one — ", example, " — travels with the pair of them."]),
+    explanation(["Which book to borrow from. A path beside this one — ", example, " — travels with the pair of them."]),
     h("form", { class: "fv-ask-row", onsubmit: submit }, [
       box,
       inTheApp() && h("button", { type: "button", class: "fv-btn", onclick: () => void choose() }, "Choose…"),
@@ -81,7 +82,7 @@ function offer(path: string, { title, files }: Lendable, borrowed: Redraw): HTML
       button("fv-btn fv-primary", "Borrow the ticked pages", "Tick a page to borrow.", ticked => borrowPages(path, ticked)),
       button("fv-btn", "Make them a teaser", "Tick the chapters to show.", ticked => borrowAsTeaser(path, title, ticked)),
     ]),
-    h("p", { class: "fv-hint" }, whereTheyGo),
+    hint(whereTheyGo),
   ]
 }
 

@@ -1,7 +1,7 @@
 // A folding card that says at a glance how something stands: a line, and a pill at its edge.
 import { h } from "../../ui/elements.js"
 
-export type Tone = "fv-done" | "fv-out" | "fv-back" | ""
+export type Tone = "fv-ok" | "fv-warn" | "fv-wants" | ""
 
 export const pill = (words: string, tone: Tone): HTMLElement => h("span", { class: `fv-pill ${tone}`.trim() }, words)
 

@@ -7,6 +7,7 @@ import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { redraw } from "../../ui/redraw.js"
 import { onScreen, openScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { explanation, hint, waiting } from "../../ui/sentences.js"
 import { exportButton, exportedFiles, exportedPages, refreshBuilt, revealExports } from "../../workspace/export.js"
 
 const nothingYet = "Nothing exported yet. Press Export and the EPUB and the PDF are written into this book's output folder."
@@ -15,13 +16,13 @@ const aboutTheSpine =
 
 function renderBuilt(): void {
   const built = exportedFiles()
-  if (!built?.any) return redraw(panelOf("built"), [h("p", { class: "fv-empty" }, nothingYet)])
+  if (!built?.any) return redraw(panelOf("built"), [explanation(nothingYet)])
   const { files, stale } = built
   redraw(panelOf("built"), [
     h("p", { class: "fv-verdict" }, stale ? "These were exported before the last word was written." : "These match the book as it stands."),
-    files.some(file => file.stale && file.kind === "cover") && h("p", { class: "fv-hint" }, aboutTheSpine),
+    files.some(file => file.stale && file.kind === "cover") && hint(aboutTheSpine),
     h("ul", { class: "fv-builtrows" }, files.map(fileRow)),
-    h("div", { class: "fv-export-actions" }, [
+    h("div", { class: "fv-buttons" }, [
       exportButton(stale ? "Export again" : "Export"),
       h("button", { class: "fv-btn", onclick: () => void revealExports() }, "Show me the folder"),
     ]),
@@ -43,11 +44,11 @@ function fileRow(file: BuiltFile): HTMLElement {
 const staleMark = ({ kind }: BuiltFile): HTMLElement =>
   kind === "cover"
     ? h("button", { class: "fv-link", onclick: () => openScreen("wrap") }, "spine has moved")
-    : h("span", { class: "fv-what fv-cut" }, "out of date")
+    : h("span", { class: "fv-pill fv-warn" }, "out of date")
 
 function draw(panel: HTMLElement): void {
-  panel.className = "fv-panel fv-built"
-  panel.replaceChildren(h("p", { class: "fv-empty" }, "Looking…"))
+  panel.className = "fv-built"
+  panel.replaceChildren(waiting("Looking…"))
   void saveFirst().then(refreshBuilt) // when the save fails, the files are held against the book on disk
 }
 

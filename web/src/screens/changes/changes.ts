@@ -2,6 +2,7 @@
 import { getDesign, getDesignChanges, type DesignChanges } from "../../api/design.js"
 import { h } from "../../ui/elements.js"
 import type { Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { allAnswered } from "../design/session.js"
 
 function summary({ built_in, changes }: DesignChanges, style: string): string {
@@ -19,13 +20,13 @@ function table({ changes }: DesignChanges): HTMLElement {
 }
 
 async function draw(panel: HTMLElement): Promise<void> {
-  panel.className = "fv-panel fv-design-changes"
-  panel.replaceChildren(h("p", { class: "fv-empty" }, "Reading the style…"))
+  panel.className = "fv-design-changes"
+  panel.replaceChildren(waiting("Reading the style…"))
   await allAnswered()
   const [answer, design] = await Promise.all([getDesignChanges(), getDesign()])
-  if ("error" in answer) return panel.replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+  if ("error" in answer) return panel.replaceChildren(failure(answer.error))
   const style = "value" in design ? design.value.theme.display : answer.value.style
-  panel.replaceChildren(h("p", { class: "fv-blurb" }, summary(answer.value, style)), table(answer.value))
+  panel.replaceChildren(explanation(summary(answer.value, style)), table(answer.value))
 }
 
 export const changes: Screen = { title: "What this book changed", draw: panel => void draw(panel) }

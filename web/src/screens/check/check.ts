@@ -3,6 +3,7 @@ import { getCheck, type Finding } from "../../api/check.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { h } from "../../ui/elements.js"
 import type { Screen } from "../../ui/screens.js"
+import { explanation, hint, waiting } from "../../ui/sentences.js"
 import { findingRow } from "./finding-row.js"
 import { importInto } from "./import.js"
 import { spreadsInto } from "./spreads.js"
@@ -21,7 +22,7 @@ let checkingRun = 0 // only the newest run draws
 
 async function renderCheck(): Promise<void> {
   const run = ++checkingRun
-  say("fv-empty", "Reading the book…")
+  say("fv-why", "Reading the book…")
   reports.replaceChildren()
 
   await saveFirst() // when that fails, the book is checked as it stands on disk
@@ -31,13 +32,13 @@ async function renderCheck(): Promise<void> {
 
   const { findings } = answer.value
   say("fv-verdict", findings.length ? `${tallyOf(findings)} to look at.` : "Nothing to fix. The book is ready to send.")
-  const facing = h("div", {}, h("p", { class: "fv-empty" }, "Setting the book…"))
+  const facing = h("div", {}, waiting("Setting the book…"))
   const reading = h("section", { class: "fv-report", hidden: true }, h("h3", {}, "How the manuscript was read"))
   reports.replaceChildren(
     list(findings),
     h("section", { class: "fv-report" }, [
       h("h3", {}, "Facing pages"),
-      h("p", { class: "fv-hint" }, "Two pages open together should end at the same depth."),
+      hint("Two pages open together should end at the same depth."),
       facing,
     ]),
     reading,
@@ -52,7 +53,7 @@ function say(className: string, words: string): void {
 }
 
 const list = (findings: Finding[]): HTMLElement =>
-  findings.length ? h("div", { class: "fv-findings" }, findings.map(findingRow)) : h("p", { class: "fv-empty" }, everyCheckPassed)
+  findings.length ? h("div", { class: "fv-findings" }, findings.map(findingRow)) : explanation(everyCheckPassed)
 
 function draw(panel: HTMLElement): void {
   panel.replaceChildren(head, reports)

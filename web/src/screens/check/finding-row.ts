@@ -4,11 +4,13 @@ import { h } from "../../ui/elements.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { goAndFix } from "./go-and-fix.js"
 
+const tones = { error: "fv-failure", warn: "fv-warn", note: "" }
+
 export function findingRow(finding: Finding): HTMLElement {
   const { level, where, message, hint, rule, source, fix, fix_label } = finding
   const leadsTo = (fix && fix_label) || source
   const lines = [
-    h("b", { class: "fv-finding-kind" }, [h("span", { class: `fv-lvl fv-lvl-${level}` }, level), " ", h("bdi", {}, where)]),
+    h("b", { class: "fv-finding-kind" }, [h("span", { class: `fv-pill ${tones[level]}` }, level), " ", h("bdi", {}, where)]),
     h("span", { class: "fv-finding-message", dir: "auto" }, message),
     hint ? h("span", { class: "fv-hint", dir: "auto" }, hint) : null,
     rule ? h("span", { class: "fv-rule", dir: "auto" }, rule) : null,

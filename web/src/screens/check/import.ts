@@ -3,6 +3,7 @@ import { getImport, switchGuess, type ReadingReport } from "../../api/import.js"
 import { rewriteTheBook } from "../../chapter/rewriting.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 
 // The block is hidden and holds its heading. With nothing to tell, it goes.
@@ -22,11 +23,11 @@ function contents(report: ReadingReport, drawAgain: () => void): (HTMLElement | 
   const { from, guesses, refused, suggestions } = report
   const undecided = suggestions === 1 ? "One change an editor proposed is" : `${count(suggestions, "change")} an editor proposed are`
   return [
-    from !== null && h("p", { class: "fv-hint" }, `Worked out when ${from} was read in.`),
+    from !== null && hint(`Worked out when ${from} was read in.`),
     ...guesses.map(guess => guessRow(guess.said, guess.switch, false)),
     ...refused.map(guess => guessRow(`Not guessed, as asked: ${guess.replaceAll("_", " ")}`, guess, true)),
     ...whatWasDone(report).map(line => h("div", { class: "fv-spread fv-import-count" }, h("span", {}, line))),
-    suggestions > 0 && h("p", { class: "fv-hint" }, `${undecided} still undecided.`),
+    suggestions > 0 && hint(`${undecided} still undecided.`),
   ]
 }
 

@@ -3,6 +3,7 @@ import { getSpreads, type Spreads, type UnevenSpread } from "../../api/check.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import { onScreen, openScreen } from "../../ui/screens.js"
+import { failure, hint } from "../../ui/sentences.js"
 
 const mostRows = 12
 const orphansParted =
@@ -23,10 +24,8 @@ export async function spreadsInto(block: HTMLElement): Promise<void> {
   const answer = await getSpreads()
   isAsking = false
   if (block !== newestBlock) return spreadsInto(newestBlock)
-  block.replaceChildren(h("div", { class: "fv-facing" }, "error" in answer ? hint(answer.error) : contents(answer.value)))
+  block.replaceChildren(h("div", { class: "fv-facing" }, "error" in answer ? failure(answer.error) : contents(answer.value)))
 }
-
-const hint = (words: string | (string | HTMLElement)[]): HTMLElement => h("p", { class: "fv-hint" }, words)
 
 const row = (name: string, detail: string): HTMLElement =>
   h("div", { class: "fv-spread" }, [h("span", { dir: "auto" }, name), h("span", { class: "fv-detail" }, detail)])

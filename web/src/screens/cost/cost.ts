@@ -5,6 +5,7 @@ import { saveFirst } from "../../chapter/chapter.js"
 import { moneyText } from "../../text/numbers.js"
 import { byId, h } from "../../ui/elements.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { explanation, failure, hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { pause } from "../../ui/typing.js"
@@ -24,17 +25,17 @@ const alone = oneAtATime()
 
 async function renderCost(panel: HTMLElement): Promise<void> {
   const run = ++costingRun
-  const above = h("div", { class: "fv-cost-progress" }, h("p", { class: "fv-hint" }, whyItTakesTime))
+  const above = h("div", { class: "fv-cost-progress" }, hint(whyItTakesTime))
   const table = costTable(option => void alone(() => setTheWayItPrints(option)))
   const below = h("div")
-  panel.className = "fv-panel fv-cost"
+  panel.className = "fv-cost"
   panel.replaceChildren(above, table.element, below)
 
   await saveFirst() // when that fails, the book is priced as it stands on disk
   do {
     const answer = await getCost()
     if (run !== costingRun) return
-    if ("error" in answer) return panel.replaceChildren(h("p", { class: "fv-failure" }, `Could not price the book: ${answer.error}`))
+    if ("error" in answer) return panel.replaceChildren(failure(`Could not price the book: ${answer.error}`))
     const costs = answer.value
     above.replaceChildren(...(costs.working ? progress(costs) : []))
     table.show(costs)
@@ -49,18 +50,17 @@ function progress({ done, total, doing }: Costs): HTMLElement[] {
   const filled = h("span", { style: `width: ${percent}%` })
   return [
     h("div", { class: "fv-cost-bar", role: "progressbar", "aria-label": "Sizes measured", "aria-valuenow": percent }, filled),
-    h("p", { class: "fv-hint" }, `${whyItTakesTime} ${done} of ${total} measured${doing ? `, now ${doing}` : ""}.`),
+    hint(`${whyItTakesTime} ${done} of ${total} measured${doing ? `, now ${doing}` : ""}.`),
   ]
 }
 
 function remarks({ options, working, rates, saving, currency, has_colour, colour }: Costs): HTMLElement[] {
-  const said = (words: string): HTMLElement => h("p", { class: "fv-said" }, words)
-  if (!options.length) return [said("The first size is being set now.")]
+  if (!options.length) return [explanation("The first size is being set now.")]
   const isWorthSaying = !working && saving !== null && saving > 0.005
   const saves = isWorthSaying ? ` The cheapest of these saves ${moneyText(saving, currency)} a copy against the book as it stands.` : ""
   return [
-    said(`${rates}.${saves} Printers change their prices — check these before you price a book on them.`),
-    ...(has_colour ? [said(colour ? pricedInColour : pricedInBlack)] : []),
+    explanation(`${rates}.${saves} Printers change their prices — check these before you price a book on them.`),
+    ...(has_colour ? [explanation(colour ? pricedInColour : pricedInBlack)] : []),
   ]
 }
 

@@ -3,6 +3,7 @@
 import type { CostOption, Costs } from "../../api/cost.js"
 import { moneyText } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
+import { madeOnce, redraw } from "../../ui/redraw.js"
 
 type Choose = (option: CostOption) => void
 
@@ -28,18 +29,15 @@ export function costTable(choose: Choose): { element: HTMLElement; show: (costs:
   const body = h("tbody")
   const head = h("tr", {}, [...["Trim", "Type size", "Pages", "A copy"].map(title => h("th", { scope: "col" }, title)), h("td")])
   const element = h("table", { hidden: true }, [h("thead", {}, head), body])
-  const made = new Map<string, HTMLElement>() // by all that a row says
+  const made = madeOnce()
 
   function show({ options, currency }: Costs): void {
     const focused = body.querySelector<HTMLElement>("button:focus")?.dataset["size"]
     const cheapest = cheapestOf(options)
-    const rows = options.map(option => {
-      const says = JSON.stringify([option, option === cheapest, currency])
-      if (!made.has(says)) made.set(says, row(option, option === cheapest, currency, choose))
-      return made.get(says)!
-    })
-    for (const old of [...body.rows]) if (!rows.includes(old)) old.remove()
-    rows.forEach((wanted, place) => body.rows[place] === wanted || body.insertBefore(wanted, body.rows[place] ?? null))
+    const rows = options.map(option =>
+      made(`${option.trim} ${option.type_size}`, [option, option === cheapest, currency], () => row(option, option === cheapest, currency, choose)),
+    )
+    redraw(body, rows)
     element.hidden = !rows.length
     for (const button of body.querySelectorAll("button")) if (button.dataset["size"] === focused) button.focus({ preventScroll: true })
   }

@@ -4,6 +4,7 @@ import type { Design } from "../../api/design.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { h } from "../../ui/elements.js"
 import { panelOf, type Screen } from "../../ui/screens.js"
+import { failure, waiting } from "../../ui/sentences.js"
 import { clearTheStage } from "./frame.js"
 import { everything } from "./groups.js"
 import { pageSide } from "./page-side.js"
@@ -59,7 +60,7 @@ function show(answer: Answer<Design>): void {
   const panel = panelOf("design")
   if ("error" in answer) {
     screen = null
-    return panel.replaceChildren(h("p", { class: "fv-empty" }, `Could not read the style: ${answer.error}`))
+    return panel.replaceChildren(failure(`Could not read the style: ${answer.error}`))
   }
   if (!screen) {
     screen = wholeScreen()
@@ -73,8 +74,8 @@ function show(answer: Answer<Design>): void {
 
 function draw(panel: HTMLElement): void {
   screen = null
-  panel.className = "fv-panel fv-design"
-  panel.replaceChildren(h("p", { class: "fv-blurb" }, "Reading the style…"))
+  panel.className = "fv-design"
+  panel.replaceChildren(waiting("Reading the style…"))
   void thenRedraw(saveFirst) // when that fails, the chapter is shown as it stands on disk
 }
 

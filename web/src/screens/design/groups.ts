@@ -2,6 +2,7 @@
 import type { Design, SettingGroup } from "../../api/design.js"
 import { h } from "../../ui/elements.js"
 import { panelOf } from "../../ui/screens.js"
+import { explanation } from "../../ui/sentences.js"
 import { putGroupBack } from "./changing.js"
 import { holding, together, type Part } from "./part.js"
 import { draftsIn, settingRow } from "./rows.js"
@@ -42,7 +43,7 @@ function foldingGroup(group: SettingGroup): Part {
   const head = h("button", { class: "fv-fold", onclick: fold }, [sign, title, h("span", { class: "fv-fold-count" }, String(settings.length))])
   const rows = holding("fv-settings", settings.map(settingRow))
   const body = h("div", { class: "fv-group-body" }, [
-    blurb ? h("p", { class: "fv-blurb" }, blurb) : null,
+    blurb ? explanation(blurb) : null,
     rows.element,
     h("button", { class: "fv-link", title: `Every setting under ${title}, back to what the style asks for.`, onclick: putBack }, "Put this section back"),
   ])

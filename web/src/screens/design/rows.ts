@@ -45,8 +45,8 @@ async function sendFrom(row: HTMLElement, change: DesignChange): Promise<boolean
 const complaintLine = (): HTMLElement => h("p", { class: "fv-wrong", role: "alert", hidden: true })
 
 function editionMark({ affects }: Setting): HTMLElement | null {
-  if (affects === "print") return h("span", { class: "fv-mark", title: "Print only — a reading device has no page." }, "Print")
-  return affects === "ebook" ? h("span", { class: "fv-mark", title: "The ebook only." }, "Ebook") : null
+  if (affects === "print") return h("span", { class: "fv-pill", title: "Print only — a reading device has no page." }, "Print")
+  return affects === "ebook" ? h("span", { class: "fv-pill", title: "The ebook only." }, "Ebook") : null
 }
 
 export function settingRow(setting: Setting): Part {

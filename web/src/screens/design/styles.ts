@@ -3,6 +3,7 @@ import type { Design, Style } from "../../api/design.js"
 import { h } from "../../ui/elements.js"
 import { askFor, chooseAmong } from "../../ui/questions.js"
 import { openScreen } from "../../ui/screens.js"
+import { explanation } from "../../ui/sentences.js"
 import { chooseStyle, designAction, undoDesign } from "./changing.js"
 import { holding, madeFrom, type Part } from "./part.js"
 import { designNow, redraw, undoList, view } from "./session.js"
@@ -21,7 +22,7 @@ function chip({ name, display, description, category_label, current }: Omit<Styl
   return h("button", { class: current ? "fv-style-chip fv-now" : "fv-style-chip", value: name, title: description, onclick: lookAtIt }, [
     h("b", { dir: "auto" }, display),
     h("span", { class: "fv-style-cat" }, category_label),
-    current ? h("span", { class: "fv-mark" }, "In use") : null,
+    current ? h("span", { class: "fv-pill" }, "In use") : null,
   ])
 }
 
@@ -51,7 +52,7 @@ export const identity = (): Part =>
     design => ({ ...styleShown(design), isModified: design.theme.own }),
     ({ display, description, current, isModified }) => [
       h("h3", { dir: "auto" }, [display, current && isModified && h("span", { class: "fv-derived" }, " · Modified for this book")]),
-      ...(description ? [h("p", { class: "fv-blurb" }, description)] : []),
+      ...(description ? [explanation(description)] : []),
     ],
   )
 

@@ -40,7 +40,7 @@ function contents(cover: BookState["cover"]): HTMLElement[] {
 }
 
 export function makeCover(): { element: HTMLElement; show(): void } {
-  const element = h("div", { class: "fv-cover" })
+  const element = h("div", { class: "fv-card fv-cover" })
   const isFile = (event: DragEvent): boolean => event.dataTransfer?.types.includes("Files") ?? false
   element.addEventListener("dragover", event => {
     if (!isFile(event)) return

@@ -4,6 +4,7 @@ import { saveFirst } from "../../chapter/chapter.js"
 import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { openVeil, type Veil } from "../../ui/veil.js"
 import { takeThisStyle } from "../design/styles.js"
 
@@ -45,8 +46,8 @@ function card(sample: Sample, isNow: boolean): HTMLElement {
     svg
       ? h("button", { class: "fv-page", value: theme, title: "See this page larger", onclick: () => showLarge(sample, isNow) }, pageOf(sample))
       : h("p", { class: "fv-trouble" }, trouble || "This style would not set the page."),
-    h("p", { class: "fv-name" }, [display, isNow && h("span", { class: "fv-mark" }, "Now")]),
-    description ? h("p", { class: "fv-why" }, description) : null,
+    h("p", { class: "fv-name" }, [display, isNow && h("span", { class: "fv-pill" }, "Now")]),
+    description ? explanation(description) : null,
     svg && !isNow ? setIt(sample, "fv-set-it") : null,
   ])
 }
@@ -72,14 +73,14 @@ async function fill(chosen?: string): Promise<void> {
   const answer = await getGallery()
   if (run !== galleryRun || onScreen() !== "gallery") return
   const panel = panelOf("gallery")
-  if ("error" in answer) return panel.replaceChildren(h("p", { class: "fv-failure" }, `Could not set the samples: ${answer.error}`))
-  panel.replaceChildren(h("p", { class: "fv-where" }, whatThisIs), shelves(answer.value.samples, answer.value.now))
+  if ("error" in answer) return panel.replaceChildren(failure(`Could not set the samples: ${answer.error}`))
+  panel.replaceChildren(explanation(whatThisIs), shelves(answer.value.samples, answer.value.now))
   if (chosen) panel.querySelector<HTMLElement>(`.fv-page[value="${chosen}"]`)?.focus({ preventScroll: true })
 }
 
 function draw(panel: HTMLElement): void {
-  panel.className = "fv-panel fv-gallery"
-  panel.replaceChildren(h("p", { class: "fv-empty" }, "Setting your chapter in every style…"))
+  panel.className = "fv-gallery"
+  panel.replaceChildren(waiting("Setting your chapter in every style…"))
   void fill()
 }
 

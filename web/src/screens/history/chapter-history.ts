@@ -5,6 +5,7 @@ import { count } from "../../text/numbers.js"
 import { byId, h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { openFullPage } from "../../ui/full-page.js"
+import { explanation } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { fileName } from "../../workspace/book.js"
@@ -18,7 +19,7 @@ async function openChapterHistory(source: string): Promise<void> {
   const { head, body } = openFullPage(source)
   head.append(`${count(versions.length, "version")} changed it.`)
   if (versions.length) body.append(h("ol", { class: "fv-versions" }, versions.map(version => row(version, source))))
-  else body.append(h("p", { class: "fv-empty" }, "This chapter has not changed since the book started keeping history."))
+  else body.append(explanation("This chapter has not changed since the book started keeping history."))
 }
 
 function row(version: Version, source: string): HTMLElement {

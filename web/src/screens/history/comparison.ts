@@ -81,7 +81,7 @@ function lineOf(section: Exclude<SectionChange, EditedSection>): string {
 
 function card({ title, words_before, words_after, passages }: EditedSection): HTMLElement {
   const length = words_after === words_before ? "no change in length" : signed(words_after - words_before, "word")
-  return h("section", { class: "fv-edited" }, [
+  return h("section", { class: "fv-card fv-edited" }, [
     h("h3", {}, [h("bdi", {}, title), h("span", { class: "fv-detail" }, length)]),
     sideBySide(passages, { heads: ["Before", "After"], absent: ["(new)", "(cut)"] }),
   ])

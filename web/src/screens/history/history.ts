@@ -5,6 +5,7 @@ import { signed } from "../../text/numbers.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
 import { compare } from "./comparison.js"
@@ -19,8 +20,8 @@ type Kept = Extract<History, { tracked: true }>
 const versionName = h("input", { id: "version-name", type: "text", dir: "auto", placeholder: "What changed?", "aria-label": "What changed?" })
 
 async function open(panel: HTMLElement): Promise<void> {
-  panel.className = "fv-panel fv-history"
-  panel.replaceChildren(h("p", { class: "fv-hint" }, "Reading history…"))
+  panel.className = "fv-history"
+  panel.replaceChildren(waiting("Reading history…"))
   closeNewLineForms()
   await saveEverything() // what it says of unrecorded writing includes the last words
   await renderHistory()
@@ -34,7 +35,7 @@ const renderHistory = (): Promise<void> =>
     if (onScreen() !== "history") return
     const panel = panelOf("history")
     const focused = document.activeElement?.id ?? ""
-    panel.replaceChildren(...("error" in answer ? [h("p", { class: "fv-failure" }, answer.error)] : contents(answer.value)))
+    panel.replaceChildren(...("error" in answer ? [failure(answer.error)] : contents(answer.value)))
     if (document.activeElement === document.body) (document.getElementById(focused) ?? document.getElementById("screen-title"))?.focus({ preventScroll: true })
   })
 
@@ -43,7 +44,7 @@ function contents(history: History): HTMLElement[] {
   return [
     h("section", {}, [
       h("h3", {}, "This book is not keeping history yet."),
-      h("p", { class: "fv-why" }, "Folvane uses version history to record named versions of the book, to track an editor's changes through a pass, and to tell you what changed between any two drafts."),
+      explanation("Folvane uses version history to record named versions of the book, to track an editor's changes through a pass, and to tell you what changed between any two drafts."),
       turnOnHistory(renderHistory),
     ]),
   ]
@@ -91,7 +92,7 @@ function versionList({ versions, unrecorded }: Kept): HTMLElement {
   const rows = versions.map(version => row(version, unrecorded))
   return h("section", {}, [
     h("h3", {}, "Versions"),
-    newest ? h("ol", { class: "fv-versions" }, rows) : h("p", { class: "fv-empty" }, "Nothing saved yet."),
+    newest ? h("ol", { class: "fv-versions" }, rows) : explanation("Nothing saved yet."),
     newest && second && h("button", { class: "fv-btn", onclick: () => void compare(second.id, newest.id) }, "Compare any two versions"),
   ])
 }

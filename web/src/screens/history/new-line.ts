@@ -3,6 +3,7 @@ import { startLine } from "../../api/history.js"
 import { moveTheBook } from "../../chapter/rewriting.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 
 // The open forms by their version, with what is typed into them. They outlive a drawing of the screen.
@@ -42,10 +43,10 @@ function askToFork(fork: Fork, name: string): HTMLInputElement {
     link.focus()
   }
   const start = h("button", { class: "fv-btn fv-primary" }, "Start")
-  const form = h("form", { class: "fv-fork-row", title: "" }, [
+  const form = h("form", { class: "fv-card fv-fork-row", title: "" }, [
     h("p", {}, "A new line of work starting here. Your own draft stays where it is."),
     h("div", { class: "fv-ask-row" }, [field, start, h("button", { class: "fv-btn", type: "button", onclick: cancel }, "Cancel")]),
-    unrecorded && h("p", { class: "fv-hint" }, [
+    unrecorded && hint([
       "There is writing here that no version holds. It will be recorded first, as “Before starting ",
       echo,
       "”, so that starting here does not leave it behind.",

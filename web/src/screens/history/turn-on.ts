@@ -2,6 +2,7 @@ import { startHistory } from "../../api/history.js"
 import { saveEverything } from "../../chapter/rewriting.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 
 // `again` draws the screen that shows this. It runs after a refusal too: history may be on, though without a version.
@@ -17,6 +18,6 @@ export function turnOnHistory(again: () => unknown): HTMLElement {
   const button = h("button", { class: "fv-btn fv-primary", onclick: press }, "Turn on version history")
   return h("div", { class: "fv-turn-on" }, [
     button,
-    h("p", { class: "fv-hint" }, "Folvane records the book as it is now, and a version whenever you ask for one afterwards. Nothing leaves this folder."),
+    hint("Folvane records the book as it is now, and a version whenever you ask for one afterwards. Nothing leaves this folder."),
   ])
 }

@@ -5,6 +5,7 @@ import { listed } from "../../text/passes.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
 import { chooseAmong } from "../../ui/questions.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { fileName } from "../../workspace/book.js"
 import { chapterFile, goToTheChapter } from "../../workspace/go-to-chapter.js"
@@ -73,7 +74,7 @@ function beforeLanding(page: PassPage): HTMLElement[] {
   ]
   return [
     h("p", {}, owed(page.view) ? stillToAnswer(page) : "Everything answered. Landing keeps your draft as it now stands and closes the pass."),
-    h("p", { class: "fv-hint" }, listed(noObstacles, " ")),
+    hint(listed(noObstacles, " ")),
   ]
 }
 

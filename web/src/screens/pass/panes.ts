@@ -8,18 +8,17 @@ import { sideText } from "../../text/word-diff.js"
 import { act } from "../../ui/act.js"
 import { sideBySide } from "../../ui/differences.js"
 import { h } from "../../ui/elements.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { findingRow } from "../check/finding-row.js"
 import { fillComparison, wordsBeforeAndAfter } from "../history/comparison.js"
 import { queryCard } from "./query-card.js"
 import { checksFor, planFor, type PassPage, type Tab } from "./state.js"
 
-const say = (...words: (string | HTMLElement)[]): HTMLElement => h("p", { class: "fv-why" }, words)
-
 // Says what it waits for, until the answer or its refusal is there.
 function awaited<T>(busyWords: string, asked: Promise<Answer<T>>, draw: (value: T) => HTMLElement[]): HTMLElement[] {
-  const waiting = h("p", { class: "fv-hint", role: "status" }, busyWords)
-  void asked.then(answer => waiting.replaceWith(...("error" in answer ? [h("p", { class: "fv-failure" }, answer.error)] : draw(answer.value))))
-  return [waiting]
+  const meanwhile = waiting(busyWords)
+  void asked.then(answer => meanwhile.replaceWith(...("error" in answer ? [failure(answer.error)] : draw(answer.value))))
+  return [meanwhile]
 }
 
 // ---- Changes ----
@@ -33,7 +32,7 @@ const documentRow = ({ name, modified }: ReviewDocument, did: string, button?: H
   h("div", { class: "fv-card fv-document" }, [h("code", { dir: "auto" }, name), button, h("span", { class: "fv-detail" }, `${did} ${whenText(modified)}`)])
 
 function comparison({ empty, delta }: Comparison): HTMLElement[] {
-  if (empty) return [say("They changed nothing.")]
+  if (empty) return [explanation("They changed nothing.")]
   const holder = h("div", { class: "fv-comparison" }, wordsBeforeAndAfter(delta))
   fillComparison(holder, delta)
   return [holder]
@@ -43,24 +42,24 @@ function changes(page: PassPage): HTMLElement[] {
   const { stage, base, head, landed, documents = [] } = page.view
   if (stage === "sent") {
     const how = "This is the document to send. When it comes back with their marks in it, put it back in the book's "
-    return [say(how, h("code", {}, "review"), " folder and it can be read in from here."), ...documents.map(document => documentRow(document, "written"))]
+    return [explanation([how, h("code", {}, "review"), " folder and it can be read in from here."]), ...documents.map(document => documentRow(document, "written"))]
   }
   if (stage === "waiting") {
     return [
-      say("Something in the review folder has been touched since Folvane wrote it. Folvane is reading it; what it says will turn up in the margin of the chapters it is about."),
+      explanation("Something in the review folder has been touched since Folvane wrote it. Folvane is reading it; what it says will turn up in the margin of the chapters it is about."),
       ...documents.map(document => documentRow(document, "changed", readItNow(page))),
     ]
   }
   if (base && head) return awaited("Reading what changed…", getDiff(base, head), comparison)
-  if (stage === "landed" && !landed) return [say("This pass was given up, so there is nothing to show against.")]
-  return [say("This pass landed before Folvane kept a record of what passes did, so there is nothing to show against.")]
+  if (stage === "landed" && !landed) return [explanation("This pass was given up, so there is nothing to show against.")]
+  return [explanation("This pass landed before Folvane kept a record of what passes did, so there is nothing to show against.")]
 }
 
 // ---- Questions ----
 
 function questions(page: PassPage): HTMLElement[] {
   const { queries } = page.view
-  return queries.length ? queries.map(query => queryCard(page, query)) : [say("They asked nothing — only Word comments count as questions, and there were none.")]
+  return queries.length ? queries.map(query => queryCard(page, query)) : [explanation("They asked nothing — only Word comments count as questions, and there were none.")]
 }
 
 // ---- Both changed, and what it did ----
@@ -84,10 +83,10 @@ function conflictCard(page: PassPage, { id, title, mine, theirs, passages }: Con
 }
 
 function bothChanged(page: PassPage, { conflicts, from_editor, kept }: Plan): HTMLElement[] {
-  if (!conflicts.length) return [say("You and they did not both change the same chapter, so there is nothing to settle.")]
+  if (!conflicts.length) return [explanation("You and they did not both change the same chapter, so there is nothing to settle.")]
   const others = listed([from_editor.length && `${from_editor.length} chapter(s) taken from them`, kept.length && `${kept.length} of yours kept`], ", ")
   const what = `You both changed ${conflicts.length} chapter(s). Read them side by side and say which to keep`
-  return [say(`${listed([what, others], " — ")}.`), ...conflicts.map(conflict => conflictCard(page, conflict))]
+  return [explanation(`${listed([what, others], " — ")}.`), ...conflicts.map(conflict => conflictCard(page, conflict))]
 }
 
 function whatItDid(landed?: Landing | null): HTMLElement[] {
@@ -98,22 +97,22 @@ function whatItDid(landed?: Landing | null): HTMLElement[] {
     ["Both changed, and you kept yours", landed?.chose_mine],
   ] as const
   const lines = lists.flatMap(([label, names]) => (names?.length ? h("p", {}, [h("b", {}, `${label}:`), ` ${names.join(", ")}.`]) : []))
-  return lines.length ? lines : [say("Nothing was changed on either side.")]
+  return lines.length ? lines : [explanation("Nothing was changed on either side.")]
 }
 
 // ---- Checks ----
 
 function findings(page: PassPage, checks: Checks): HTMLElement[] {
-  if (!checks.findings.length) return [say("Nothing to report. The book this pass would land passes every check.")]
+  if (!checks.findings.length) return [explanation("Nothing to report. The book this pass would land passes every check.")]
   const row = (finding: Checks["findings"][number]): HTMLElement => {
     const element = findingRow(finding)
-    if (finding.new) element.firstElementChild?.append(" ", h("span", { class: "fv-pill fv-out" }, "new with this pass"))
+    if (finding.new) element.firstElementChild?.append(" ", h("span", { class: "fv-pill fv-warn" }, "new with this pass"))
     if (element.matches("button")) element.addEventListener("click", page.close, true) // it leads to something beneath this page
     return element
   }
   const news = checks.new ? `${checks.new} of these are new — your own draft does not have them.` : "Nothing here is new: your draft has all of it already."
   const newFirst = [...checks.findings].sort((one, other) => Number(other.new) - Number(one.new))
-  return [say(`Checked against the book this pass would land. ${news}`), ...newFirst.map(row)]
+  return [explanation(`Checked against the book this pass would land. ${news}`), ...newFirst.map(row)]
 }
 
 export const panes: Record<Tab, (page: PassPage) => HTMLElement[]> = {

@@ -2,6 +2,7 @@
 import type { EbookEdition, PrintEdition, PublishView } from "../../api/publishing.js"
 import { count, moneyText, sizeText } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
+import { hint } from "../../ui/sentences.js"
 
 export const editions = ({ print, ebook }: PublishView): HTMLElement =>
   h("div", { class: "fv-editions" }, [
@@ -10,10 +11,10 @@ export const editions = ({ print, ebook }: PublishView): HTMLElement =>
   ])
 
 const edition = (name: string, lines: string[], note: string): HTMLElement =>
-  h("section", { class: "fv-edition" }, [
+  h("section", { class: "fv-card fv-edition" }, [
     h("h3", {}, name),
     ...lines.map(line => h("p", {}, line)),
-    note ? h("p", { class: "fv-hint" }, note) : null,
+    note ? hint(note) : null,
   ])
 
 function printLines({ trim, paper, setting, pages, ink, a_copy, currency, assumed, refused, unpriced }: PrintEdition): string[] {

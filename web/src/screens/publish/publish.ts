@@ -6,6 +6,7 @@ import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { redraw } from "../../ui/redraw.js"
 import { onScreen, openScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { failure, hint, waiting } from "../../ui/sentences.js"
 import { exportButton } from "../../workspace/export.js"
 import { editions } from "./editions.js"
 import { readiness } from "./readiness.js"
@@ -16,7 +17,7 @@ const stillAssumed = "The files can be exported. How the book is made is still F
 
 // These stay through every drawing, with what is typed and unfolded in them.
 const head = h("div", { class: "fv-publish-head" })
-const verdict = h("p", { class: "fv-tally", role: "status" })
+const verdict = h("p", { class: "fv-verdict", role: "status" })
 const strip = stillSetting()
 const setup = publishingSetup(() => void renderPublish())
 const groups = readiness()
@@ -30,7 +31,7 @@ async function renderPublish(): Promise<void> {
   if (!isWanted()) return
   const answer = await getPublish()
   if (!isWanted()) return
-  if ("error" in answer) return panelOf("publish").replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+  if ("error" in answer) return panelOf("publish").replaceChildren(failure(answer.error))
   show(answer.value)
   if (!answer.value.print.setting) return
 
@@ -46,17 +47,17 @@ function show(view: PublishView): void {
   verdict.classList.toggle("fv-failure", errors > 0)
   setup.show(print)
   groups.show(ready)
-  redraw(head, [verdict, print.assumed.length > 0 && !errors && h("p", { class: "fv-hint" }, stillAssumed), print.setting && strip.element])
+  redraw(head, [verdict, print.assumed.length > 0 && !errors && hint(stillAssumed), print.setting && strip.element])
   redraw(panelOf("publish"), [
     head,
     setup.element,
     groups.element,
     editions(view),
-    h("div", { class: "fv-export-actions" }, [
+    h("div", { class: "fv-buttons" }, [
       exportButton(exports.any && !exports.stale ? "Export again" : "Export"),
       exports.any && h("button", { class: "fv-btn", onclick: () => openScreen("built") }, "Open exported files"),
     ]),
-    h("p", { class: "fv-hint" }, whatComesOut(view)),
+    hint(whatComesOut(view)),
     exports.stale && h("p", { class: "fv-hint fv-warn" }, "What is on disk was exported before the last word was written."),
   ])
   if (print.setting) strip.countUp()
@@ -74,8 +75,8 @@ const whatComesOut = ({ print }: PublishView): string =>
     : "A PDF for the printer, and an EPUB for the ebook shops."
 
 function draw(panel: HTMLElement): void {
-  panel.className = "fv-panel fv-publish"
-  panel.replaceChildren(h("p", { class: "fv-empty" }, "Setting the book to see where it stands…"))
+  panel.className = "fv-publish"
+  panel.replaceChildren(waiting("Setting the book to see where it stands…"))
   void renderPublish()
 }
 

@@ -3,6 +3,7 @@ import { confirmProduction, type PrintEdition, type SetupRow } from "../../api/p
 import { act } from "../../ui/act.js"
 import { byId, h } from "../../ui/elements.js"
 import { redraw } from "../../ui/redraw.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { goAndFix } from "../check/go-and-fix.js"
 import { choiceList, priceBox, type Changed, type ValueControl } from "./controls.js"
@@ -24,7 +25,7 @@ export interface Setup {
 }
 
 export function publishingSetup(changed: Changed): Setup {
-  const element = h("section", { class: "fv-setup" })
+  const element = h("section", { class: "fv-card fv-setup" })
   const list = h("div", { class: "fv-setup-rows" })
   const confirm = confirmButton(changed)
   const price = priceBox(changed)
@@ -38,13 +39,13 @@ export function publishingSetup(changed: Changed): Setup {
 
   function show({ setup, assumed }: PrintEdition): void {
     const tag = assumed.length
-      ? h("span", { class: "fv-setup-tag fv-warn" }, "Using defaults")
-      : h("span", { class: "fv-setup-tag" }, "Confirmed")
+      ? h("span", { class: "fv-pill fv-warn" }, "Using defaults")
+      : h("span", { class: "fv-pill fv-ok" }, "Confirmed")
     redraw(list, setup.map(lineOf))
     redraw(element, [
       h("header", {}, [h("h3", {}, "How this book is made"), tag]),
       list,
-      ...setup.flatMap(remarkOn).map(remark => h("p", { class: "fv-hint" }, remark)),
+      ...setup.flatMap(remarkOn).map(remark => hint(remark)),
       assumed.length > 0 && confirm,
     ])
   }

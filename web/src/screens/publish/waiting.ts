@@ -3,6 +3,7 @@ import type { Answer } from "../../api/api.js"
 import { getPublish, type PublishView } from "../../api/publishing.js"
 import { h } from "../../ui/elements.js"
 import { onScreen } from "../../ui/screens.js"
+import { hint } from "../../ui/sentences.js"
 import { pause } from "../../ui/typing.js"
 
 const whatIsWaitedFor = "Setting the book, to see how long it comes to and what it would cost to print. The checks below are ready now."
@@ -44,7 +45,7 @@ export function stillSetting(): Strip {
       const began = Date.now()
       const seconds = h("span", { class: "fv-detail" }, "0s")
       const bar = h("div", { class: "fv-setting-bar", role: "progressbar", "aria-label": "Setting the book" })
-      element.replaceChildren(h("p", { class: "fv-hint" }, whatIsWaitedFor), bar, seconds)
+      element.replaceChildren(hint(whatIsWaitedFor), bar, seconds)
       clock = setInterval(() => {
         if (!element.isConnected || onScreen() !== "publish") return stop()
         seconds.textContent = `${Math.round((Date.now() - began) / 1000)}s`
@@ -52,7 +53,7 @@ export function stillSetting(): Strip {
     },
     giveUpWaiting(why) {
       stop()
-      element.replaceChildren(h("p", { class: "fv-hint" }, why))
+      element.replaceChildren(hint(why))
     },
   }
 }

@@ -8,6 +8,7 @@ import { instantText, listed, recordOf, slugOf } from "../../text/passes.js"
 import { byId, h } from "../../ui/elements.js"
 import { madeOnce, redrawWithFocus } from "../../ui/redraw.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
+import { failure, hint, waiting } from "../../ui/sentences.js"
 import { inTurn } from "../../ui/turns.js"
 import { turnOnHistory } from "../history/turn-on.js"
 import { openPass } from "../pass/pass-page.js"
@@ -17,8 +18,6 @@ import { whereTheReviewStands } from "./tally.js"
 
 const made = madeOnce()
 const drawings = inTurn()
-
-const failure = (sentence: string): HTMLElement[] => [h("p", { class: "fv-failure" }, sentence)]
 
 const noHistory = (): HTMLElement =>
   h("section", {}, [
@@ -50,7 +49,7 @@ function contents(stages: Stage[], { passes, unanswered }: Passes, notes: Notes)
     made("form", stages.length > 0, () => sendForm(stages.length > 0)),
     made("tally", [notes, unanswered], () => whereTheReviewStands(notes, unanswered)),
     finished.length ? made("finished", finished, finishedList) : null,
-    unanswered ? h("p", { class: "fv-hint" }, `${unanswered} question(s) still to answer. Answers go back with the next document.`) : null,
+    unanswered ? hint(`${unanswered} question(s) still to answer. Answers go back with the next document.`) : null,
   ].filter(part => part !== null)
 }
 
@@ -59,17 +58,17 @@ const renderPass = (): Promise<void> =>
     if (onScreen() !== "pass") return
     const [history, passes, notes] = await Promise.all([getHistory(), getPasses(), getSuggestions()])
     const draw = (): HTMLElement[] => {
-      if ("error" in history) return failure(history.error)
+      if ("error" in history) return [failure(history.error)]
       if (!history.value.tracked) return [noHistory()]
-      if ("error" in passes) return failure(passes.error)
-      return "error" in notes ? failure(notes.error) : contents(history.value.stages, passes.value, notes.value)
+      if ("error" in passes) return [failure(passes.error)]
+      return "error" in notes ? [failure(notes.error)] : contents(history.value.stages, passes.value, notes.value)
     }
     if (!redrawWithFocus(panelOf("pass"), draw)) byId("screen-title").focus({ preventScroll: true })
   })
 
 async function open(panel: HTMLElement): Promise<void> {
-  panel.className = "fv-panel fv-review"
-  panel.replaceChildren(h("p", { class: "fv-hint" }, "Reading history…"))
+  panel.className = "fv-review"
+  panel.replaceChildren(waiting("Reading history…"))
   forgetTheReviewCopy()
   await saveEverything() // which suggestions still have a place depends on the last words
   await renderPass()

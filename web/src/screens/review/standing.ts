@@ -123,7 +123,7 @@ export function passStanding(stage: Stage, crowded: boolean, isJustSent: boolean
   const remarks = [listed([editor, about], " · "), !showingPass(pass) && "not in the margin"]
   const summary = h("summary", {}, [
     h("span", { class: "fv-grow", dir: "auto" }, [h("b", {}, pass), ...remarks.map(remark => remark && ` — ${remark}`)]),
-    h("span", { class: `fv-pill ${name === "sent" ? "fv-out" : "fv-back"}` }, stageLabel(name)),
+    h("span", { class: `fv-pill ${name === "sent" ? "fv-warn" : "fv-wants"}` }, stageLabel(name)),
   ])
   const classes = listed(["fv-card fv-standing", name !== "sent" && "fv-wants", !showingPass(pass) && "fv-away"], " ")
   const card: HTMLDetailsElement = h("details", { class: classes, "data-standing": slugOf(pass), open: (kept.isOpen ||= isJustSent) }, [

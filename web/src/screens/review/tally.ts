@@ -5,6 +5,7 @@ import { count } from "../../text/numbers.js"
 import { decisionsIn, isUnanswered, isWaiting, listed, recordOf } from "../../text/passes.js"
 import { h } from "../../ui/elements.js"
 import { chooseAmong } from "../../ui/questions.js"
+import { explanation, hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { book } from "../../workspace/book.js"
@@ -66,7 +67,7 @@ function nextSteps(suggestions: Suggestion[], questions: Question[]): HTMLElemen
 export function whereTheReviewStands({ suggestions, questions }: Notes, unanswered: number): HTMLElement {
   const card = (...children: (HTMLElement | false)[]): HTMLElement => h("section", { class: "fv-card" }, [h("h3", {}, "Review"), ...children])
   if (!suggestions.length && !questions.length) {
-    return card(h("p", { class: "fv-why" }, "Nobody is reading this book yet. Send a pass out and their changes and questions come back here."))
+    return card(explanation("Nobody is reading this book yet. Send a pass out and their changes and questions come back here."))
   }
   const editors = [...new Set([...suggestions, ...questions].map(({ editor }) => editor).filter(Boolean))]
   const decided = (wanted: Suggestion["state"]): number => suggestions.filter(({ state }) => state === wanted).length
@@ -77,12 +78,12 @@ export function whereTheReviewStands({ suggestions, questions }: Notes, unanswer
   return card(
     editors.length > 0 && h("p", { class: "fv-why", dir: "auto" }, `Read by ${editors.join(", ")}.`),
     h("div", { class: "fv-counts" }, [
-      figure("Taken", decided("took"), "fv-taken"),
+      figure("Taken", decided("took"), "fv-ok"),
       figure("Left", decided("left")),
       figure("Undecided", undecided, undecided > 0 && "fv-warn"),
       figure("Questions", unanswered, unanswered > 0 && "fv-warn"),
     ]),
     nextSteps(suggestions, questions),
-    undecided + unanswered > 0 && h("p", { class: "fv-hint" }, rule),
+    undecided + unanswered > 0 && hint(rule),
   )
 }

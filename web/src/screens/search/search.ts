@@ -1,10 +1,13 @@
 // Finds words in every chapter, while they are still being typed.
 import { searchBook, type Hit, type SearchResult } from "../../api/search.js"
-import { openFile, saveFirst } from "../../chapter/chapter.js"
+import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
-import { closeScreen, type Screen } from "../../ui/screens.js"
-import { pathOf } from "../../workspace/go-to-chapter.js"
+import type { Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
+import { goToTheChapter } from "../../workspace/go-to-chapter.js"
+
+const whatIsSearched = "Two letters or more. Every chapter is searched, including the ones that are not open."
 
 let lookedFor = "" // comes back with the screen
 
@@ -18,22 +21,21 @@ function draw(panel: HTMLElement): void {
   const run = async (): Promise<void> => {
     clearTimeout(pause)
     const asked = (lookedFor = box.value)
-    if (asked.trim().length < 2) return say("Two letters or more. Every chapter is searched, including the ones that are not open.")
-    if (!results.firstChild) say("Looking…") // otherwise what is there stays until there is something new
+    if (asked.trim().length < 2) return results.replaceChildren(explanation(whatIsSearched))
+    if (!results.firstChild) results.replaceChildren(waiting("Looking…")) // otherwise what is there stays until there is something new
     await saved
     const answer = await searchBook(asked)
     if (box.value !== asked) return // the answer to another question is on its way
-    if ("error" in answer) say(answer.error)
+    if ("error" in answer) results.replaceChildren(failure(answer.error))
     else showHits(results, answer.value)
   }
-  const say = (words: string): void => results.replaceChildren(h("p", { class: "fv-hint" }, words))
 
   box.addEventListener("input", () => {
     clearTimeout(pause)
     pause = setTimeout(() => void run(), 200)
   })
   box.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && run()))
-  panel.className = "fv-panel fv-search"
+  panel.className = "fv-search"
   panel.replaceChildren(box, results)
   box.focus()
   box.select()
@@ -41,29 +43,23 @@ function draw(panel: HTMLElement): void {
 }
 
 function showHits(results: HTMLElement, { for: words, hits, capped }: SearchResult): void {
-  if (!hits.length) return results.replaceChildren(h("p", { class: "fv-hint" }, [`Nothing in the book says “`, h("bdi", {}, words), "”."]))
+  if (!hits.length) return results.replaceChildren(explanation([`Nothing in the book says “`, h("bdi", {}, words), "”."]))
   const chapters = new Map<string, Hit[]>()
   for (const hit of hits) chapters.set(hit.source, [...(chapters.get(hit.source) ?? []), hit])
   const tally = `${count(hits.length, "place")} in ${count(chapters.size, "chapter")}${capped ? " — showing the first 200" : ""}.`
-  results.replaceChildren(h("p", { class: "fv-tally" }, tally), ...[...chapters].map(([source, hits]) => group(source, hits)))
+  results.replaceChildren(explanation(tally), ...[...chapters].map(([source, hits]) => group(source, hits)))
 }
 
 const group = (source: string, hits: Hit[]): HTMLElement =>
   h("section", { class: "fv-hit-group" }, [
     h("h3", {}, [h("bdi", {}, hits[0]?.title || source), h("span", { class: "fv-detail" }, String(hits.length))]),
     ...hits.map(({ before, found, after }) =>
-      h("button", { class: "fv-hit", dir: "auto", onclick: () => open(source) }, [
+      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goToTheChapter(source) }, [
         h("span", { class: "fv-hit-was" }, before),
         h("mark", {}, found),
         h("span", { class: "fv-hit-was" }, after),
       ]),
     ),
   ])
-
-function open(source: string): void {
-  const path = pathOf(source)
-  closeScreen()
-  if (path) void openFile(path)
-}
 
 export const search: Screen = { title: "Find in the book", draw }

@@ -4,24 +4,25 @@ import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import type { Screen } from "../../ui/screens.js"
+import { explanation, failure, hint, waiting } from "../../ui/sentences.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
 
 async function draw(panel: HTMLElement): Promise<void> {
-  panel.className = "fv-panel fv-words"
-  panel.replaceChildren(h("p", { class: "fv-hint" }, "Counting…"))
+  panel.className = "fv-words"
+  panel.replaceChildren(waiting("Counting…"))
   await saveFirst()
   const answer = await getWordCount()
-  if ("error" in answer) panel.replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+  if ("error" in answer) panel.replaceChildren(failure(answer.error))
   else panel.replaceChildren(...contents(answer.value))
 }
 
 function contents({ total, chapters, longest, shortest, average, sections }: WordCount): HTMLElement[] {
-  if (!sections.length) return [h("p", { class: "fv-hint" }, "Nothing written yet. Words counted here are the ones in the manuscript, not the title page or the contents.")]
+  if (!sections.length) return [explanation("Nothing written yet. Words counted here are the ones in the manuscript, not the title page or the contents.")]
   const most = Math.max(1, ...sections.map(({ words }) => words))
   const [from, to, usual] = [shortest, longest, average].map(words => words.toLocaleString())
   return [
     h("p", { class: "fv-big-number" }, [h("b", {}, total.toLocaleString()), ` words${chapters ? ` in ${count(chapters, "chapter")}` : ""}`]),
-    ...(chapters > 1 && longest !== shortest ? [h("p", { class: "fv-hint" }, `Chapters run from ${from} to ${to} words, averaging ${usual}.`)] : []),
+    ...(chapters > 1 && longest !== shortest ? [hint(`Chapters run from ${from} to ${to} words, averaging ${usual}.`)] : []),
     h("div", { class: "fv-wordrows" }, sections.map(section => row(section, most))),
   ]
 }

@@ -22,7 +22,7 @@ export function declareACover({ why, pages, papers, paper }: NoCover, drawAgain:
     `picture for the front, and the paper the book prints on, because ${pages} pages of one stock make a different spine from ${pages} of another.`
   return [
     h("p", {}, `${why} ${whatItNeeds}`),
-    h("div", { class: "fv-wrap-row" }, [
+    h("div", { class: "fv-buttons" }, [
       h("button", { class: "fv-btn fv-primary", onclick: () => void choose() }, "Choose the front picture…"),
       h("label", {}, ["Printed on ", list]),
     ]),

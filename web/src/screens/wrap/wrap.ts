@@ -1,8 +1,11 @@
 // The cover for print: how large its sheet is, what stands in its way, and the button that makes it.
 import { makeCover, measureCover, type CoverPrinter, type CoverSheet } from "../../api/cover.js"
 import { saveFirst } from "../../chapter/chapter.js"
+import { count } from "../../text/numbers.js"
+import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
 import { onScreen, type Screen } from "../../ui/screens.js"
+import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { refreshBuilt } from "../../workspace/export.js"
 import { declareACover } from "./declare.js"
@@ -11,17 +14,16 @@ let measuring = 0 // only the newest answer draws
 
 async function renderWrap(panel: HTMLElement): Promise<void> {
   const run = ++measuring
-  panel.className = "fv-panel fv-wrap"
-  panel.replaceChildren(h("p", { class: "fv-empty" }, "Setting the book to measure it…"))
+  panel.className = "fv-wrap"
+  panel.replaceChildren(waiting("Setting the book to measure it…"))
   await saveFirst() // when that fails, the book is measured as it stands on disk
   const answer = await measureCover()
   if (run !== measuring || onScreen() !== "wrap") return
-  if ("error" in answer) return panel.replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+  if ("error" in answer) return panel.replaceChildren(failure(answer.error))
   const measure = answer.value
   panel.replaceChildren(...(measure.declared ? sheetOf(measure) : declareACover(measure, () => void renderWrap(panel))))
 }
 
-const said = (words: string): HTMLElement => h("p", { class: "fv-said" }, words)
 const warning = (words: string): HTMLElement => h("p", { class: "fv-wrap-warning", dir: "auto" }, words)
 
 function sheetOf(sheet: CoverSheet): HTMLElement[] {
@@ -29,12 +31,12 @@ function sheetOf(sheet: CoverSheet): HTMLElement[] {
   const troubles = troublesOf(sheet)
   const parts = [
     h("p", { class: "fv-wrap-size" }, `${wide.toFixed(3)} × ${tall.toFixed(3)}in`),
-    h("p", {}, `${pages} pages on ${paper} paper make a ${spine.toFixed(3)}in spine.`),
+    h("p", {}, `${count(pages, "page")} on ${paper} paper make a ${spine.toFixed(3)}in spine.`),
     pages < minimum_pages && warning(`No type on the spine: under ${minimum_pages} pages it is too thin to print on, so the spine is left plain.`),
-    said(printerText(printer)),
+    explanation(printerText(printer)),
     printer.beyond !== null && warning(printer.beyond),
     ...troubles.map(warning),
-    !troubles.length && sheet.art === "wrap" && said("One picture of the whole cover. Making it also cuts the front panel out for the ebook."),
+    !troubles.length && sheet.art === "wrap" && explanation("One picture of the whole cover. Making it also cuts the front panel out for the ebook."),
     !troubles.length && makeButton(),
   ]
   return parts.filter(part => part !== false)
@@ -60,17 +62,19 @@ function troublesOf({ bindable, bindable_pages, pages, pictures, quarrel }: Cove
 }
 
 function makeButton(): HTMLElement {
-  const button = h("button", { class: "fv-btn fv-primary", onclick: () => void make() }, "Make the cover")
-  async function make(): Promise<void> {
-    button.disabled = true
-    button.textContent = "Making…"
+  const button = h("button", { class: "fv-btn fv-primary", onclick: () => void press() }, "Make the cover")
+  let isMade = false
+  async function make(): Promise<unknown> {
     await saveFirst()
     const answer = await makeCover()
-    toast("error" in answer ? answer.error : `Made ${answer.value.built}.`, 8000)
-    button.textContent = "error" in answer ? "Make the cover" : "Make it again"
-    button.disabled = false
-    if (document.activeElement === document.body) button.focus({ preventScroll: true })
+    isMade = "value" in answer
+    if ("value" in answer) toast(`Made ${answer.value.built}.`, 8000)
     await refreshBuilt()
+    return answer
+  }
+  async function press(): Promise<void> {
+    await act(button, "Making…", make)
+    button.textContent = isMade ? "Make it again" : "Make the cover"
   }
   return button
 }

@@ -1,9 +1,10 @@
 // The settings of a page that the program writes, in the editor's place: one thing is worked on at a time.
 import { getPage, setPage, type PageChange, type WrittenPage } from "../../api/details.js"
 import { saveFirst } from "../../chapter/chapter.js"
-import { byId, h } from "../../ui/elements.js"
+import { byId } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { complain } from "../../ui/fields.js"
+import { failure, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
 import { load } from "../book.js"
@@ -17,7 +18,7 @@ export async function openWritten(next: string): Promise<void> {
   if (next === inspecting() || !(await saveFirst())) return
   form = null
   showWritten(next)
-  byId("inspector").replaceChildren(h("p", { class: "fv-empty" }, "Reading the page…"))
+  byId("inspector").replaceChildren(waiting("Reading the page…"))
   await read()
 }
 
@@ -27,7 +28,7 @@ async function read(): Promise<void> {
   const answer = await getPage(asked)
   if (asked !== inspecting()) return // another one was chosen meanwhile
   if ("value" in answer) return draw(answer.value)
-  if (!form) byId("inspector").replaceChildren(h("p", { class: "fv-failure" }, answer.error))
+  if (!form) byId("inspector").replaceChildren(failure(answer.error))
 }
 
 function draw(page: WrittenPage): void {

@@ -1,6 +1,7 @@
 import type { PageChange, PageField, WrittenPage } from "../../api/details.js"
 import { h } from "../../ui/elements.js"
 import { keepField, type Control } from "../../ui/fields.js"
+import { explanation, hint } from "../../ui/sentences.js"
 
 type Send = (change: PageChange, row?: HTMLElement) => Promise<boolean>
 
@@ -19,7 +20,7 @@ interface Row {
 export function makePageForm(page: WrittenPage, send: Send): PageForm {
   const editions = page.include ? makeEditions(send) : makeWhyItIsThere()
   const rows = page.fields.map(field => makeRow(field, send))
-  const nothingToSet = h("p", { class: "fv-hint" }, "Built from the book itself, so there is nothing here to set. How it looks is under Design.")
+  const nothingToSet = hint("Built from the book itself, so there is nothing here to set. How it looks is under Design.")
   const show = (page: WrittenPage): void => {
     editions.show(page)
     const notice = page.fields.find(({ key }) => key === "notice")
@@ -32,7 +33,7 @@ export function makePageForm(page: WrittenPage, send: Send): PageForm {
   show(page)
   return {
     element: h("div", { class: "fv-inspector-page" }, [
-      h("header", { class: "fv-inspector-head" }, [h("h2", {}, page.label), h("p", { class: "fv-blurb" }, page.blurb)]),
+      h("header", { class: "fv-inspector-head" }, [h("h2", {}, page.label), explanation(page.blurb)]),
       editions.element,
       rows.length ? h("div", { class: "fv-fields" }, rows.map(({ element }) => element)) : nothingToSet,
     ]),
