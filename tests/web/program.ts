@@ -121,6 +121,10 @@ export class Desktop {
     await until("the clipboard", async () => spawnSync("xclip", [...clipboard, "-out"], { env: this.environment }).stdout.toString() === html)
   }
 
+  pasted(): string {
+    return spawnSync("xclip", ["-selection", "clipboard", "-out"], { env: this.environment }).stdout.toString()
+  }
+
   remember(books: string[]): void {
     const folder = join(this.home, "data/org.folvane.Folvane")
     mkdirSync(folder, { recursive: true })
@@ -199,6 +203,12 @@ export class Program {
 
   async click(selector: string): Promise<void> {
     this.keys("mousemove", ...(await this.placeOf(selector)), "click", "1")
+  }
+
+  // To a file input, as if the file had been chosen in its dialog.
+  async handOver(selector: string, path: string): Promise<void> {
+    const input = await this.ask<Record<string, string>>("element", { using: "css selector", value: selector })
+    await this.ask(`element/${input[elementKey]}/value`, { text: path })
   }
 
   // `down` tells how far below its upper edge an element is met, from 0 to 1.

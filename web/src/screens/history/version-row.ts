@@ -3,9 +3,9 @@ import { whenText } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 
 // Id, name and time, and what can be done with the version. With `press` its name is a button, for the keyboard.
-export function versionRow({ short, message, time }: Version, ends: HTMLElement[], press?: () => void): HTMLElement {
+export function versionRow({ id, short, message, time }: Version, ends: HTMLElement[], press?: () => void): HTMLElement {
   const name = h(press ? "button" : "span", { class: "fv-version-name", dir: "auto" }, message)
-  const row = h("li", { class: "fv-version" }, [
+  const row = h("li", { class: "fv-version", "data-version": id }, [
     h("code", {}, short),
     name,
     h("time", { class: "fv-detail", title: new Date(time * 1000).toLocaleString() }, whenText(time)),
