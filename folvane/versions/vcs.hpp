@@ -42,6 +42,8 @@ struct VersionEntry {
     std::int64_t time = 0; // seconds since 1970
 };
 
+bool knows_the_author(Repo const& repo); // nothing is recorded without a name and an address in git's configuration
+
 // Records the folder as it is. None: nothing changed since the last version.
 Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name);
 

@@ -214,6 +214,11 @@ Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, s
     return version_of_commit(commit.get());
 }
 
+bool knows_the_author(Repo const& repo)
+{
+    return signature(repo.repository.get(), "author") && signature(repo.repository.get(), "committer");
+}
+
 Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name)
 {
     if (trim(name).empty())

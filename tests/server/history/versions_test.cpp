@@ -27,7 +27,8 @@ TEST_F(Versions, AreRecordedOnceHistoryIsOnAndGitKnowsTheAuthor)
     EXPECT_THAT(refusal(post("/api/history/start")), HasSubstr("git does not know who you are."));
     EXPECT_EQ(refusal(post("/api/history/start")), "this book is already keeping history");
     EXPECT_EQ(json_text(get("/api/history")),
-        R"({"branch":"main","branches":[],"pass":null,"stage":{"name":"drafting"},"stages":[],"tracked":true,"unrecorded":true,"versions":[]})");
+        R"({"author_unknown":true,"branch":"main","branches":[],"pass":null,"stage":{"name":"drafting"},"stages":[],)"
+        R"("tracked":true,"unrecorded":true,"versions":[]})");
     EXPECT_EQ(refusal(get("/api/diff", "from=&to=")), "No versions recorded yet, so there is nothing to compare against.");
 
     git_home();

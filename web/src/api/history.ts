@@ -27,7 +27,10 @@ export type History =
       versions: Version[]
       stages: Stage[]
       unrecorded: boolean // there is writing that no version holds
+      author_unknown?: true // to git, which records nothing then
     }
+
+export type KeptHistory = Extract<History, { tracked: true }>
 
 // The server lists versions as it meets them, which is another order once a pass has landed.
 async function newestFirst<T extends object>(request: Promise<Answer<T>>): Promise<Answer<T>> {

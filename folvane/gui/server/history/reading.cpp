@@ -110,6 +110,8 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
     answer["branch"] = or_null(vcs::current_line(*repo));
     answer["branches"] = vcs::lines_of_work(*repo).value_or(std::vector<std::string> {});
     answer["unrecorded"] = vcs::has_unrecorded_writing(*repo).value_or(false);
+    if (!vcs::knows_the_author(*repo))
+        answer["author_unknown"] = true;
     return answer;
 }
 

@@ -1,5 +1,5 @@
 // The book's versions and its lines of work.
-import { getDiff, getHistory, saveVersion, switchLine, type History, type Version } from "../../api/history.js"
+import { getDiff, getHistory, saveVersion, switchLine, type History, type KeptHistory, type Version } from "../../api/history.js"
 import { moveTheBook, saveEverything } from "../../chapter/rewriting.js"
 import { signed } from "../../text/numbers.js"
 import { act } from "../../ui/act.js"
@@ -13,8 +13,7 @@ import { closeNewLineForms, offerToFork } from "./new-line.js"
 import { readVersion } from "./reading.js"
 import { turnOnHistory } from "./turn-on.js"
 import { versionRow } from "./version-row.js"
-
-type Kept = Extract<History, { tracked: true }>
+import { whoAreYou } from "./who-are-you.js"
 
 // Made once, so that what is typed into it outlives a drawing of the screen.
 const versionName = h("input", { id: "version-name", type: "text", dir: "auto", placeholder: "What changed?", "aria-label": "What changed?" })
@@ -40,7 +39,9 @@ const renderHistory = (): Promise<void> =>
   })
 
 function contents(history: History): HTMLElement[] {
-  if (history.tracked) return [createAVersion(history), versionList(history), ...linesOfWork(history)]
+  if (history.tracked) {
+    return [history.author_unknown ? whoAreYou(renderHistory) : createAVersion(history), versionList(history), ...linesOfWork(history)]
+  }
   return [
     h("section", {}, [
       h("h3", {}, "This book is not keeping history yet."),
@@ -50,7 +51,7 @@ function contents(history: History): HTMLElement[] {
   ]
 }
 
-function createAVersion(history: Kept): HTMLElement {
+function createAVersion(history: KeptHistory): HTMLElement {
   const button = h("button", { id: "create-version", class: "fv-btn fv-primary" }, "Create version")
   const submit = (event: Event): void => {
     event.preventDefault()
@@ -73,7 +74,7 @@ async function record(): Promise<unknown> {
   return answer
 }
 
-async function showUnsavedWork(line: HTMLElement, { unrecorded }: Kept): Promise<void> {
+async function showUnsavedWork(line: HTMLElement, { unrecorded }: KeptHistory): Promise<void> {
   const answer = await getDiff()
   if ("error" in answer) return line.append(h("span", { class: "fv-failure" }, answer.error))
   const { empty, delta, from } = answer.value
@@ -87,7 +88,7 @@ async function showUnsavedWork(line: HTMLElement, { unrecorded }: Kept): Promise
   )
 }
 
-function versionList({ versions, unrecorded }: Kept): HTMLElement {
+function versionList({ versions, unrecorded }: KeptHistory): HTMLElement {
   const [newest, second] = versions
   const rows = versions.map(version => row(version, unrecorded))
   return h("section", {}, [
@@ -108,7 +109,7 @@ function row(version: Version, unrecorded: boolean): HTMLElement {
   return row
 }
 
-function linesOfWork({ branch, branches }: Kept): HTMLElement[] {
+function linesOfWork({ branch, branches }: KeptHistory): HTMLElement[] {
   const others = branches.filter(line => line !== branch)
   if (!others.length) return []
   const here = branch && h("li", {}, [h("b", { dir: "auto" }, branch), h("span", { class: "fv-hint" }, "you are here")])

@@ -1,6 +1,6 @@
 // The review screen: the passes that the book is in the middle of, the form that sends it out, what the review comes to,
 // and the passes that are over.
-import { getHistory, type Stage } from "../../api/history.js"
+import { getHistory, type KeptHistory, type Stage } from "../../api/history.js"
 import { getPasses, getSuggestions, type Notes, type Passes, type PassRecord } from "../../api/review.js"
 import { saveEverything } from "../../chapter/rewriting.js"
 import { showingPass } from "../../margin/notes.js"
@@ -11,6 +11,7 @@ import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { failure, hint, waiting } from "../../ui/sentences.js"
 import { inTurn } from "../../ui/turns.js"
 import { turnOnHistory } from "../history/turn-on.js"
+import { whoAreYou } from "../history/who-are-you.js"
 import { openPass } from "../pass/pass-page.js"
 import { forgetTheReviewCopy, madeTheReviewCopy, sendForm } from "./send-form.js"
 import { passStanding, saveDetails } from "./standing.js"
@@ -34,7 +35,7 @@ function finishedRow({ name, editor, about, landed, given_up = "" }: PassRecord)
   ])
 }
 
-function contents(stages: Stage[], { passes, unanswered }: Passes, notes: Notes): HTMLElement[] {
+function contents({ stages, author_unknown }: KeptHistory, { passes, unanswered }: Passes, notes: Notes): HTMLElement[] {
   const crowded = stages.length > 1
   const written = madeTheReviewCopy(stages)
   const card = (stage: Stage): HTMLElement => {
@@ -46,7 +47,7 @@ function contents(stages: Stage[], { passes, unanswered }: Passes, notes: Notes)
   return [
     written?.card ?? null,
     ...stages.map(card),
-    made("form", stages.length > 0, () => sendForm(stages.length > 0)),
+    author_unknown ? made("who", null, () => whoAreYou(renderPass)) : made("form", stages.length > 0, () => sendForm(stages.length > 0)),
     made("tally", [notes, unanswered], () => whereTheReviewStands(notes, unanswered)),
     finished.length ? made("finished", finished, finishedList) : null,
     unanswered ? hint(`${unanswered} question(s) still to answer. Answers go back with the next document.`) : null,
@@ -61,7 +62,7 @@ const renderPass = (): Promise<void> =>
       if ("error" in history) return [failure(history.error)]
       if (!history.value.tracked) return [noHistory()]
       if ("error" in passes) return [failure(passes.error)]
-      return "error" in notes ? [failure(notes.error)] : contents(history.value.stages, passes.value, notes.value)
+      return "error" in notes ? [failure(notes.error)] : contents(history.value, passes.value, notes.value)
     }
     if (!redrawWithFocus(panelOf("pass"), draw)) byId("screen-title").focus({ preventScroll: true })
   })
