@@ -43,6 +43,7 @@ constexpr Received received_books[] = {
     { "EndlessSize", [](auto& book) { add_to_book_file(book, "[theme.type]\nsize = \"1e308pt\""); }, "far too large" },
     { "EndlessIndent", [](auto& book) { add_to_book_file(book, "[theme.type]\nindent = \"1e308pt\""); }, "far too large" },
     { "EndlessMargin", [](auto& book) { add_to_book_file(book, "[theme.page]\nmargin_inner = \"1e308pt\""); }, "far too large" },
+    { "EndlessCapital", [](auto& book) { add_to_book_file(book, "[theme.chapter]\ndrop_lines = 4294967296"); } },
     { "KeyOfManyParts", [](auto& book) { add_to_book_file(book, "note = '. \"' # .'\n" + times(100'000, "a.") + "a = 1"); }, "line 5: a key has more than 32 parts" },
     { "ThemesInARow", [](auto& book) {
          add_to_book_file(book, "[build]\ntheme = \"0\"");

@@ -65,8 +65,9 @@ static void emit_opening(TypstContext const& context, opener::Opening const& ope
     if (opening.capital.empty()) {
         fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(stands_alone ? "none" : ""));
     } else if (style == "drop" && context.drop_capitals) {
+        constexpr std::uint64_t most_drop_lines = 100; // more than any page has; each one is laid out to measure the capital
         fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]",
-            theme::count_or(context.theme, "chapter.drop_lines", 3), words_after(filled("text({})", capital)));
+            std::min(theme::count_or(context.theme, "chapter.drop_lines", 3), most_drop_lines), words_after(filled("text({})", capital)));
     } else if (style == "raised") {
         // A raised capital adds no height to its line. Alone it would leave none, and the chapter would run beside the grid.
         auto const lines = std::round(theme::number_or(context.theme, "chapter.drop_lines", 2) * 100) / 100;
