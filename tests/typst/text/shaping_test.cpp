@@ -136,8 +136,7 @@ TEST(Shaping, JoinsWhatLooksAlike)
 TEST(Shaping, TakesEmojiFromAFaceInColour)
 {
     auto const file = files::read("/usr/share/fonts/truetype/noto/NotoColorEmoji.ttf");
-    if (!file)
-        GTEST_SKIP() << "This needs the face Noto Color Emoji.";
+    ASSERT_TRUE(file) << "The set-up of the tests installs the face Noto Color Emoji.";
     auto const carried = [](std::string_view family) { return carried_faces().fonts.at(carried_faces().book.find(family, {}).value()); };
     auto colour = *read_font(std::make_shared<std::string const>(*file), 0);
     colour.info.monospaced = true; // as the list of installed faces has it
