@@ -1,5 +1,6 @@
 #include "base/base64.hpp"
 #include "base/text.hpp"
+#include "tests/git_home.hpp"
 #include "tests/server/small_book.hpp"
 #include "tests/word_document.hpp"
 
@@ -21,6 +22,7 @@ class Shelf : public SmallBook {
 public:
     Shelf()
     {
+        git_home();
         write("first/book.toml", "[book]\ntitle = \"First\"\n");
         write("first/manuscript/1.md", "Text.\n");
         context->folder = folder.path / "first";
