@@ -38,7 +38,7 @@ test("rows arrive and are sorted, and the focus stays on its button", async t =>
     ": 5x8in | 10pt | 200 | it does not stock 5x8in | ",
   ])
   assert.equal(await page.evaluate(() => document.activeElement?.closest("tr")?.firstChild?.textContent), "5.25x8in")
-  assert.equal(await page.locator(".fv-cost-bar").count(), 0)
+  assert.equal(await page.locator(".fv-progress").count(), 0)
   assert.match((await page.textContent("#tab-cost"))!, /priced at the black rate/)
 })
 

@@ -106,7 +106,7 @@ test("Two passes are told apart, also one that is called Line Edit", async t => 
   await page.keyboard.press("Escape")
 
   assert.equal(await page.locator(".fv-note").count(), 3)
-  await page.locator("[data-standing=line-edit]").getByLabel("Show these notes in the margin").uncheck()
+  await page.locator("details:has(#standing-line-edit)").getByLabel("Show these notes in the margin").uncheck()
   await page.locator("details[open].fv-away", { hasText: "not in the margin" }).waitFor()
   assert.equal(await page.locator(".fv-note").count(), 0)
   await press(page, "Go to the first undecided change")

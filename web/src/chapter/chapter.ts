@@ -133,7 +133,7 @@ export async function saveFile(quietly = false): Promise<void> {
   sayHowItWent(await chapter.save(), file, quietly)
 }
 
-export const saveAtOnce = (): Promise<void> => saveFile(true)
+const saveAtOnce = (): Promise<void> => saveFile(true)
 
 // What Markdown can't hold is named with the first words of its block, and a press on the message leads there.
 function wayTo(refusal: string | null): (() => void) | undefined {

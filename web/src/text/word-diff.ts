@@ -12,7 +12,7 @@ const tokensOf = (passage: string): string[] => passage.split(/(\s+)/).filter(Bo
 const isWord = ({ text }: Operation): boolean => /\S/.test(text)
 
 // One operation for each word and each run of white space, along the longest sequence that both passages share.
-export function wordDiffOps(before: string, after: string): Operation[] {
+function wordDiffOps(before: string, after: string): Operation[] {
   const [earlier, later] = [tokensOf(before), tokensOf(after)]
   if ((earlier.length + 1) * (later.length + 1) > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
 
@@ -48,7 +48,7 @@ function lineUp(earlier: string[], later: string[]): Operation[] {
 }
 
 // Neighbours of one kind become one run, so that added words are marked as a phrase.
-export function laidOut(operations: Operation[]): Operation[] {
+function laidOut(operations: Operation[]): Operation[] {
   const runs: Operation[] = []
   for (const { kind, text } of operations) {
     const last = runs.at(-1)

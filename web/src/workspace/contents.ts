@@ -204,7 +204,7 @@ export function renderOutline(): void {
   settleTabStop()
 }
 
-export function outlineHowMenu(button: HTMLElement): void {
+function outlineHowMenu(button: HTMLElement): void {
   const parts = (book()?.files ?? []).map(path => ({ path, kind: book()?.sections.find(({ source }) => source === fileName(path))?.kind })).filter(({ kind }) => kind === "part")
   const anyOpen = parts.some(({ path }) => !shutParts.has(path))
   const items: MenuItem[] = [

@@ -13,7 +13,7 @@ import { menu, type MenuItem } from "../ui/menu.js"
 import { openScreen } from "../ui/screens.js"
 
 // A rule stays only where something stands on both sides of it.
-export const noEmptyGaps = (items: (MenuItem | null)[]): MenuItem[] =>
+const noEmptyGaps = (items: (MenuItem | null)[]): MenuItem[] =>
   items
     .filter(item => item !== null)
     .filter((item, at, all) => item !== "-" || (at > 0 && all[at - 1] !== "-" && all.slice(at).some(later => later !== "-")))

@@ -74,7 +74,7 @@ export function startABook(): void {
   }
 }
 
-export async function showTheNewBook(made: NewBook, documentName: string): Promise<void> {
+async function showTheNewBook(made: NewBook, documentName: string): Promise<void> {
   const said = made.chapters ? `${made.title} — ${count(made.chapters, "chapter")} from ${documentName || "your document"}.` : `${made.title} is ready.`
   if (inTheApp() && made.path) {
     try {

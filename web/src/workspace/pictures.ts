@@ -72,7 +72,7 @@ export async function askForAPicture(): Promise<void> {
   if (!run(FolvaneEditor.commands.picture(src, words))) toast("A picture cannot go there.")
 }
 
-export function pictureIsThere(path: string): boolean {
+function pictureIsThere(path: string): boolean {
   if (!current.editor || !path) return true
   const all = [...byId("editor").querySelectorAll<HTMLElement>("figure.ve-figure, img.ve-inline-image")]
   return !all.find(picture => picture.dataset["src"] === path)?.classList.contains("ve-missing")

@@ -60,7 +60,7 @@ export function doToTheText(name: string): void {
   else if (name in commands) run(commands[name as CommandName]())
 }
 
-export async function askHowToAlign(): Promise<void> {
+async function askHowToAlign(): Promise<void> {
   const { editor } = current
   if (!editor) return
   const now = FolvaneEditor.commands.alignedAs(editor.view.state)
@@ -73,7 +73,7 @@ export async function askHowToAlign(): Promise<void> {
   if (how && !run(FolvaneEditor.commands.align(how))) toast("These paragraphs cannot be aligned on their own.")
 }
 
-export async function askForALink(): Promise<void> {
+async function askForALink(): Promise<void> {
   const { editor } = current
   if (!editor) return
   if (!canDoToTheText("link")) return toast("Select the words to link first.")

@@ -3,10 +3,10 @@ import { changedHere, changedInTheSource, wantsALook, type BorrowedPage, type St
 import { count } from "../../text/numbers.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
+import { pill, standingCard, type Tone } from "../../ui/standing.js"
 import { fileName } from "../../workspace/book.js"
 import { catchUpTeaser, stopBorrowing, takeSource, type Redraw } from "./changes.js"
 import { showDrift } from "./drift.js"
-import { pill, standingCard, type Tone } from "./standing-card.js"
 
 const stands = new Map<string, [string, Tone]>([
   ["in-step", ["In step", "fv-ok"]],

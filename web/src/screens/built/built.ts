@@ -8,6 +8,7 @@ import { when } from "../../ui/events.js"
 import { redraw } from "../../ui/redraw.js"
 import { onScreen, openScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { explanation, hint, waiting } from "../../ui/sentences.js"
+import { pill } from "../../ui/standing.js"
 import { exportButton, exportedFiles, exportedPages, refreshBuilt, revealExports } from "../../workspace/export.js"
 
 const nothingYet = "Nothing exported yet. Press Export and the EPUB and the PDF are written into this book's output folder."
@@ -44,7 +45,7 @@ function fileRow(file: BuiltFile): HTMLElement {
 const staleMark = ({ kind }: BuiltFile): HTMLElement =>
   kind === "cover"
     ? h("button", { class: "fv-link", onclick: () => openScreen("wrap") }, "spine has moved")
-    : h("span", { class: "fv-pill fv-warn" }, "out of date")
+    : pill("out of date", "fv-warn")
 
 function draw(panel: HTMLElement): void {
   panel.className = "fv-built"

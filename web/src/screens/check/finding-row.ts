@@ -1,16 +1,17 @@
 // One finding as a row. It is a button when it leads somewhere.
 import type { Finding } from "../../api/check.js"
 import { h } from "../../ui/elements.js"
+import { pill } from "../../ui/standing.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { goAndFix } from "./go-and-fix.js"
 
-const tones = { error: "fv-failure", warn: "fv-warn", note: "" }
+const tones = { error: "fv-failure", warn: "fv-warn", note: "" } as const
 
 export function findingRow(finding: Finding): HTMLElement {
   const { level, where, message, hint, rule, source, fix, fix_label } = finding
   const leadsTo = (fix && fix_label) || source
   const lines = [
-    h("b", { class: "fv-finding-kind" }, [h("span", { class: `fv-pill ${tones[level]}` }, level), " ", h("bdi", {}, where)]),
+    h("b", { class: "fv-finding-kind" }, [pill(level, tones[level]), " ", h("bdi", {}, where)]),
     h("span", { class: "fv-finding-message", dir: "auto" }, message),
     hint ? h("span", { class: "fv-hint", dir: "auto" }, hint) : null,
     rule ? h("span", { class: "fv-rule", dir: "auto" }, rule) : null,

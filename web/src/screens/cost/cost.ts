@@ -6,6 +6,7 @@ import { moneyText } from "../../text/numbers.js"
 import { byId, h } from "../../ui/elements.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { explanation, failure, hint } from "../../ui/sentences.js"
+import { progressBar } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { pause } from "../../ui/typing.js"
@@ -47,11 +48,7 @@ async function renderCost(panel: HTMLElement): Promise<void> {
 
 function progress({ done, total, doing }: Costs): HTMLElement[] {
   const percent = total ? Math.round((100 * done) / total) : 0
-  const filled = h("span", { style: `width: ${percent}%` })
-  return [
-    h("div", { class: "fv-cost-bar", role: "progressbar", "aria-label": "Sizes measured", "aria-valuenow": percent }, filled),
-    hint(`${whyItTakesTime} ${done} of ${total} measured${doing ? `, now ${doing}` : ""}.`),
-  ]
+  return [progressBar("Sizes measured", percent), hint(`${whyItTakesTime} ${done} of ${total} measured${doing ? `, now ${doing}` : ""}.`)]
 }
 
 function remarks({ options, working, rates, saving, currency, has_colour, colour }: Costs): HTMLElement[] {

@@ -4,6 +4,7 @@ import { h } from "../../ui/elements.js"
 import { askFor, chooseAmong } from "../../ui/questions.js"
 import { openScreen } from "../../ui/screens.js"
 import { explanation } from "../../ui/sentences.js"
+import { pill } from "../../ui/standing.js"
 import { chooseStyle, designAction, undoDesign } from "./changing.js"
 import { holding, madeFrom, type Part } from "./part.js"
 import { designNow, redraw, undoList, view } from "./session.js"
@@ -22,7 +23,7 @@ function chip({ name, display, description, category_label, current }: Omit<Styl
   return h("button", { class: current ? "fv-style-chip fv-now" : "fv-style-chip", value: name, title: description, onclick: lookAtIt }, [
     h("b", { dir: "auto" }, display),
     h("span", { class: "fv-style-cat" }, category_label),
-    current ? h("span", { class: "fv-pill" }, "In use") : null,
+    current ? pill("In use") : null,
   ])
 }
 

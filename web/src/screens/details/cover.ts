@@ -7,7 +7,7 @@ import { book, load } from "../../workspace/book.js"
 import { openThePictureDialog, takeInThePicture } from "../../workspace/pictures.js"
 import { refreshPreview } from "../../workspace/preview.js"
 
-export async function useAsTheCover(file: File | null): Promise<void> {
+async function useAsTheCover(file: File | null): Promise<void> {
   const cover = await takeInThePicture(file)
   if (!cover) return
   const answer = await setDetails({ cover })
@@ -17,7 +17,7 @@ export async function useAsTheCover(file: File | null): Promise<void> {
 }
 
 // What the shops say to a cover of this size.
-export function sizeSaid(width: number, height: number): { size: string; warning: string } {
+function sizeSaid(width: number, height: number): { size: string; warning: string } {
   const ratio = height / width
   const isSmall = height < 1600 || width < 1000
   const warning = isSmall ? " · smaller than stores accept (1600×2560)" : ratio < 1.4 || ratio > 1.85 ? " · stores expect about 1:1.6" : ""

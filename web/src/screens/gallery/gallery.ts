@@ -5,6 +5,7 @@ import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
+import { pill } from "../../ui/standing.js"
 import { openVeil, type Veil } from "../../ui/veil.js"
 import { takeThisStyle } from "../design/styles.js"
 
@@ -46,7 +47,7 @@ function card(sample: Sample, isNow: boolean): HTMLElement {
     svg
       ? h("button", { class: "fv-page", value: theme, title: "See this page larger", onclick: () => showLarge(sample, isNow) }, pageOf(sample))
       : h("p", { class: "fv-trouble" }, trouble || "This style would not set the page."),
-    h("p", { class: "fv-name" }, [display, isNow && h("span", { class: "fv-pill" }, "Now")]),
+    h("p", { class: "fv-name" }, [display, isNow && pill("Now")]),
     description ? explanation(description) : null,
     svg && !isNow ? setIt(sample, "fv-set-it") : null,
   ])

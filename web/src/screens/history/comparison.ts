@@ -24,7 +24,7 @@ export interface Framing {
   versions?: Version[] // to choose another pair from
 }
 
-export function openComparison(comparison: Comparison, { title = "What changed", note = "", versions = [] }: Framing = {}): void {
+function openComparison(comparison: Comparison, { title = "What changed", note = "", versions = [] }: Framing = {}): void {
   const { head, body } = openFullPage(title)
   const changes = h("div", { class: "fv-comparison" })
   const show = ({ empty, delta }: Comparison): void => {
@@ -41,7 +41,7 @@ export function openComparison(comparison: Comparison, { title = "What changed",
 export const wordsBeforeAndAfter = ({ words_before, words_after }: Delta): HTMLElement =>
   h("p", { class: "fv-detail" }, `${words_before.toLocaleString()} → ${words_after.toLocaleString()} words`)
 
-export const versionLabel = ({ short, message }: Version): string => `${short} — ${message}`
+const versionLabel = ({ short, message }: Version): string => `${short} — ${message}`
 
 function pickers(versions: Version[], shown: Comparison, show: (comparison: Comparison) => void): HTMLElement {
   const turns = inTurn()

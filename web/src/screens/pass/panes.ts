@@ -9,6 +9,7 @@ import { act } from "../../ui/act.js"
 import { sideBySide } from "../../ui/differences.js"
 import { h } from "../../ui/elements.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
+import { pill } from "../../ui/standing.js"
 import { findingRow } from "../check/finding-row.js"
 import { fillComparison, wordsBeforeAndAfter } from "../history/comparison.js"
 import { queryCard } from "./query-card.js"
@@ -106,7 +107,7 @@ function findings(page: PassPage, checks: Checks): HTMLElement[] {
   if (!checks.findings.length) return [explanation("Nothing to report. The book this pass would land passes every check.")]
   const row = (finding: Checks["findings"][number]): HTMLElement => {
     const element = findingRow(finding)
-    if (finding.new) element.firstElementChild?.append(" ", h("span", { class: "fv-pill fv-warn" }, "new with this pass"))
+    if (finding.new) element.firstElementChild?.append(" ", pill("new with this pass", "fv-warn"))
     if (element.matches("button")) element.addEventListener("click", page.close, true) // it leads to something beneath this page
     return element
   }

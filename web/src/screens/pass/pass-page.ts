@@ -6,6 +6,7 @@ import { oneTabStop } from "../../ui/arrows.js"
 import { h } from "../../ui/elements.js"
 import { openFullPage } from "../../ui/full-page.js"
 import { refreshScreen } from "../../ui/screens.js"
+import { pill } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { catchUp } from "./copies.js"
@@ -59,7 +60,7 @@ function makeTabs(page: PassPage): { element: HTMLElement; draw(shown: Tab): voi
       const [label = "", count] = labels[tab] ?? []
       button.hidden = !label
       button.setAttribute("aria-selected", String(tab === shown))
-      button.replaceChildren(label, ...(count ? [" ", h("span", { class: "fv-pill" }, String(count))] : []))
+      button.replaceChildren(label, ...(count ? [" ", pill(String(count))] : []))
     }
     settle()
   }
@@ -92,7 +93,7 @@ function open(name: string, view: PassView, record?: PassRecord): PassPage {
     },
   }
   const [tabs, foot] = [makeTabs(page), makeFoot(page)]
-  head.append(h("span", { class: "fv-pill" }, view.stage === "landed" && !view.landed ? "Given up" : stageLabel(view.stage)))
+  head.append(pill(view.stage === "landed" && !view.landed ? "Given up" : stageLabel(view.stage)))
   body.append(h("p", { class: "fv-why", dir: "auto" }, story(view, record)), tabs.element, pane)
   body.after(foot.element)
   return page

@@ -4,6 +4,7 @@ import { act } from "../../ui/act.js"
 import { byId, h } from "../../ui/elements.js"
 import { redraw } from "../../ui/redraw.js"
 import { hint } from "../../ui/sentences.js"
+import { pill } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
 import { goAndFix } from "../check/go-and-fix.js"
 import { choiceList, priceBox, type Changed, type ValueControl } from "./controls.js"
@@ -39,8 +40,8 @@ export function publishingSetup(changed: Changed): Setup {
 
   function show({ setup, assumed }: PrintEdition): void {
     const tag = assumed.length
-      ? h("span", { class: "fv-pill fv-warn" }, "Using defaults")
-      : h("span", { class: "fv-pill fv-ok" }, "Confirmed")
+      ? pill("Using defaults", "fv-warn")
+      : pill("Confirmed", "fv-ok")
     redraw(list, setup.map(lineOf))
     redraw(element, [
       h("header", {}, [h("h3", {}, "How this book is made"), tag]),

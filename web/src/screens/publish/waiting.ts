@@ -4,6 +4,7 @@ import { getPublish, type PublishView } from "../../api/publishing.js"
 import { h } from "../../ui/elements.js"
 import { onScreen } from "../../ui/screens.js"
 import { hint } from "../../ui/sentences.js"
+import { progressBar } from "../../ui/standing.js"
 import { pause } from "../../ui/typing.js"
 
 const whatIsWaitedFor = "Setting the book, to see how long it comes to and what it would cost to print. The checks below are ready now."
@@ -44,8 +45,7 @@ export function stillSetting(): Strip {
       if (clock) return
       const began = Date.now()
       const seconds = h("span", { class: "fv-detail" }, "0s")
-      const bar = h("div", { class: "fv-setting-bar", role: "progressbar", "aria-label": "Setting the book" })
-      element.replaceChildren(hint(whatIsWaitedFor), bar, seconds)
+      element.replaceChildren(hint(whatIsWaitedFor), progressBar("Setting the book"), seconds)
       clock = setInterval(() => {
         if (!element.isConnected || onScreen() !== "publish") return stop()
         seconds.textContent = `${Math.round((Date.now() - began) / 1000)}s`

@@ -7,6 +7,7 @@ import { h } from "../../ui/elements.js"
 import { keepField, type KeptField } from "../../ui/fields.js"
 import { chooseAmong } from "../../ui/questions.js"
 import { refreshScreen } from "../../ui/screens.js"
+import { pill, standingCard, unfoldCard } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
 import { load } from "../../workspace/book.js"
 import { showInFolder } from "../../workspace/reveal.js"
@@ -18,7 +19,6 @@ import { button, buttons, cameBack, field, primary } from "./buttons.js"
 // What the author works with in a card stays the same from one drawing to the next.
 interface Controls {
   pass: string
-  isOpen: boolean
   with: KeptField
   about: KeptField
   inTheMargin: HTMLInputElement
@@ -40,7 +40,7 @@ export async function saveDetails(): Promise<boolean> {
   return true
 }
 
-function controlsOf({ pass, name, editor, about }: Stage): Controls {
+function controlsOf({ pass, editor, about }: Stage): Controls {
   const detail = (what: "with" | "about", text: string, placeholder: string): KeptField => {
     const kept: KeptField = keepField(h("input", { type: "text", dir: "auto", placeholder, onchange: () => describe(pass, what, kept) }), text)
     return kept
@@ -51,7 +51,6 @@ function controlsOf({ pass, name, editor, about }: Stage): Controls {
   }
   const kept = controls.get(slugOf(pass)) ?? {
     pass,
-    isOpen: name === "read-in",
     with: detail("with", editor, "who has it"),
     about: detail("about", about, "what they are doing — a line edit, a read for the timeline"),
     inTheMargin: h("input", { type: "checkbox", onchange: flip }),
@@ -121,15 +120,14 @@ export function passStanding(stage: Stage, crowded: boolean, isJustSent: boolean
   const { pass, name, editor, about } = stage
   const kept = controlsOf(stage)
   const remarks = [listed([editor, about], " · "), !showingPass(pass) && "not in the margin"]
-  const summary = h("summary", {}, [
-    h("span", { class: "fv-grow", dir: "auto" }, [h("b", {}, pass), ...remarks.map(remark => remark && ` — ${remark}`)]),
-    h("span", { class: `fv-pill ${name === "sent" ? "fv-warn" : "fv-wants"}` }, stageLabel(name)),
+  const line = [h("b", {}, pass), ...remarks.map(remark => remark && ` — ${remark}`)]
+  const id = `standing-${slugOf(pass)}`
+  if (isJustSent) unfoldCard(id)
+  const card = standingCard({ id, line, pill: pill(stageLabel(name), name === "sent" ? "fv-warn" : "fv-wants"), isOpen: name === "read-in" }, [
+    ...(name === "read-in" ? readIn(stage, crowded) : notReadIn(stage)),
+    passDetails(stage, kept),
   ])
-  const classes = listed(["fv-card fv-standing", name !== "sent" && "fv-wants", !showingPass(pass) && "fv-away"], " ")
-  const card: HTMLDetailsElement = h("details", { class: classes, "data-standing": slugOf(pass), open: (kept.isOpen ||= isJustSent) }, [
-    summary,
-    h("div", {}, [...(name === "read-in" ? readIn(stage, crowded) : notReadIn(stage)), passDetails(stage, kept)]),
-  ])
-  card.addEventListener("toggle", () => (kept.isOpen = card.open))
+  card.classList.toggle("fv-wants", name !== "sent")
+  card.classList.toggle("fv-away", !showingPass(pass))
   return card
 }
