@@ -46,6 +46,7 @@ Result<PictureInfo> picture_info(std::string_view file);
 Result<Pixels> read_pixels(std::string_view file); // of a GIF or WebP animation the first picture
 
 // A copy loses what the camera noted about how it was held. So its pixels are turned as a viewer would show them.
+PixelSize upright(PixelSize size, int orientation);
 Pixels upright(Pixels pixels, int orientation);
 Result<Pixels> read_upright_pixels(std::string_view file);
 

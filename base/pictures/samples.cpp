@@ -4,17 +4,21 @@
 
 namespace folvane {
 
+static bool lies_on_its_side(int orientation) { return orientation >= 5; }
+
+PixelSize upright(PixelSize size, int orientation) { return lies_on_its_side(orientation) ? PixelSize { size.height, size.width } : size; }
+
 Pixels upright(Pixels pixels, int orientation)
 {
     if (orientation < 2 || orientation > 8)
         return pixels;
-    auto const on_its_side = orientation >= 5;
+    auto const on_its_side = lies_on_its_side(orientation);
     auto const from_the_right = orientation == 2 || orientation == 3 || orientation == 7 || orientation == 8;
     auto const from_the_bottom = orientation == 3 || orientation == 4 || orientation == 6 || orientation == 7;
 
     auto const [width, height] = pixels.size;
     auto const pixel_length = static_cast<std::size_t>(pixels.channels * pixels.bits / 8);
-    Pixels turned { on_its_side ? PixelSize { height, width } : pixels.size, pixels.channels, pixels.bits };
+    Pixels turned { upright(pixels.size, orientation), pixels.channels, pixels.bits };
     turned.samples.resize(pixels.samples.size());
     auto* target = turned.samples.data();
     for (std::size_t y = 0; y < turned.size.height; ++y) {

@@ -28,10 +28,8 @@ Result<Picture> read_picture(std::shared_ptr<std::string const> const& file, std
     }
     auto const info = TRY(for_picture(path, picture_info(*file)));
     auto const points = 72 / info.dots_per_inch.value_or(72);
-    auto size = Size { info.size.width * points, info.size.height * points };
-    if (info.orientation >= 5) // it lies on its side
-        std::swap(size.width, size.height);
-    return Picture { std::make_shared<Image const>(Image { file }), size };
+    auto const [width, height] = upright(info.size, info.orientation);
+    return Picture { std::make_shared<Image const>(Image { file }), { width * points, height * points } };
 }
 
 // The largest or smallest size of these proportions that lies in the room or covers it.

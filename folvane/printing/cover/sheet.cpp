@@ -55,8 +55,7 @@ std::optional<PixelSize> upright_size(Path const& picture)
     auto const info = picture_info(files::read(picture).value_or(""));
     if (!info)
         return std::nullopt;
-    auto const lies_on_its_side = info->orientation >= 5;
-    return lies_on_its_side ? PixelSize { info->size.height, info->size.width } : info->size;
+    return upright(info->size, info->orientation);
 }
 
 Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)

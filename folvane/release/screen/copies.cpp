@@ -112,8 +112,7 @@ void prepare(Picture& picture, Settings const& settings, Path const& output_fold
     auto const info = picture_info(file);
     if (!info)
         return;
-    auto const lies_on_its_side = info->orientation >= 5;
-    picture.size = lies_on_its_side ? PixelSize { info->size.height, info->size.width } : info->size;
+    picture.size = upright(info->size, info->orientation);
 
     auto const is_variant = picture.file != picture.original; // its author has prepared it
     if (auto const pixels = settings.makes_copies && !is_variant ? pixels_for_a_screen(file, *info, settings) : std::nullopt)
