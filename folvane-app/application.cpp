@@ -1,6 +1,7 @@
 #include "folvane-app/application.hpp"
 
 #include "base/carried.hpp"
+#include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/json.hpp"
 #include "folvane-app/menu.hpp"
@@ -9,7 +10,6 @@
 #include <future>
 #include <iostream>
 #include <nlohmann/json.hpp>
-#include <thread>
 
 namespace folvane::app {
 
@@ -17,18 +17,6 @@ namespace {
 
 constexpr std::chrono::seconds patience { 10 };
 constexpr std::string_view welcome_address = "folvane://welcome/";
-
-// Work that may take a while never runs on the main thread, and no exception leaves a thread.
-template <typename Work> void in_background(std::string what, Work work)
-{
-    std::thread([what = std::move(what), work = std::move(work)]() mutable {
-        try {
-            work();
-        } catch (std::exception const& fault) {
-            std::cerr << "Fault while " + what + ": " + fault.what() + "\n";
-        }
-    }).detach();
-}
 
 // Addresses: folvane://app/LABEL/ for the page of a book, folvane://welcome/ for the page of a window without one.
 PageAnswer answer_page(std::shared_ptr<gui::server::BookContext> const& context, PageRequest request)
@@ -139,11 +127,11 @@ void Application::answer(PageRequest request, std::function<void(PageAnswer)> co
     auto const is_write = request.method == "POST";
     writes_ += is_write;
     auto context = windows_.context_of(request.window);
-    std::thread([this, is_write, reply, context = std::move(context), request = std::move(request)] {
+    in_background("answering the page", [this, is_write, reply, context = std::move(context), request = std::move(request)] {
         reply(answer_page(context, request)); // catches faults itself
         if (is_write)
             --writes_;
-    }).detach();
+    });
 }
 
 void Application::choose_from_menu(std::string const& id)

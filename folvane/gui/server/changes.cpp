@@ -1,8 +1,8 @@
 #include "folvane/gui/server/changes.hpp"
 
+#include "base/faults.hpp"
 #include "base/files.hpp"
 #include "folvane/gui/server/context.hpp"
-#include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"
 
 #include <algorithm>

@@ -1,10 +1,10 @@
 #include "folvane/gui/server/context.hpp"
 
+#include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
-#include "folvane/gui/server/faults.hpp"
 
 #include <algorithm>
 
@@ -39,13 +39,7 @@ Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path con
             return loaded.pictures;
         });
     });
-    std::thread([project, kept = context->kept, pending = context->pending] {
-        try {
-            typeset_on_open(project, kept, pending);
-        } catch (...) {
-            log_fault("loading a book");
-        }
-    }).detach();
+    in_background("loading a book", [project, kept = context->kept, pending = context->pending] { typeset_on_open(project, kept, pending); });
     return context;
 }
 

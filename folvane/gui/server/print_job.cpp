@@ -1,8 +1,6 @@
-#include "folvane/gui/server/faults.hpp"
+#include "base/faults.hpp"
 #include "folvane/gui/server/print_slots.hpp"
 #include "folvane/printing/print.hpp"
-
-#include <thread>
 
 namespace folvane::gui::server {
 
@@ -47,7 +45,7 @@ Result<std::optional<std::uint64_t>> print_page_count(std::shared_ptr<PrintResul
             return fail(known->pages.error());
     }
     if (slots->running != fingerprint) {
-        std::thread(run_print_job, slots, std::move(job)).detach();
+        in_background("counting pages", [slots, job = std::move(job)] { run_print_job(slots, job); });
         slots->running = fingerprint;
     }
     return std::nullopt;

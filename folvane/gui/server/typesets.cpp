@@ -1,13 +1,12 @@
 #include "folvane/gui/server/typesets.hpp"
 
+#include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/hash.hpp"
-#include "folvane/gui/server/faults.hpp"
 #include "folvane/project.hpp"
 #include "typst/svg.hpp"
 
 #include <algorithm>
-#include <thread>
 
 namespace folvane::gui::server {
 
@@ -121,13 +120,9 @@ void spawn_render_job(RenderJob job)
     auto running = job.pending->begin(job.fingerprint, job.theme_name, job.turn);
     if (!running)
         return;
-    std::thread([job = std::move(job), running = std::move(running)]() mutable {
-        try {
-            render_preview_job(std::move(job), std::move(running));
-        } catch (...) {
-            log_fault("setting a preview");
-        }
-    }).detach();
+    in_background("setting a preview", [job = std::move(job), running = std::move(running)]() mutable {
+        render_preview_job(std::move(job), std::move(running));
+    });
 }
 
 std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Theme const& theme)

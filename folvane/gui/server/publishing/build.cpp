@@ -1,8 +1,8 @@
 // The export: one reading of the book becomes a file in each format that was asked for.
+#include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/time.hpp"
 #include "folvane/gui/server/context.hpp"
-#include "folvane/gui/server/faults.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/built_files.hpp"
 #include "folvane/printing/print.hpp"

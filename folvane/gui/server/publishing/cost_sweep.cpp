@@ -1,11 +1,10 @@
 #include "folvane/gui/server/publishing/cost_sweep.hpp"
 
-#include "folvane/gui/server/faults.hpp"
+#include "base/faults.hpp"
 #include "folvane/printing/print.hpp"
 
 #include <algorithm>
 #include <cmath>
-#include <thread>
 #include <utility>
 
 namespace folvane::gui::server {
@@ -99,7 +98,7 @@ CostProgress cost_progress(std::shared_ptr<CostSweep> const& record, std::uint64
     if (record->key != key && !record->closed) {
         auto const total = job.trims.size() * job.sizes.size();
         std::stop_source stop;
-        std::thread(run_cost_job, std::move(job), Reporter { record, stop.get_token() }).detach();
+        in_background("pricing a book", [job = std::move(job), report = Reporter { record, stop.get_token() }] { run_cost_job(job, report); });
         std::exchange(record->stop, stop).request_stop();
         record->key = key;
         record->progress = { .working = true, .total = total };

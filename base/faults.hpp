@@ -2,11 +2,16 @@
 // left a thread would end the program, with all open windows and the words in them.
 #pragma once
 
+#include <functional>
+#include <string>
 #include <string_view>
 
-namespace folvane::gui::server {
+namespace folvane {
 
 // Called in a catch clause: what was thrown goes to the error stream.
 void log_fault(std::string_view doing) noexcept;
+
+// On a thread of its own, for which nobody waits. `doing` names the work in the log.
+void in_background(std::string doing, std::move_only_function<void()> work);
 
 }

@@ -1,9 +1,10 @@
-#include "folvane/gui/server/faults.hpp"
+#include "base/faults.hpp"
 
 #include <exception>
 #include <iostream>
+#include <thread>
 
-namespace folvane::gui::server {
+namespace folvane {
 
 void log_fault(std::string_view doing) noexcept
 {
@@ -15,6 +16,17 @@ void log_fault(std::string_view doing) noexcept
     } catch (...) {
         std::cerr << "something that is no exception was thrown" << std::endl;
     }
+}
+
+void in_background(std::string doing, std::move_only_function<void()> work)
+{
+    std::thread([doing = std::move(doing), work = std::move(work)]() mutable {
+        try {
+            work();
+        } catch (...) {
+            log_fault(doing);
+        }
+    }).detach();
 }
 
 }
