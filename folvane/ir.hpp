@@ -267,10 +267,8 @@ void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string&
 void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources);
 void rewrite_picture_sources(Blocks& blocks, std::map<std::string, std::string> const& new_sources);
 
-// What cross references need: the section that holds a named picture or table, and "Figure 3" or "Table 2" for those
-// with a caption. The counters run on from section to section; of two with one name the later one stays.
+// What cross references need: the section that holds a named picture or table. Of two with one name the later one stays.
 void map_labels_to_section(Blocks const& blocks, std::string const& section_id, std::map<std::string, std::string>& sections);
-void number_figures_and_tables(Blocks const& blocks, std::uint64_t& figures, std::uint64_t& tables, std::map<std::string, std::string>& names);
 
 // Numbers member books, parts and chapters. Where authors count in their titles ("One", "2", "IV"), the sections keep
 // their `number` but are no longer `numbered`, so that no page says it twice. Takes a book that was just read.
@@ -284,7 +282,6 @@ void number_sections(Book& book, NumberingRestarts restarts = {});
 // members are sorted, go to the editor, which sends them back.
 std::string book_to_json(Book const& book);
 std::string toml_to_json(TomlValue const& value);
-Json block_to_value(Block const& block);
 Json blocks_to_value(Blocks const& blocks);
 Result<Blocks> read_blocks(Json const& value); // all or nothing; a refusal names the member at fault
 

@@ -56,7 +56,8 @@ metadata::Metadata information(typst::DocumentInfo const& info, PdfExportOptions
     data.with_title(info.title).with_subject(info.description);
     if (!info.language.empty())
         data.with_language(info.language);
-    data.document_id = options.identifier;
+    if (options.identifier)
+        data.with_document_id(*options.identifier);
     if (auto const date = info.date ? info.date : options.date)
         data.creation_date = date_time(*date);
     data.text_direction = is_right_to_left(info.language) ? metadata::TextDirection::RightToLeft : metadata::TextDirection::LeftToRight;

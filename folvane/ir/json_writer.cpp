@@ -204,7 +204,6 @@ std::string toml_to_json(TomlValue const& value)
     return text;
 }
 
-Json block_to_value(Block const& block) { return ValueWriter::value_of(block); }
 Json blocks_to_value(Blocks const& blocks) { return ValueWriter::value_of(blocks); }
 
 }

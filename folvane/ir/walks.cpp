@@ -87,19 +87,4 @@ void map_labels_to_section(Blocks const& blocks, std::string const& section_id, 
     });
 }
 
-void number_figures_and_tables(Blocks const& blocks, std::uint64_t& figures, std::uint64_t& tables, std::map<std::string, std::string>& names)
-{
-    auto count = [&](std::string_view what, std::uint64_t& counter, std::optional<std::string> const& name) {
-        ++counter;
-        if (name)
-            names[*name] = std::string(what) + std::to_string(counter);
-    };
-    visit_blocks(blocks, [&](Block const& block) {
-        if (auto const* image = std::get_if<Image>(&block.kind); image && image->caption)
-            count("Figure ", figures, image->label);
-        if (auto const* table = std::get_if<Table>(&block.kind); table && table->caption)
-            count("Table ", tables, table->id);
-    });
-}
-
 }

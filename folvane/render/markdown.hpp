@@ -44,7 +44,6 @@ std::string write_footnotes(NoteList const& notes);
 std::string write_definition(NoteList::Written const& note);
 // A list next to another of its kind needs a mark of its own: "-", "+" or "*", and "." or ")" behind numbers.
 std::string write_block(ir::Block const& block, NoteList& notes, std::string_view taken_marks = {});
-std::string write_inlines(ir::Inlines const& inlines, NoteList& notes);
 std::string escape_text(std::string_view text);
 
 // What an editor sends holds the paragraphs that an author has opened and not yet filled.

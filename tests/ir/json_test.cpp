@@ -86,8 +86,8 @@ TEST(Json, WritesRareMembersOnlyWhenTheySaySomething)
     book.meta.price = std::numeric_limits<double>::infinity();
     EXPECT_NE(book_to_json(book).find(R"("price":null)"), std::string::npos);
 
-    EXPECT_EQ(json_text(block_to_value({ Image { .src = "a" } })), R"({"alt":"","caption":null,"label":null,"src":"a","t":"Image"})");
-    EXPECT_EQ(json_text(block_to_value({ Image { .src = "a", .full_page = true } })), R"({"alt":"","caption":null,"full_page":true,"label":null,"src":"a","t":"Image"})");
+    EXPECT_EQ(json_text(blocks_to_value({ { Image { .src = "a" } } })[0]), R"({"alt":"","caption":null,"label":null,"src":"a","t":"Image"})");
+    EXPECT_EQ(json_text(blocks_to_value({ { Image { .src = "a", .full_page = true } } })[0]), R"({"alt":"","caption":null,"full_page":true,"label":null,"src":"a","t":"Image"})");
 }
 
 TEST(Json, ReadsBackWhatItWrites)

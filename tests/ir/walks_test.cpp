@@ -76,7 +76,7 @@ TEST(Walks, GoInReadingOrder)
     EXPECT_EQ(join(sources, ""), "123456");
 }
 
-TEST(Walks, NumberFiguresAndTables)
+TEST(Walks, FindTheSectionOfALabel)
 {
     auto caption = text("A map");
     Blocks const first = {
@@ -88,13 +88,9 @@ TEST(Walks, NumberFiguresAndTables)
     };
     Blocks const second = { { Image { .src = "", .label = "map", .caption = caption } }, { Table { .id = "bare" } } };
 
-    std::uint64_t figures = 0, tables = 0;
-    std::map<std::string, std::string> names, sections;
-    for (auto const& [id, blocks] : { std::pair("one", &first), std::pair("two", &second) }) {
-        number_figures_and_tables(*blocks, figures, tables, names);
-        map_labels_to_section(*blocks, id, sections);
-    }
-    EXPECT_EQ(names, (std::map<std::string, std::string> { { "cell", "Figure 3" }, { "list", "Table 1" }, { "map", "Figure 4" } }));
+    std::map<std::string, std::string> sections;
+    map_labels_to_section(first, "one", sections);
+    map_labels_to_section(second, "two", sections);
     EXPECT_EQ(sections, (std::map<std::string, std::string> { { "bare", "two" }, { "cell", "one" }, { "list", "one" }, { "map", "two" }, { "plain", "one" } }));
 }
 

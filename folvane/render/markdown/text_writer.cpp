@@ -409,8 +409,6 @@ std::string write_text(ir::Inlines const& inlines, NoteList& notes, Setting sett
     return reads_back ? text : TextWriter(pieces, setting, TextWriter::Guard::Comments).write(lead);
 }
 
-std::string write_inlines(ir::Inlines const& inlines, NoteList& notes) { return write_text(inlines, notes, Setting::WithinLine); }
-
 std::string escape_text(std::string_view text)
 {
     constexpr std::string_view special = "*<>[\\]_`", special_at_start = "#+-";

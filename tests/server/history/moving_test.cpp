@@ -47,8 +47,7 @@ TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
 {
     turn_on();
     book.get("/api/preview", "device=print&alone=1");
-    while (book.context->kept.use_count() > 1) // the whole book is being set
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    wait_until([&] { return book.context->kept.use_count() == 1; }); // the whole book is being set
     ASSERT_GT(book.context->kept->size(), 0u);
     EXPECT_EQ(start("other"), "");
     EXPECT_EQ(book.context->kept->size(), 0u);
@@ -170,7 +169,7 @@ TEST_F(Moving, LosesNoSaveThatSucceeded)
         for (int i = 0; !is_over; ++i) {
             auto chapter = get("/api/blocks", "path=" + storm);
             auto const word = "word" + std::to_string(i) + "x";
-            chapter["blocks"].push_back(ir::block_to_value({ ir::Para { .c = { { ir::Str { word } } } } }));
+            chapter["blocks"].push_back(ir::blocks_to_value({ { ir::Para { .c = { { ir::Str { word } } } } } })[0]);
             chapter["path"] = storm;
             if (auto const answer = post("/api/blocks", chapter); answer.contains("revision") && !answer.value("conflict", false))
                 saved.push_back(word);
