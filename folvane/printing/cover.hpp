@@ -53,7 +53,11 @@ struct CoverSheet {
 };
 
 bool is_declared(TomlTable const& cover); // it names a picture
-Result<CoverSheet> read_cover_sheet(project::Project const& project, Theme const& design, std::uint64_t pages);
+
+// The paper that the book is priced on. Where none was chosen, a picture in colour may rule out the usual one.
+std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design);
+
+Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Theme const& design, std::uint64_t pages);
 double length_in_inches(std::string_view length); // never refuses: an unknown unit is inches, an unreadable number 0
 
 // Where everything lies, from the sheet's upper left corner. Source, fit and cut all go by this.
@@ -88,6 +92,6 @@ struct CoverMadeFor {
 Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& file, Path const& book_folder);
 
 // For the record of built files: it changes with the book, its design and its paper.
-std::string made_key(ir::Book const& book, Theme const& design, press::Production const& production);
+std::string made_key(project::Project const& project, ir::Book const& book, Theme const& design);
 
 }

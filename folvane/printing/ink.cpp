@@ -90,4 +90,9 @@ bool carries_colour(Pixels const& pixels)
     return false;
 }
 
+bool book_has_colour(ir::Book const& book, std::filesystem::path const& book_folder)
+{
+    return std::ranges::any_of(survey_pictures(book.sections, book_folder), &PictureInk::carries_colour);
+}
+
 }

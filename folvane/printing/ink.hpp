@@ -23,6 +23,9 @@ struct PictureInk {
 // written with "#" are seen. A verdict is remembered until its file changes.
 std::vector<PictureInk> survey_pictures(std::span<ir::Section const> sections, std::filesystem::path const& book_folder);
 
+// Only pictures make a book a colour book; a coloured accent or page doesn't.
+bool book_has_colour(ir::Book const& book, std::filesystem::path const& book_folder);
+
 std::optional<Pixels> open_picture(std::filesystem::path const& picture); // upright, with 8 bits a sample
 bool carries_colour(Pixels const& pixels); // of 8 bits. What alpha hides counts too
 

@@ -20,7 +20,7 @@ void make_a_wraparound(benchmark::State& state)
 
     auto const project = project::open(folder).value();
     auto const design = project::load_theme(project).value();
-    auto sheet = cover::read_cover_sheet(project, design, 346).value();
+    auto sheet = cover::read_cover_sheet(project, {}, design, 346).value();
     if (state.range(0) == 1)
         sheet.profile.file.write = render::pdfx::PdfxStandard::X1a;
     for (auto _ : state)

@@ -1,6 +1,7 @@
 // The [cover] table of the book file.
 #include "base/text.hpp"
 #include "folvane/printing/cover.hpp"
+#include "folvane/printing/ink.hpp"
 #include "folvane/render/lengths.hpp"
 
 #include <algorithm>
@@ -88,12 +89,12 @@ Result<press::PaperCaliper> known_paper(press::Press const* press, std::string c
 }
 
 // The spine is measured on the paper that the book is priced and printed on.
-Result<press::PaperCaliper> read_paper(CoverTable const& cover, press::Production const& production)
+Result<press::PaperCaliper> read_paper(CoverTable const& cover, press::Production const& production, std::string const& priced_on)
 {
     auto const press = press::press_of(production).value_or(nullptr);
     if (auto const named = cover.text("paper"))
         TRY(known_paper(press.get(), *named));
-    auto paper = TRY(known_paper(press.get(), production.paper));
+    auto paper = TRY(known_paper(press.get(), priced_on));
     if (cover.number("caliper") > 0)
         paper.caliper = cover.number("caliper");
     return paper;
@@ -108,7 +109,15 @@ bool is_declared(TomlTable const& cover)
     return toml_member<std::string>(cover, "front") || toml_member<std::string>(cover, "wrap") || toml_member<std::string>(cover, "jacket");
 }
 
-Result<CoverSheet> read_cover_sheet(project::Project const& project, Theme const& design, std::uint64_t pages)
+std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design)
+{
+    auto const production = press::production_settings(project, design);
+    if (production.chose("paper"))
+        return production.paper;
+    return press::print_spec(production, 0, ink::book_has_colour(book, project.root)).paper;
+}
+
+Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Theme const& design, std::uint64_t pages)
 {
     auto const* table = toml_member<TomlTable>(project.config, "cover");
     if (!table)
@@ -119,7 +128,7 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, Theme const
     sheet.jacket = TRY(read_jacket(cover));
     sheet.book_case = TRY(read_case(cover));
     sheet.art = TRY(read_art(cover));
-    auto const paper = TRY(read_paper(cover, press::production_settings(project, design)));
+    auto const paper = TRY(read_paper(cover, press::production_settings(project, design), paper_of(project, book, design)));
     sheet.paper = paper.name;
     sheet.caliper = paper.caliper;
     auto const trim = render::typst_gen::trim_dimensions(theme::string_or(design, "page.trim", "5.5x8.5in"));

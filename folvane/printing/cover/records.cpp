@@ -68,9 +68,9 @@ Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_
     return made;
 }
 
-std::string made_key(ir::Book const& book, Theme const& design, press::Production const& production)
+std::string made_key(project::Project const& project, ir::Book const& book, Theme const& design)
 {
-    return build_records::made_fingerprint("cover", book, design) + "-" + production.paper;
+    return build_records::made_fingerprint("cover", book, design) + "-" + paper_of(project, book, design);
 }
 
 }

@@ -26,7 +26,7 @@ struct Covered : SmallPrint {
     {
         write("a.png", png_of(red));
     }
-    Result<cover::CoverSheet> sheet(std::uint64_t pages) const { return cover::read_cover_sheet(project(), design(), pages); }
+    Result<cover::CoverSheet> sheet(std::uint64_t pages) const { return cover::read_cover_sheet(project(), book(), design(), pages); }
     Result<cover::CoverMadeFor> make(std::uint64_t pages) const { return cover::cover_wraparound(sheet(pages).value(), book().meta, design(), file, folder); }
     std::string run(std::string const& command) const { return run_in(file.parent_path(), command); }
 
@@ -203,7 +203,37 @@ TEST(Cover, AFirstWraparoundIsCurrentThoughItChangesTheBook)
     auto const design = project::load_theme(project).value();
     auto const loaded = current_book(*book.context, project).value();
     EXPECT_EQ(loaded->meta.cover, (book.folder.path / "build/cover-front.png").string());
-    EXPECT_EQ(build_records::read_made_record(book.folder.path / "build")["road-cover.pdf"], cover::made_key(*loaded, design, press::production_settings(project, design)));
+    EXPECT_EQ(build_records::read_made_record(book.folder.path / "build")["road-cover.pdf"], cover::made_key(project, *loaded, design));
+}
+
+TEST(Cover, FitsThePaperThatABookInColourIsPricedOn)
+{
+    SmallBook const book;
+    book.write("a.png", png_of(red));
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["paper"], "cream");
+    book.write("manuscript/03-map.md", "# The Map\n\n![](../a.png)\n");
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["paper"], "white") << "the form starts on a paper that takes colour";
+
+    auto const spine_on = [&](std::string const& paper) {
+        book.write("book.toml", "[book]\ntitle = 'Road'\n[cover]\nfront = 'a.png'\n" + paper);
+        return answer_of(book.get("/api/cover/wrap"))["spine"];
+    };
+    EXPECT_EQ(spine_on(""), spine_on("paper = 'white'"));
+    EXPECT_LT(spine_on(""), spine_on("paper = 'cream'"));
+}
+
+TEST(Cover, TakesAPaperThatOnlyItsPressHasAndIsThenOutOfDate)
+{
+    SmallBook const book;
+    for (int chapter = 10; chapter < 24; ++chapter)
+        book.write("manuscript/" + std::to_string(chapter) + ".md", "# Another\n\nWords.\n");
+    book.write("a.png", png_of(red));
+    book.write("book.toml", "[book]\ntitle = 'Road'\n[production]\nprovider = 'lulu'\n[cover]\nfront = 'a.png'\n");
+    auto const is_stale = [&] { return answer_of(book.get("/api/built"))["files"][0]["stale"]; };
+    ASSERT_EQ(book.post("/api/cover/wrap").status, 200);
+    EXPECT_EQ(is_stale(), false);
+    ASSERT_EQ(book.post("/api/cover/declare", R"({"front":"a.png","paper":"coated"})").status, 200);
+    EXPECT_EQ(is_stale(), true);
 }
 
 }

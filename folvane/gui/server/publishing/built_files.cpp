@@ -102,7 +102,7 @@ void drop_superseded(std::vector<OwnFile>& found)
 std::string record_text(std::string const& format, project::Project const& project, ir::Book const& book, Theme const& design)
 {
     if (format == "cover")
-        return cover::made_key(book, design, press::production_settings(project, design));
+        return cover::made_key(project, book, design);
     return build_records::made_fingerprint(format, book, design);
 }
 

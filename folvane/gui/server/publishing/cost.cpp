@@ -6,7 +6,7 @@
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/cost_sweep.hpp"
-#include "folvane/gui/server/publishing/production.hpp"
+#include "folvane/printing/ink.hpp"
 #include "folvane/printing/print.hpp"
 
 #include <nlohmann/json.hpp>
@@ -56,7 +56,7 @@ Result<Json> get_cost(BookContext& context, Texts const& trims, Texts const& siz
     auto const design = TRY(project::load_theme(project));
     auto const book = TRY(current_book(context, project));
     auto const production = press::production_settings(project, design);
-    auto const has_colour = book_has_colour(*book, project.root);
+    auto const has_colour = ink::book_has_colour(*book, project.root);
 
     CostJob const job {
         .count_pages = [book, folder = project.root](Theme const& row_design) -> Result<std::uint64_t> {

@@ -29,7 +29,7 @@ struct CoverBook {
     // A mistake in [cover] is told before the book is set.
     Result<cover::CoverSheet> sheet() const
     {
-        auto sheet = TRY(cover::read_cover_sheet(project, design, 0));
+        auto sheet = TRY(cover::read_cover_sheet(project, *book, design, 0));
         sheet.pages = TRY(count_pages());
         return sheet;
     }
@@ -41,7 +41,7 @@ Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
     return Json {
         { "declared", false },
         { "pages", pages },
-        { "paper", press::production_settings(subject.project, subject.design).paper },
+        { "paper", cover::paper_of(subject.project, *subject.book, subject.design) },
         { "papers", press::cover_papers(subject.project, subject.design) },
         { "why", has_table ? "This book's [cover] names no picture yet." : "This book declares no cover." },
     };
@@ -96,7 +96,7 @@ Result<Json> make_cover(BookContext& context, CoverBook const& subject)
     auto book = *subject.book;
     if (auto const meta = project::read_metadata(project))
         book.meta.cover = meta->cover;
-    auto const key = cover::made_key(book, subject.design, press::production_settings(project, subject.design));
+    auto const key = cover::made_key(project, book, subject.design);
     build_records::made_record(file.parent_path(), file.filename().string(), key);
     forget_loaded(context);
     return Json { { "built", shown_path(project.root, file) } };

@@ -70,11 +70,6 @@ Result<void> settle_assumed(BookContext& context, bool has_colour)
 
 }
 
-bool book_has_colour(ir::Book const& book, std::filesystem::path const& folder)
-{
-    return std::ranges::any_of(ink::survey_pictures(book.sections, folder), &ink::PictureInk::carries_colour);
-}
-
 std::vector<ProductionValue> production_values(press::Production const& production, bool has_colour)
 {
     std::pair<std::string, std::string> const priced_with[] = {
@@ -110,7 +105,7 @@ Result<Json> set_production(BookContext& context, Json const& body)
     auto const project = TRY(open_project(context));
     auto const design = TRY(project::load_theme(project));
     auto const book = TRY(current_book(context, project));
-    auto const has_colour = book_has_colour(*book, project.root);
+    auto const has_colour = ink::book_has_colour(*book, project.root);
 
     if (what)
         TRY(set_production_value(context, *what, *value));

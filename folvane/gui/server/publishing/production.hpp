@@ -3,7 +3,6 @@
 
 #include "base/json.hpp"
 #include "base/result.hpp"
-#include "folvane/ir.hpp"
 #include "folvane/printing/press.hpp"
 
 namespace folvane::gui::server {
@@ -12,9 +11,6 @@ struct BookContext;
 
 // The list price, or one of the choices that the book's press offers. An empty price takes it out.
 Result<Json> set_production_value(BookContext& context, std::string_view key, std::string_view value);
-
-// Only pictures make a book a colour book; a coloured accent or page doesn't.
-bool book_has_colour(ir::Book const& book, std::filesystem::path const& folder);
 
 struct ProductionValue {
     std::string key;

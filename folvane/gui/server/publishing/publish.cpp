@@ -8,6 +8,7 @@
 #include "folvane/gui/server/publishing/built_files.hpp"
 #include "folvane/gui/server/publishing/production.hpp"
 #include "folvane/gui/server/publishing/readiness.hpp"
+#include "folvane/printing/ink.hpp"
 #include "folvane/render/lengths.hpp"
 #include "folvane/render/pdf.hpp"
 
@@ -203,7 +204,7 @@ Result<Json> get_publish(BookContext& context)
     auto const fingerprint = project::fingerprint(*book, project::theme_name(project), design);
     PrintEdition const print {
         press::production_settings(project, design),
-        book_has_colour(*book, project.root),
+        ink::book_has_colour(*book, project.root),
         print_page_count(context.print_result, { book, project.root, design, fingerprint }),
     };
     auto const exports = list_exports(project, *book, design);
