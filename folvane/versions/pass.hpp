@@ -71,7 +71,8 @@ std::string slug_of(std::string_view name);
 std::string id_of(std::initializer_list<std::string_view> texts); // of a query or a suggestion
 
 Path record_path(Path const& book_folder, std::string_view name);
-Result<Pass> load_pass(Path const& book_folder, std::string_view name); // a fresh one when there is no file
+// A fresh one when there is no file. Asked for as "line-edit", it keeps the name that its author gave it: "Line Edit".
+Result<Pass> load_pass(Path const& book_folder, std::string_view name);
 Result<std::vector<Pass>> list_passes(Path const& book_folder);
 Result<void> save_pass(Path const& book_folder, Pass const& pass);
 Result<void> save_pass(Path const& book_folder, Pass const& pass, FileChanges& changes); // as one of their steps

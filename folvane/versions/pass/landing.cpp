@@ -36,7 +36,6 @@ Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std:
         return fail(std::string(leaves_nothing));
 
     auto record = TRY(load_pass(project.root, name));
-    record.name = name;
     record.base = sides.base_id;
     record.head = sides.theirs_id;
     record.landed = Landing { utc_time_text(now()), sides.draft, plan.from_editor, plan.kept,

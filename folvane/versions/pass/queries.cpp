@@ -56,7 +56,6 @@ Result<Pass> add_note(project::Project const& project, vcs::Repo const& repo, st
         auto const id = id_of({ note.chapter, note.about, turn.text });
         if (std::ranges::find(pass.queries, id, &Query::id) != pass.queries.end())
             return fail("you have already said that about this passage");
-        pass.name = name;
         pass.queries.push_back({ id, turn.who, turn.at, note.chapter, note.about, note.passage, turn.text, { turn } });
         return {};
     });
@@ -87,7 +86,6 @@ Result<Pass> describe_pass(
     Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about)
 {
     return change_record(book_folder, name, [&](Pass& pass) -> Result<void> {
-        pass.name = name;
         if (editor)
             pass.editor = trim(*editor);
         if (about)
@@ -99,8 +97,6 @@ Result<Pass> describe_pass(
 Result<Pass> record_decisions(Path const& book_folder, std::string_view name, Texts const& ids, std::optional<bool> taken)
 {
     return change_record(book_folder, name, [&](Pass& pass) -> Result<void> {
-        if (taken)
-            pass.name = name;
         for (auto const& id : ids) {
             if (taken)
                 pass.decisions[id] = *taken;

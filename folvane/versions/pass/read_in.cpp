@@ -28,7 +28,6 @@ Result<std::vector<Pass>> all_records(Path const& book_folder, std::string_view 
     auto own = TRY(load_pass(book_folder, name));
     auto records = TRY(list_passes(book_folder));
     std::erase_if(records, [&](Pass const& record) { return slug_of(record.name) == slug_of(name); });
-    own.name = name;
     records.insert(records.begin(), std::move(own));
     return records;
 }

@@ -196,7 +196,7 @@ Result<Pass> load_pass(Path const& book_folder, std::string_view name)
     auto const path = record_path(book_folder, name);
     auto const file = TRY(files::inside(book_folder, path));
     auto pass = files::exists(file) ? TRY(in_context("reading " + path.string(), read_record(file))) : Pass {};
-    if (pass.name.empty())
+    if (pass.name.empty() || slug_of(pass.name) != slug_of(name))
         pass.name = name;
     return pass;
 }

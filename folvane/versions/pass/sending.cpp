@@ -152,7 +152,6 @@ Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string
     if (vcs::current_line(repo) == line)
         return fail("you are standing on " + line + ". Move to your own draft before giving up on the pass.");
     auto record = TRY(load_pass(book_folder, name));
-    record.name = name;
     record.given_up = utc_time_text(now());
     TRY(save_pass(book_folder, record, changes));
     TRY(vcs::remove_line_of_work(repo, line));

@@ -106,7 +106,8 @@ TEST_F(Review, WaitingSuggestionsStopTheirOwnPass)
     // Both editors made the first one.
     EXPECT_EQ(take(suggestions()[0]), "");
     EXPECT_EQ(get("/api/review/plan", "pass=other")["can_finish"], true);
-    EXPECT_EQ(post("/api/pass/decide", { { "pass", "Line Edit" }, { "ids", { suggestions()[1]["id"], 3 } }, { "keep", false } })["settled"], 1);
+    EXPECT_EQ(post("/api/pass/decide", { { "pass", "line-edit" }, { "ids", { suggestions()[1]["id"], 3 } }, { "keep", false } })["settled"], 1);
+    EXPECT_THAT(read("passes/line-edit.toml"), HasSubstr(R"(name = "Line Edit")")) << "an answer renames no pass";
     EXPECT_EQ(refusal(post("/api/review/finish", { { "pass", "Line Edit" } })), "");
     EXPECT_EQ(read(storm), "# One\n\nA x.\n\nB b.\n");
 }
