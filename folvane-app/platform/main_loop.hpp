@@ -19,16 +19,7 @@ template <typename Object> using Owned = std::unique_ptr<Object, Unref>;
 inline bool is_on_main_thread() { return g_main_context_is_owner(g_main_context_default()); }
 
 // Runs the work on the main thread, a little later.
-inline void post(std::function<void()> work)
-{
-    g_idle_add_full(
-        G_PRIORITY_DEFAULT,
-        [](gpointer data) -> gboolean {
-            (*static_cast<std::function<void()>*>(data))();
-            return G_SOURCE_REMOVE;
-        },
-        new std::function<void()>(std::move(work)), [](gpointer data) { delete static_cast<std::function<void()>*>(data); });
-}
+void post(std::function<void()> work);
 
 // A reference that other threads may carry, to an object that only the main thread may touch. Whichever thread drops the
 // last copy, the object is released on the main one.
