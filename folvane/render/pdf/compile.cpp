@@ -97,7 +97,7 @@ private:
     Result<std::shared_ptr<std::string const>> read(std::string_view name) const
     {
         if (name.starts_with('@'))
-            return fail("This build does not fetch packages, so “" + std::string(name) + "” is not there.");
+            return fail("this build does not fetch Typst packages");
         if (name.starts_with(capstan_folder)) {
             auto const file = name.substr(capstan_folder.size());
             auto const bytes = std::ranges::find(capstan_files, file) == std::end(capstan_files) ? std::nullopt : carried_file("capstan/" + std::string(file));
