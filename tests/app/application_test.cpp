@@ -1,6 +1,7 @@
 #include "folvane-app/application.hpp"
-#include "folvane-app/platform/headless.hpp"
+#include "tests/app/headless.hpp"
 #include "tests/temporary_folder.hpp"
+#include "tests/wait_until.hpp"
 
 #include <future>
 #include <gmock/gmock.h>
@@ -24,7 +25,7 @@ public:
         desktop.first_arguments = std::move(arguments);
         desktop.first_folder = folder.path;
         running_ = std::jthread([this] { application_.run(); });
-        desktop.wait_until([&] { return desktop.shown().contains("main"); });
+        wait_until([&] { return desktop.shown().contains("main"); });
     }
 
     ~Program()
@@ -62,16 +63,16 @@ std::string refusal(Result<Json> const& answer) { return answer ? "no refusal" :
 TEST(Application, OpensTheBookOfItsArguments)
 {
     Program program({ "--flag", "salt/book.toml", "other" });
-    program.desktop.wait_until([&] { return program.title_of("main") == "Salt"; });
-    program.desktop.wait_until([&] { return program.desktop.shown()["main"].address != "folvane://welcome/"; });
+    wait_until([&] { return program.title_of("main") == "Salt"; });
+    wait_until([&] { return program.desktop.shown()["main"].address != "folvane://welcome/"; });
     EXPECT_EQ(program.desktop.shown()["main"].address, "folvane://app/main/");
 
     // A later start hands its book to this process: in a window of its own, or where it is open already.
     program.book("pepper", "Pepper");
     program.desktop.start_again({ "pepper" }, program.folder.path);
-    program.desktop.wait_until([&] { return program.title_of("book-2") == "Pepper"; });
+    wait_until([&] { return program.title_of("book-2") == "Pepper"; });
     program.desktop.start_again({ "." }, program.folder.path / "salt");
-    program.desktop.wait_until([&] { return program.desktop.front_window() == "main"; });
+    wait_until([&] { return program.desktop.front_window() == "main"; });
     EXPECT_EQ(program.desktop.windows().size(), 2u);
     EXPECT_EQ(program.folder.read("data/recent.txt"), (program.folder.path / "pepper").string() + "\n" + (program.folder.path / "salt").string());
 }
@@ -124,16 +125,16 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
 {
     Program program({ "salt" });
     program.book("pepper", "Pepper");
-    program.desktop.wait_until([&] { return program.title_of("main") == "Salt"; });
+    wait_until([&] { return program.title_of("main") == "Salt"; });
     program.desktop.start_again({ "pepper" }, program.folder.path);
-    program.desktop.wait_until([&] { return program.title_of("book-2") == "Pepper"; });
+    wait_until([&] { return program.title_of("book-2") == "Pepper"; });
 
     program.desktop.page = [](auto, auto) { return Json("what you last wrote has not been saved yet"); };
     program.desktop.press_close("book-2");
-    program.desktop.wait_until([&] { return program.desktop.questions.size() == 1; });
+    wait_until([&] { return program.desktop.questions.size() == 1; });
     EXPECT_EQ(program.desktop.questions.at(0), "what you last wrote has not been saved yet");
     program.desktop.choose_menu("quit");
-    program.desktop.wait_until([&] { return program.desktop.questions.size() == 2; });
+    wait_until([&] { return program.desktop.questions.size() == 2; });
     EXPECT_EQ(program.desktop.windows().size(), 2u) << "the first window that stays open stops the exit";
 
     std::promise<void> save;
@@ -145,14 +146,14 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_EQ(program.title_of("book-2"), "Pepper") << "the page is still saving";
     save.set_value();
-    program.desktop.wait_until([&] { return program.desktop.windows().size() == 1; });
+    wait_until([&] { return program.desktop.windows().size() == 1; });
     EXPECT_EQ(program.desktop.windows().size(), 1u);
 }
 
 TEST(Application, SendsMenuItemsToTheWindowInFront)
 {
     Program program({ "salt" });
-    program.desktop.wait_until([&] { return program.title_of("main") == "Salt"; });
+    wait_until([&] { return program.title_of("main") == "Salt"; });
     std::promise<std::string> asked;
     program.desktop.page = [&](std::string window, std::string script) {
         asked.set_value(window + ": " + script);

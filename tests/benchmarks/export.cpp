@@ -3,6 +3,7 @@
 #include "folvane/printing/print.hpp"
 #include "folvane/render/epub.hpp"
 #include "tests/benchmarks/novel.hpp"
+#include "tests/wait_until.hpp"
 
 namespace folvane {
 namespace {
@@ -40,8 +41,7 @@ void ask_after_an_export(benchmark::State& state, std::string_view path)
     files::write(novel.folder / "build" / project::built_file_name(title, "cover"), "").value();
     for (auto _ : state)
         novel.ask(state, path);
-    while (novel.context->print_result.use_count() > 1)
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    wait_until([&] { return novel.context->print_result.use_count() == 1; });
 }
 BENCHMARK_CAPTURE(ask_after_an_export, built, "/api/built")->Iterations(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(ask_after_an_export, check, "/api/check")->Iterations(20)->Unit(benchmark::kMillisecond);

@@ -18,8 +18,7 @@ struct PrintJobs : testing::Test {
     long jobs() const { return slots.use_count() - 1; }
     void wait_for_jobs() const
     {
-        while (jobs() > 0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(2));
+        wait_until([&] { return jobs() == 0; });
     }
 
     SmallBook book;

@@ -5,6 +5,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "tests/temporary_folder.hpp"
+#include "tests/wait_until.hpp"
 
 namespace folvane::gui::server {
 
@@ -23,8 +24,7 @@ public:
     ~SmallBook()
     {
         close_book_context(*context);
-        while (context->kept.use_count() > 1 || context->cost_sweep.use_count() > 1 || context->print_result.use_count() > 1)
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        wait_until([&] { return context->kept.use_count() == 1 && context->cost_sweep.use_count() == 1 && context->print_result.use_count() == 1; });
     }
 
     void open_window() { context = open_book_context(folder.path).value(); }

@@ -1,5 +1,5 @@
 // Somebody at the real window, who goes by the words on the page and waits until they are there.
-import { spawnSync } from "node:child_process"
+import { execFileSync, spawnSync } from "node:child_process"
 import { writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { until, type Desktop, type Program } from "./program.js"
@@ -109,4 +109,15 @@ export class Author {
     await this.presses(buttonWords)
     await this.program.handOver(input, path)
   }
+
+  async makesTheCover(): Promise<void> {
+    await this.opens("wrap", "Print cover")
+    await this.choosesFile("Choose the front picture…", "#bring-in-picture", join(process.cwd(), "tests/data/pictures/photo.jpg"))
+    await this.presses("Make the cover")
+    await this.sees("button", "Make it again")
+  }
 }
+
+// The one page of HTML has no button.
+export const exportHtml = (folder: string): void =>
+  void execFileSync(join(process.env["FOLVANE_BUILD"] ?? "", "tools/ask"), [folder, "POST", "/api/build", '{"formats":["html"]}'], { stdio: "ignore" })

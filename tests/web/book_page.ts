@@ -1,13 +1,12 @@
 // The real book page in Chromium, on a fresh copy of a small book.
 import { spawn, execFileSync } from "node:child_process"
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { cpSync, mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
-import { dirname, join } from "node:path"
+import { join } from "node:path"
 import { after, type TestContext } from "node:test"
 import type { Browser, BrowserContextOptions, Page } from "playwright-core"
+import { writeFiles, type Files } from "./book_files.js"
 import { openBrowser } from "./browser.js"
-
-export type Files = Record<string, string>
 
 const bookFile = `[book]
 title = "The Long Road"
@@ -32,7 +31,7 @@ export interface BookPage {
 }
 
 export interface Opening {
-  files?: Files // paths below the book folder
+  files?: Files
   copyOf?: string // a book to begin with
   context?: BrowserContextOptions
   prepare?: (page: Page) => Promise<unknown> // before the page is loaded
@@ -41,11 +40,7 @@ export interface Opening {
 export async function serveBook(t: TestContext, { files = {}, copyOf }: Opening): Promise<{ folder: string; address: string }> {
   const folder = mkdtempSync(join(tmpdir(), "folvane-page-"))
   if (copyOf) cpSync(copyOf, folder, { recursive: true })
-  const all = copyOf ? files : { "book.toml": bookFile, ...files }
-  for (const [path, text] of Object.entries(all)) {
-    mkdirSync(dirname(join(folder, path)), { recursive: true })
-    writeFileSync(join(folder, path), text)
-  }
+  writeFiles(folder, copyOf ? files : { "book.toml": bookFile, ...files })
   const server = spawn(join(process.env["FOLVANE_BUILD"] ?? "", "tools/page_server"), [folder], { stdio: ["ignore", "pipe", "inherit"] })
   t.after(() => {
     server.kill()

@@ -7,7 +7,8 @@ import type { Locator, Page } from "playwright-core"
 import type { Design, QuantityKind, Setting } from "../../web/src/api/design.js"
 import { withFirst } from "../../web/src/text/faces.js"
 import { nudged, wrongWith } from "../../web/src/text/quantities.js"
-import { openBook, type Files } from "./book_page.js"
+import type { Files } from "./book_files.js"
+import { openBook } from "./book_page.js"
 import { until } from "./program.js"
 
 const chapter = { "manuscript/01-storm.md": "# The Storm\n\nIt was late, and the road was long.\n" }

@@ -1,16 +1,14 @@
 // Rows are dragged in the real window: each web view has its own way with drags.
 import assert from "node:assert/strict"
-import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { writeBook } from "./book_files.js"
 import { Desktop, Program, pause, until } from "./program.js"
 
 test("a chapter is dragged over others, and told why it can't go to the front", async t => {
   const desktop = await Desktop.open(t)
-  const folder = join(desktop.home, "book")
-  mkdirSync(join(folder, "manuscript"), { recursive: true })
-  writeFileSync(join(folder, "book.toml"), '[book]\ntitle = "The Long Road"\n')
-  for (const name of ["1 Foreword", "2 Storm", "3 Morning", "4 Night"]) writeFileSync(join(folder, "manuscript", `${name}.md`), `# ${name.slice(2)}\n`)
+  const chapters = ["1 Foreword", "2 Storm", "3 Morning", "4 Night"].map(name => [`manuscript/${name}.md`, `# ${name.slice(2)}\n`])
+  const folder = writeBook(join(desktop.home, "book"), Object.fromEntries(chapters))
 
   desktop.remember([folder])
   const program = await Program.start(desktop)

@@ -5,7 +5,8 @@ import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
-import { openBook, type Files } from "./book_page.js"
+import type { Files } from "./book_files.js"
+import { openBook } from "./book_page.js"
 import { until } from "./program.js"
 
 const story = (name: string): string =>

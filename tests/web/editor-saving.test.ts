@@ -2,7 +2,7 @@
 // may be refused, and that isn't pressed here.
 import assert from "node:assert/strict"
 import { spawn } from "node:child_process"
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdtempSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { createInterface } from "node:readline"
@@ -17,6 +17,7 @@ import { keys } from "../../web/src/editor/keys.js"
 import { nesting } from "../../web/src/editor/nesting.js"
 import { writingInNotes } from "../../web/src/editor/notes.js"
 import { docToIr } from "../../web/src/editor/to-blocks.js"
+import { writeBook } from "./book_files.js"
 
 const path = "manuscript/01-storm.md"
 const chapter = `# The Storm
@@ -69,10 +70,7 @@ Last ![x](y.png) one.
 
 type Answer = { error?: string; blocks?: Block[] }
 function serve(t: TestContext): (request: string) => Promise<Answer> {
-  const folder = mkdtempSync(join(tmpdir(), "folvane-saving-"))
-  mkdirSync(join(folder, "manuscript"))
-  writeFileSync(join(folder, "book.toml"), '[book]\ntitle = "The Long Road"\nauthor = "A. Writer"\n')
-  writeFileSync(join(folder, path), chapter)
+  const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-saving-")), { [path]: chapter })
   const server = spawn(join(process.env["FOLVANE_BUILD"] ?? "", "tools/ask"), [folder], { stdio: ["pipe", "pipe", "ignore"] })
   const answers = createInterface({ input: server.stdout })[Symbol.asyncIterator]()
   t.after(() => {

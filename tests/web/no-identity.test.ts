@@ -3,7 +3,8 @@ import assert from "node:assert/strict"
 import { readdirSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
-import { Author } from "./author.js"
+import { Author, exportHtml } from "./author.js"
+import { writeFiles } from "./book_files.js"
 import { home, run } from "./git_home.js"
 import { Desktop, Program, until } from "./program.js"
 
@@ -20,9 +21,14 @@ test("Without a git identity writing and exporting work, and the two commands th
   await author.answersDialog("Where should the book live", home)
   await author.presses("Write here.", ".ProseMirror p")
   await author.types("Thunder")
+  writeFiles(folder, Object.fromEntries(Array.from({ length: 14 }, (_, at) => [`manuscript/${at + 10}.md`, "# On\n\nEnough to bind.\n"])))
+  await author.sees("#booktitle", "15 chapters")
   await author.presses("Export", "#build")
   await author.sees("#built-state", "Exports up to date")
-  assert.deepEqual(readdirSync(join(folder, "build")).filter(name => !name.startsWith(".")), ["road.epub", "road.pdf"])
+  exportHtml(folder)
+  await author.makesTheCover()
+  const built = readdirSync(join(folder, "build")).filter(name => !/\.(json|toml)$/.test(name))
+  assert.deepEqual(built, ["road-cover.pdf", "road.epub", "road.html", "road.pdf"])
   assert.match(run({ folder }, "pdftotext build/road.pdf -"), /hunder/i)
 
   await author.presses("Review", ".fv-mode")

@@ -1,8 +1,9 @@
 // A pass in the real window, with real keys and a real drag.
 import assert from "node:assert/strict"
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { writeBook } from "./book_files.js"
 import { markUp, replace } from "./book_with_editor.js"
 import { run } from "./git_home.js"
 import { Desktop, Program, until } from "./program.js"
@@ -19,11 +20,8 @@ const caretEndsFirstParagraph = `
 
 test("The book goes out with its last word, its copy is dropped on the window, and the suggestions are taken and put back from the keyboard", async t => {
   const desktop = await Desktop.open(t)
-  const folder = join(desktop.home, "road")
   const paragraphs = Array.from({ length: 20 }, (_, number) => `Paragraph ${number} was wet.`)
-  mkdirSync(join(folder, "manuscript"), { recursive: true })
-  writeFileSync(join(folder, "book.toml"), '[book]\ntitle = "Road"\n')
-  writeFileSync(join(folder, storm), chapter("It was late.", ...paragraphs))
+  const folder = writeBook(join(desktop.home, "road"), { [storm]: chapter("It was late.", ...paragraphs) })
   run({ folder }, "git init -q; git add -A; git commit -qm First")
 
   const program = await Program.start(desktop, [folder])

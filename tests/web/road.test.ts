@@ -1,10 +1,10 @@
 // The whole road in the real window: from a Word document to the files for the printer and the shops.
 import assert from "node:assert/strict"
 import { execFileSync } from "node:child_process"
-import { mkdirSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
-import { Author } from "./author.js"
+import { Author, exportHtml } from "./author.js"
+import { writeFiles } from "./book_files.js"
 import { comment, markUp, replace } from "./book_with_editor.js"
 import { home, run } from "./git_home.js"
 import { Desktop, Program, until } from "./program.js"
@@ -34,10 +34,10 @@ function wordDocument(desk: string): string {
 }
 
 function secondBook(desk: string): string {
-  const other = join(desk, "night-crossing")
-  mkdirSync(join(other, "manuscript"), { recursive: true })
-  writeFileSync(join(other, "book.toml"), '[book]\ntitle = "Night Crossing"\nauthor = "Ann Ott"\n')
-  writeFileSync(join(other, "manuscript/90-about.md"), `# About the Author\n\n${borrowed}\n`)
+  const other = writeFiles(join(desk, "night-crossing"), {
+    "book.toml": '[book]\ntitle = "Night Crossing"\nauthor = "Ann Ott"\n',
+    "manuscript/90-about.md": `# About the Author\n\n${borrowed}\n`,
+  })
   return join(other, "book.toml")
 }
 
@@ -86,10 +86,7 @@ async function design({ author }: Road): Promise<void> {
   await author.presses("Set the book this way", "[data-size^='5x8in']")
   assert.match(await author.sees(".fv-cost .fv-now", "5x8"), /\$\d+\.\d\d/)
 
-  await author.opens("wrap", "Print cover")
-  await author.choosesFile("Choose the front picture…", "#bring-in-picture", join(process.cwd(), "tests/data/pictures/photo.jpg"))
-  await author.presses("Make the cover")
-  await author.sees("button", "Make it again")
+  await author.makesTheCover()
 }
 
 async function goThroughAPass({ author }: Road): Promise<void> {
@@ -134,8 +131,7 @@ async function exportEverything({ author }: Road): Promise<void> {
   await author.opens("wrap", "Print cover")
   await author.presses("Make the cover")
   await author.sees("#built-state", "Exports up to date")
-  // The one page of HTML has no button.
-  execFileSync(join(process.env["FOLVANE_BUILD"] ?? "", "tools/ask"), [folder, "POST", "/api/build", '{"formats":["html"]}'], { stdio: "ignore" })
+  exportHtml(folder)
 }
 
 async function goBackAndForward({ author }: Road): Promise<void> {
@@ -183,12 +179,12 @@ function theJudgesFindNothing(): void {
 }
 
 function theSpineFitsThePages(): void {
-  const [creamPage, bleed, trimWidth] = [0.0025, 0.125, 5] // inches
+  const [whitePage, bleed, trimWidth] = [0.002252, 0.125, 5] // inches; cream paper would not take the photograph
   const inside = judge("pdfinfo the-long-road.pdf")
   assert.match(inside, /Page size: +369 x 594/) // 5 × 8 inches, and the bleed on three sides
   const pages = Number(/Pages: +(\d+)/.exec(inside)![1])
   const sheet = Number(/Page size: +([\d.]+)/.exec(judge("pdfinfo the-long-road-cover.pdf"))![1]) / 72
-  assert.equal(Math.round((sheet - 2 * (trimWidth + bleed)) / creamPage), pages + (pages % 2)) // a leaf has two sides
+  assert.equal(Math.round((sheet - 2 * (trimWidth + bleed)) / whitePage), pages + (pages % 2)) // a leaf has two sides
 }
 
 test("A Word document becomes a book, goes to an editor and back, and leaves as files that a printer and a shop take", async t => {

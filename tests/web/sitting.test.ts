@@ -1,9 +1,11 @@
 // A writer's first sitting, in the real window with a real pointer and real keys. The driver only looks.
 import assert from "node:assert/strict"
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs"
+import { mkdirSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { writeBook } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
+import { storm } from "./storm_book.js"
 
 const shows = (program: Program, selector: string, words: string): Promise<boolean> =>
   until(`“${words}” in ${selector}`, () =>
@@ -109,11 +111,8 @@ test("a book is started, written in, added to, searched and closed", async t => 
 
 test("pasted words come with their italics, and without the styles that Markdown can't write", async t => {
   const desktop = await Desktop.open(t)
-  const book = join(desktop.home, "book")
-  const chapter = join(book, "manuscript/01-storm.md")
-  mkdirSync(join(book, "manuscript"), { recursive: true })
-  writeFileSync(join(book, "book.toml"), '[book]\ntitle = "The Long Road"\nauthor = "A. Writer"\n')
-  writeFileSync(chapter, "# The Storm\n\nIt was late.\n")
+  const book = writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n\nIt was late.\n" })
+  const chapter = join(book, storm)
   const program = await Program.start(desktop, [book])
   await desktop.copy(`<p>On the 4<sup>th</sup>, <u>no <i>one</i></u> had H<sub>2</sub>O.</p><p><span style="font-variant: small-caps">The <em>End</em></span></p>`)
   await program.clickInto("#editor p", ".ProseMirror")

@@ -1,17 +1,15 @@
 // Writing in the program's own window: its web view is no Chromium.
 import assert from "node:assert/strict"
-import { mkdirSync, readFileSync, writeFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { writeBook } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
+import { storm, twoChapters } from "./storm_book.js"
 
 test("typed, undone from the menu, typed again and closed at once: the words are in the file", async t => {
   const desktop = await Desktop.open(t)
-  const book = join(desktop.home, "book")
-  mkdirSync(join(book, "manuscript"), { recursive: true })
-  writeFileSync(join(book, "book.toml"), '[book]\ntitle = "The Long Road"\nauthor = "A. Writer"\n')
-  writeFileSync(join(book, "manuscript/01-storm.md"), "# The Storm\n\nIt was late.\n")
-  writeFileSync(join(book, "manuscript/02-morning.md"), "# Morning\n\nThe sun rose.\n")
+  const book = writeBook(join(desktop.home, "book"), twoChapters)
   const program = await Program.start(desktop, [book])
   const words = (): Promise<string> => program.run<string>("return document.querySelector('#editor .ProseMirror')?.textContent ?? ''")
   const state = (): Promise<string> => program.run<string>("return document.getElementById('savestate').textContent")
@@ -35,16 +33,13 @@ test("typed, undone from the menu, typed again and closed at once: the words are
   await until("the last words", async () => (await words()).includes("somebody did."))
   desktop.chooseMenu("exit")
   await until("the end of the program", async () => !desktop.isRunning(), 15)
-  assert.equal(readFileSync(join(book, "manuscript/01-storm.md"), "utf8"), "# The Storm\n\nIt was late.é Then somebody did.\n")
+  assert.equal(readFileSync(join(book, storm), "utf8"), "# The Storm\n\nIt was late.é Then somebody did.\n")
 })
 
 test("a note is written in under its sign, and no accent replaces it", async t => {
   const desktop = await Desktop.open(t)
-  const book = join(desktop.home, "book")
-  const chapter = join(book, "manuscript/01-storm.md")
-  mkdirSync(join(book, "manuscript"), { recursive: true })
-  writeFileSync(join(book, "book.toml"), '[book]\ntitle = "The Long Road"\nauthor = "A. Writer"\n')
-  writeFileSync(chapter, "# The Storm\n\nIt was late[^1], so late.\n\n[^1]: In 1904\n")
+  const book = writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n\nIt was late[^1], so late.\n\n[^1]: In 1904\n" })
+  const chapter = join(book, storm)
   const program = await Program.start(desktop, [book])
   const note = (): Promise<string | null> => program.run<string | null>("return document.querySelector('.ve-footnote-note')?.textContent")
   await program.clickInto(".ve-footnote", ".ve-footnote .ProseMirror")

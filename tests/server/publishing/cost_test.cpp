@@ -14,12 +14,6 @@ namespace {
 
 using testing::ElementsAre;
 
-void wait_until(auto const& holds)
-{
-    while (!holds())
-        std::this_thread::sleep_for(std::chrono::milliseconds(2));
-}
-
 // ---- The sweep, with scripted page counts ----
 
 class Sweep : public testing::Test {

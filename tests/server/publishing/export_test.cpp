@@ -35,9 +35,8 @@ struct BookToExport : SmallBook {
 
     Json publish_view() const // once the book is set
     {
-        auto view = ask("/api/publish");
-        for (; view["print"]["setting"] == true; view = ask("/api/publish"))
-            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        Json view;
+        wait_until([&] { return (view = ask("/api/publish"))["print"]["setting"] != true; });
         return view;
     }
 

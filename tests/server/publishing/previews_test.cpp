@@ -8,17 +8,6 @@ namespace {
 
 bool is_ready(SmallBook const& book, std::string_view query = "") { return book.get("/api/preview/ready", query).body == R"({"ready":true})"; }
 
-// As the page does it: it asks again and again.
-bool becomes_ready(SmallBook const& book, std::string_view query = "")
-{
-    for (int tries = 0; tries < 1200; ++tries) {
-        if (is_ready(book, query))
-            return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    }
-    return false;
-}
-
 std::size_t count(std::string_view text, std::string_view wanted)
 {
     std::size_t times = 0;
@@ -33,7 +22,7 @@ TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
 {
     SmallBook book;
     book.open_window();
-    EXPECT_TRUE(becomes_ready(book)) << "an opened book is set without being asked for";
+    wait_until([&] { return is_ready(book); }); // an opened book is set without being asked for
 
     book.write("manuscript/01-storm.md", "# The Storm\n\nIt was early.\n");
     EXPECT_FALSE(is_ready(book));
@@ -41,7 +30,7 @@ TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
     auto const first = book.get("/api/preview", question).body;
     EXPECT_EQ(count(first, "provisional: true"), 1u);
     EXPECT_EQ(count(first, "This chapter on its own"), 1u);
-    EXPECT_TRUE(becomes_ready(book));
+    wait_until([&] { return is_ready(book); });
     auto const whole = book.get("/api/preview", question).body;
     EXPECT_EQ(count(whole, "provisional: false"), 1u);
     EXPECT_EQ(count(whole, "This chapter on its own"), 0u);
@@ -90,7 +79,7 @@ TEST(Previews, KeepFiveStyles)
     for (auto const* style : { "athenaeum", "chapbook", "folio", "lantern", "noir", "quarto", "verso" }) {
         auto const theme = std::string("theme=") + style;
         EXPECT_EQ(book.get("/api/preview", "device=print&source=01-storm.md&" + theme).status, 200);
-        EXPECT_TRUE(becomes_ready(book, theme)) << style;
+        wait_until([&] { return is_ready(book, theme); });
         EXPECT_LE(book.context->kept->size(), 5u);
     }
 }

@@ -1,4 +1,4 @@
-#include "folvane-app/platform/headless.hpp"
+#include "tests/app/headless.hpp"
 
 #include <future>
 #include <nlohmann/json.hpp>
@@ -21,12 +21,6 @@ void HeadlessPlatform::quit()
     std::lock_guard const lock(mutex_);
     ends_ = true;
     changed_.notify_all();
-}
-
-void HeadlessPlatform::wait_until(std::function<bool()> condition)
-{
-    for (int i = 0; i < 1000 && !condition(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
 }
 
 PageAnswer HeadlessPlatform::request(PageRequest request)

@@ -22,7 +22,6 @@ public:
     }
 
     // What the test does while the program runs.
-    void wait_until(std::function<bool()> condition); // gives up after ten seconds
     PageAnswer request(PageRequest request);
     Result<Json> command(std::string window, std::string name, Json arguments);
     void start_again(std::vector<std::string> arguments, Path working_folder);
