@@ -1,7 +1,9 @@
 #include "base/faults.hpp"
 
+#include <atomic>
 #include <exception>
 #include <iostream>
+#include <memory>
 #include <thread>
 
 namespace folvane {
@@ -18,15 +20,22 @@ void log_fault(std::string_view doing) noexcept
     }
 }
 
+static std::atomic<int> jobs = 0;
+
 void in_background(std::string doing, std::move_only_function<void()> work)
 {
-    std::thread([doing = std::move(doing), work = std::move(work)]() mutable {
+    ++jobs;
+    auto const count = std::shared_ptr<void>(nullptr, [](void*) { --jobs; }); // also when no thread is to be had
+    std::thread([count, doing = std::move(doing), work = std::move(work)]() mutable {
         try {
             work();
         } catch (...) {
             log_fault(doing);
         }
+        work = nullptr;
     }).detach();
 }
+
+int jobs_in_background() { return jobs; }
 
 }

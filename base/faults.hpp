@@ -13,5 +13,6 @@ void log_fault(std::string_view doing) noexcept;
 
 // On a thread of its own, for which nobody waits. `doing` names the work in the log.
 void in_background(std::string doing, std::move_only_function<void()> work);
+int jobs_in_background(); // that have not ended yet, or not let go of what they held
 
 }

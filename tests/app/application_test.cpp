@@ -3,7 +3,6 @@
 #include "tests/temporary_folder.hpp"
 #include "tests/wait_until.hpp"
 
-#include <future>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <nlohmann/json.hpp>
@@ -11,6 +10,7 @@
 
 namespace folvane::app {
 
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -26,12 +26,15 @@ public:
         desktop.first_folder = folder.path;
         running_ = std::jthread([this] { application_.run(); });
         wait_until([&] { return desktop.shown().contains("main"); });
+        wait_for_jobs(); // the book is open
     }
 
     ~Program()
     {
+        wait_for_jobs();
         desktop.page = [](auto, auto) { return Json(true); };
         desktop.choose_menu("quit");
+        wait_for_jobs();
     }
 
     Path book(std::string const& name, std::string const& title) const
@@ -63,16 +66,17 @@ std::string refusal(Result<Json> const& answer) { return answer ? "no refusal" :
 TEST(Application, OpensTheBookOfItsArguments)
 {
     Program program({ "--flag", "salt/book.toml", "other" });
-    wait_until([&] { return program.title_of("main") == "Salt"; });
-    wait_until([&] { return program.desktop.shown()["main"].address != "folvane://welcome/"; });
+    EXPECT_EQ(program.title_of("main"), "Salt");
     EXPECT_EQ(program.desktop.shown()["main"].address, "folvane://app/main/");
 
     // A later start hands its book to this process: in a window of its own, or where it is open already.
     program.book("pepper", "Pepper");
     program.desktop.start_again({ "pepper" }, program.folder.path);
-    wait_until([&] { return program.title_of("book-2") == "Pepper"; });
+    wait_for_jobs();
+    EXPECT_EQ(program.title_of("book-2"), "Pepper");
     program.desktop.start_again({ "." }, program.folder.path / "salt");
-    wait_until([&] { return program.desktop.front_window() == "main"; });
+    wait_for_jobs();
+    EXPECT_EQ(program.desktop.front_window(), "main");
     EXPECT_EQ(program.desktop.windows().size(), 2u);
     EXPECT_EQ(program.folder.read("data/recent.txt"), (program.folder.path / "pepper").string() + "\n" + (program.folder.path / "salt").string());
 }
@@ -125,42 +129,40 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
 {
     Program program({ "salt" });
     program.book("pepper", "Pepper");
-    wait_until([&] { return program.title_of("main") == "Salt"; });
     program.desktop.start_again({ "pepper" }, program.folder.path);
-    wait_until([&] { return program.title_of("book-2") == "Pepper"; });
+    wait_for_jobs();
 
     program.desktop.page = [](auto, auto) { return Json("what you last wrote has not been saved yet"); };
     program.desktop.press_close("book-2");
-    wait_until([&] { return program.desktop.questions.size() == 1; });
-    EXPECT_EQ(program.desktop.questions.at(0), "what you last wrote has not been saved yet");
+    wait_for_jobs();
+    EXPECT_THAT(program.desktop.questions(), ElementsAre("what you last wrote has not been saved yet"));
     program.desktop.choose_menu("quit");
-    wait_until([&] { return program.desktop.questions.size() == 2; });
-    EXPECT_EQ(program.desktop.windows().size(), 2u) << "the first window that stays open stops the exit";
+    wait_for_jobs();
+    EXPECT_EQ(program.desktop.questions().size(), 2u) << "the first window that stays open stops the exit";
+    EXPECT_EQ(program.desktop.windows().size(), 2u);
 
-    std::promise<void> save;
-    program.desktop.page = [saved = save.get_future().share()](auto, auto) {
-        saved.wait();
+    std::string while_saving;
+    program.desktop.page = [&](std::string window, auto) {
+        while_saving = program.title_of(window);
         return Json(true);
     };
     program.desktop.press_close("book-2");
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    EXPECT_EQ(program.title_of("book-2"), "Pepper") << "the page is still saving";
-    save.set_value();
-    wait_until([&] { return program.desktop.windows().size() == 1; });
-    EXPECT_EQ(program.desktop.windows().size(), 1u);
+    wait_for_jobs();
+    EXPECT_EQ(while_saving, "Pepper");
+    EXPECT_THAT(program.desktop.windows(), ElementsAre("main"));
 }
 
 TEST(Application, SendsMenuItemsToTheWindowInFront)
 {
     Program program({ "salt" });
-    wait_until([&] { return program.title_of("main") == "Salt"; });
-    std::promise<std::string> asked;
+    std::string asked;
     program.desktop.page = [&](std::string window, std::string script) {
-        asked.set_value(window + ": " + script);
+        asked = window + ": " + script;
         return Json(true);
     };
     program.desktop.choose_menu("comments");
-    EXPECT_EQ(asked.get_future().get(), "main: try { return window.folvaneMenu ? await window.folvaneMenu(\"comments\") : null } catch (fault) { return String(fault) }");
+    wait_for_jobs();
+    EXPECT_EQ(asked, "main: try { return window.folvaneMenu ? await window.folvaneMenu(\"comments\") : null } catch (fault) { return String(fault) }");
 }
 
 }

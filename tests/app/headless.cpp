@@ -1,8 +1,9 @@
 #include "tests/app/headless.hpp"
 
+#include "base/faults.hpp"
+
 #include <future>
 #include <nlohmann/json.hpp>
-#include <thread>
 
 namespace folvane::app {
 
@@ -58,6 +59,12 @@ std::vector<std::string> HeadlessPlatform::spelling() const
 {
     std::lock_guard const lock(mutex_);
     return spelling_;
+}
+
+std::vector<std::string> HeadlessPlatform::questions() const
+{
+    std::lock_guard const lock(mutex_);
+    return questions_;
 }
 
 Result<void> HeadlessPlatform::open_window(std::string label, std::string title, std::string address)
@@ -119,7 +126,7 @@ std::vector<std::string> HeadlessPlatform::windows()
 
 void HeadlessPlatform::run_script(std::string label, std::string script, std::function<void(Result<Json>)> done)
 {
-    std::thread([this, label = std::move(label), script = std::move(script), done = std::move(done)] { done(page(label, script)); }).detach();
+    in_background("running a script", [this, label = std::move(label), script = std::move(script), done = std::move(done)] { done(page(label, script)); });
 }
 
 void HeadlessPlatform::set_tick(std::string menu_id, bool ticked)
@@ -147,7 +154,7 @@ Result<Path> HeadlessPlatform::choose(PathQuestion)
 bool HeadlessPlatform::ask(std::string, Question question)
 {
     std::lock_guard const lock(mutex_);
-    questions.push_back(std::move(question.reason));
+    questions_.push_back(std::move(question.reason));
     if (answers.empty())
         return false;
     auto const answer = answers.front();

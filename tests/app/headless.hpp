@@ -30,12 +30,12 @@ public:
     std::map<std::string, Window> shown() const;
     bool tick(std::string const& menu_id) const;
     std::vector<std::string> spelling() const;
+    std::vector<std::string> questions() const; // that were asked
 
-    // What the author and the pages answer. Each is set before it is needed.
+    // What the author and the pages answer. Each is set while the program has nothing to do.
     std::deque<Result<Path>> choices; // of dialogs, in their order
     std::deque<bool> answers; // of questions
     std::function<Result<Json>(std::string window, std::string script)> page = [](auto, auto) { return Json(nullptr); };
-    std::vector<std::string> questions; // that were asked
     std::vector<std::string> first_arguments;
     Path first_folder = "/";
 
@@ -67,7 +67,7 @@ private:
     std::condition_variable changed_;
     std::map<std::string, Window> windows_;
     std::map<std::string, bool> ticks_;
-    std::vector<std::string> spelling_;
+    std::vector<std::string> spelling_, questions_;
     std::string front_;
     bool ends_ = false;
 };

@@ -41,7 +41,7 @@ void ask_after_an_export(benchmark::State& state, std::string_view path)
     files::write(novel.folder / "build" / project::built_file_name(title, "cover"), "").value();
     for (auto _ : state)
         novel.ask(state, path);
-    wait_until([&] { return novel.context->print_result.use_count() == 1; });
+    wait_for_jobs();
 }
 BENCHMARK_CAPTURE(ask_after_an_export, built, "/api/built")->Iterations(20)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(ask_after_an_export, check, "/api/check")->Iterations(20)->Unit(benchmark::kMillisecond);

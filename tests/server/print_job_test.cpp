@@ -15,12 +15,6 @@ struct PrintJobs : testing::Test {
         return print_page_count(slots, { std::move(loaded), project.root, project::load_theme(project).value(), fingerprint });
     }
 
-    long jobs() const { return slots.use_count() - 1; }
-    void wait_for_jobs() const
-    {
-        wait_until([&] { return jobs() == 0; });
-    }
-
     SmallBook book;
     std::shared_ptr<PrintResult> const& slots = book.context->print_result;
 };
@@ -33,11 +27,11 @@ TEST_F(PrintJobs, TenRequestsStartOneRender)
         std::lock_guard const another_window(print::print_lock());
         for (int request = 0; request < 10; ++request)
             EXPECT_EQ(ask(1).value(), std::nullopt);
-        EXPECT_EQ(jobs(), 1);
+        EXPECT_EQ(jobs_in_background(), 1);
     }
     wait_for_jobs();
     EXPECT_GT(ask(1).value(), 2u);
-    EXPECT_EQ(jobs(), 0);
+    EXPECT_EQ(jobs_in_background(), 0);
     EXPECT_EQ(ask(2).value(), std::nullopt) << "another design";
 }
 
@@ -51,7 +45,7 @@ TEST_F(PrintJobs, AFailureIsAnsweredAndLaterTriedAgain)
     auto const failed = ask(1);
     ASSERT_FALSE(failed);
     EXPECT_THAT(failed.error().message, testing::HasSubstr("map.png"));
-    EXPECT_EQ(jobs(), 0);
+    EXPECT_EQ(jobs_in_background(), 0);
 
     book.write("map.png", files::read("tests/data/pictures/opaque.png").value());
     slots->result->ended = std::chrono::steady_clock::now() - std::chrono::seconds(11);

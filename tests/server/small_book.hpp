@@ -24,7 +24,7 @@ public:
     ~SmallBook()
     {
         close_book_context(*context);
-        wait_until([&] { return context->kept.use_count() == 1 && context->cost_sweep.use_count() == 1 && context->print_result.use_count() == 1; });
+        wait_for_jobs();
     }
 
     void open_window() { context = open_book_context(folder.path).value(); }

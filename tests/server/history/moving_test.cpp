@@ -47,7 +47,7 @@ TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
 {
     turn_on();
     book.get("/api/preview", "device=print&alone=1");
-    wait_until([&] { return book.context->kept.use_count() == 1; }); // the whole book is being set
+    wait_for_jobs(); // the whole book is being set
     ASSERT_GT(book.context->kept->size(), 0u);
     EXPECT_EQ(start("other"), "");
     EXPECT_EQ(book.context->kept->size(), 0u);

@@ -18,12 +18,7 @@ using testing::ElementsAre;
 
 class Sweep : public testing::Test {
 protected:
-    ~Sweep() override { wait_for_all_threads(); }
-
-    void wait_for_all_threads() const
-    {
-        wait_until([&] { return record.use_count() == 1; });
-    }
+    ~Sweep() override { wait_for_jobs(); }
 
     CostJob job_for(std::vector<std::string> sizes, decltype(CostJob::count_pages) count_pages) const
     {
@@ -86,7 +81,7 @@ TEST_F(Sweep, GivesEachRowOnceWhenAKeyComesBackWithinARow)
     cost_progress(record, 11, held_job("11pt"));
     cost_progress(record, 10, held_job("10pt"));
     gate.release(100);
-    wait_for_all_threads();
+    wait_for_jobs();
     EXPECT_EQ(to_the_end(10, held_job("10pt")).options.size(), 3);
     EXPECT_EQ(rows_begun, 1 + 3);
 }
@@ -102,7 +97,7 @@ TEST_F(Sweep, EndsWithItsRowWhenTheWindowCloses)
 
     cost_progress(record, 2, held_job("11pt")); // a request that was under way
     gate.release(100);
-    wait_for_all_threads();
+    wait_for_jobs();
     EXPECT_EQ(rows_begun, 1);
 }
 
