@@ -22,7 +22,7 @@ function draw(panel: HTMLElement): void {
     clearTimeout(pause)
     const asked = (lookedFor = box.value)
     if (asked.trim().length < 2) return results.replaceChildren(explanation(whatIsSearched))
-    if (!results.firstChild) results.replaceChildren(waiting("Looking…")) // otherwise what is there stays until there is something new
+    results.replaceChildren(waiting("Looking…"))
     await saved
     const answer = await searchBook(asked)
     if (box.value !== asked) return // the answer to another question is on its way
