@@ -79,8 +79,8 @@ int Application::run()
                     Result<Json> answer = fail("Folvane hit a bug running " + command.name + ". The details are in the log.");
                     try {
                         answer = run_command({ platform_, windows_ }, command);
-                    } catch (std::exception const& fault) {
-                        std::cerr << "Fault while running " + command.name + ": " + fault.what() + "\n";
+                    } catch (...) {
+                        log_fault("running " + command.name);
                     }
                     reply(std::move(answer));
                 });
