@@ -143,6 +143,7 @@ TEST(Application, ClosesWindowsWhenTheirWordsAreSaved)
 
     std::string while_saving;
     program.desktop.page = [&](std::string window, auto) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // time for a window that would not wait to go
         while_saving = program.title_of(window);
         return Json(true);
     };

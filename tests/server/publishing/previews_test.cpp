@@ -8,6 +8,12 @@ namespace {
 
 bool is_ready(SmallBook const& book, std::string_view query = "") { return book.get("/api/preview/ready", query).body == R"({"ready":true})"; }
 
+bool becomes_ready(SmallBook const& book, std::string_view query = "")
+{
+    wait_for_jobs();
+    return is_ready(book, query);
+}
+
 std::size_t count(std::string_view text, std::string_view wanted)
 {
     std::size_t times = 0;
@@ -22,7 +28,7 @@ TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
 {
     SmallBook book;
     book.open_window();
-    wait_until([&] { return is_ready(book); }); // an opened book is set without being asked for
+    EXPECT_TRUE(becomes_ready(book)) << "an opened book is set without being asked for";
 
     book.write("manuscript/01-storm.md", "# The Storm\n\nIt was early.\n");
     EXPECT_FALSE(is_ready(book));
@@ -30,7 +36,7 @@ TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
     auto const first = book.get("/api/preview", question).body;
     EXPECT_EQ(count(first, "provisional: true"), 1u);
     EXPECT_EQ(count(first, "This chapter on its own"), 1u);
-    wait_until([&] { return is_ready(book); });
+    EXPECT_TRUE(becomes_ready(book));
     auto const whole = book.get("/api/preview", question).body;
     EXPECT_EQ(count(whole, "provisional: false"), 1u);
     EXPECT_EQ(count(whole, "This chapter on its own"), 0u);
@@ -79,7 +85,7 @@ TEST(Previews, KeepFiveStyles)
     for (auto const* style : { "athenaeum", "chapbook", "folio", "lantern", "noir", "quarto", "verso" }) {
         auto const theme = std::string("theme=") + style;
         EXPECT_EQ(book.get("/api/preview", "device=print&source=01-storm.md&" + theme).status, 200);
-        wait_until([&] { return is_ready(book, theme); });
+        EXPECT_TRUE(becomes_ready(book, theme)) << style;
         EXPECT_LE(book.context->kept->size(), 5u);
     }
 }
