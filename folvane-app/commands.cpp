@@ -5,6 +5,9 @@
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/import/about.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/new_book.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

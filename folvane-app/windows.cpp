@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

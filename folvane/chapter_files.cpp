@@ -1,7 +1,7 @@
 #include "folvane/chapter_files.hpp"
 
 #include "base/files.hpp"
-#include "folvane/manuscript.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <algorithm>

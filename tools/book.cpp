@@ -7,6 +7,7 @@
 #include "base/text.hpp"
 #include "folvane/design.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/new_book.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <iostream>

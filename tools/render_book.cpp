@@ -9,6 +9,7 @@
 #include "base/time.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/render/epub.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"

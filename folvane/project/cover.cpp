@@ -1,15 +1,10 @@
-#include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 
 #include "base/files.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/output_folder.hpp"
 
 namespace folvane::project {
-
-Path output_folder(Project const& project)
-{
-    auto const* output = setting<std::string>(project, "build", "output");
-    return project.root / (output ? *output : "build");
-}
 
 std::optional<CoverKind> cover_kind(TomlTable const& cover)
 {

@@ -1,10 +1,11 @@
 // Where the pictures of Word documents go. Those of a document that starts a book become the author's own; those of a Word
 // chapter lie in a hidden folder, and are written again whenever the chapter has others.
-#include "folvane/project.hpp"
+#include "folvane/project/word_documents.hpp"
 
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "base/unicode.hpp"
+#include "folvane/project/new_book.hpp"
 
 #include <algorithm>
 #include <functional>

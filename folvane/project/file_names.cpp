@@ -1,4 +1,4 @@
-#include "folvane/project.hpp"
+#include "folvane/project/file_names.hpp"
 
 #include "base/files.hpp"
 #include "base/number.hpp"
@@ -65,14 +65,6 @@ std::string slug_for_disk(std::string_view title, std::string_view fallback)
         slug.resize(end);
     }
     return slug;
-}
-
-std::string built_file_name(std::string_view title, std::string_view format, std::optional<std::string_view> store)
-{
-    auto const slug = slug_for_disk(title, "book");
-    if (format == "cover")
-        return slug + "-cover.pdf";
-    return slug + (store ? "-" + slug_for_disk(*store, "store") : "") + "." + std::string(format);
 }
 
 std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback)

@@ -1,4 +1,4 @@
-#include "folvane/project.hpp"
+#include "folvane/project/generated_pages.hpp"
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"

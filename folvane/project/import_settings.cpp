@@ -1,4 +1,4 @@
-#include "folvane/project.hpp"
+#include "folvane/project/word_documents.hpp"
 
 #include "base/files.hpp"
 #include "folvane/tomledit.hpp"

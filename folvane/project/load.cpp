@@ -3,6 +3,9 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/generated_pages.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 #include <set>

@@ -1,4 +1,4 @@
-#include "folvane/manuscript.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include "base/files.hpp"
 #include "base/unicode.hpp"
@@ -6,6 +6,7 @@
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
 #include <tbb/parallel_for.h>

@@ -1,10 +1,10 @@
-#include "folvane/project.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include "base/files.hpp"
 #include "base/path_pattern.hpp"
 #include "base/text.hpp"
-#include "folvane/manuscript.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 #include <deque>

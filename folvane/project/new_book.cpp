@@ -1,10 +1,11 @@
-#include "folvane/project.hpp"
+#include "folvane/project/new_book.hpp"
 
 #include "base/carried.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/project/file_names.hpp"
 #include "folvane/tomledit.hpp"
 #include "folvane/versions/vcs.hpp"
 

@@ -1,4 +1,4 @@
-#include "folvane/project.hpp"
+#include "folvane/project/new_book.hpp"
 
 #include "base/files.hpp"
 #include "base/number.hpp"
@@ -6,6 +6,8 @@
 #include "folvane/file_changes.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/tomledit.hpp"
 

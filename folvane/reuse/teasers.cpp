@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/file_names.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/reuse/paths.hpp"
 

@@ -2,6 +2,9 @@
 
 #include "base/scratch_folder.hpp"
 #include "base/text.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
 

@@ -3,7 +3,8 @@
 #include "base/files.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
-#include "folvane/manuscript.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/book_at_version.hpp"
 

@@ -1,6 +1,8 @@
 // The novel's export beside its two writers alone, and the requests that tell of its files.
 #include "base/time.hpp"
 #include "folvane/printing/print.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/render/epub.hpp"
 #include "tests/benchmarks/novel.hpp"
 #include "tests/wait_until.hpp"

@@ -5,6 +5,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/history.hpp"
 #include "folvane/gui/server/review.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/render/docx.hpp"
 #include "tests/word_document.hpp"
 

@@ -3,6 +3,7 @@
 
 #include "base/files.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/new_book.hpp"
 
 #include <gtest/gtest.h>
 #include <random>

@@ -1,6 +1,7 @@
 #include "folvane/release/build_records.hpp"
 
 #include "folvane/project.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "tests/temporary_folder.hpp"
 
 #include <nlohmann/json.hpp>

@@ -1,6 +1,7 @@
 #include "tests/epub/ebook.hpp"
 
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/render/epub.hpp"
 
 #include <gmock/gmock.h>

@@ -1,6 +1,9 @@
 #include "folvane/project.hpp"
 
 #include "base/text.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/output_folder.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "tests/temporary_folder.hpp"
 
 namespace folvane::project {

@@ -2,6 +2,8 @@
 
 #include "base/text.hpp"
 #include "folvane/design.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "tests/temporary_folder.hpp"
 
 namespace folvane::project {

@@ -1,4 +1,5 @@
 #include "folvane/project.hpp"
+#include "folvane/project/generated_pages.hpp"
 
 #include <gtest/gtest.h>
 

@@ -2,6 +2,9 @@
 
 #include "base/text.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/new_book.hpp"
 #include "tests/temporary_folder.hpp"
 
 namespace folvane::project {

@@ -1,4 +1,5 @@
 #include "folvane/project.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"
 #include "tests/temporary_folder.hpp"
 #include "tests/word_document.hpp"

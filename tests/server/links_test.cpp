@@ -2,6 +2,7 @@
 // order of a day's work, and before that on copies of the book in which one name at a time leads out.
 #include "base/base64.hpp"
 #include "folvane/gui/server/routes.hpp"
+#include "folvane/project/new_book.hpp"
 #include "tests/git_home.hpp"
 #include "tests/server/small_book.hpp"
 #include "tests/word_document.hpp"

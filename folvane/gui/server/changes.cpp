@@ -4,6 +4,7 @@
 #include "base/files.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

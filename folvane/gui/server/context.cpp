@@ -5,6 +5,7 @@
 #include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 

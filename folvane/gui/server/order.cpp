@@ -4,6 +4,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/reuse.hpp"
 
 #include <algorithm>

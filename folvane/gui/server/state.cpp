@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/or_null.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/render/epub.hpp"
 

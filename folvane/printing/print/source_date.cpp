@@ -1,6 +1,7 @@
 #include "base/files.hpp"
 #include "base/time.hpp"
 #include "folvane/printing/print.hpp"
+#include "folvane/project/output_folder.hpp"
 
 #include <algorithm>
 

@@ -1,5 +1,7 @@
 // What the book file says and nothing heeds: patterns that find no chapter, import settings without effect, a second book file.
 #include "base/files.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 #include "folvane/render/typst_gen.hpp"

@@ -1,6 +1,7 @@
 // What the weight of the ebook that was built last takes from each sale.
 #include "base/files.hpp"
 #include "folvane/printing/press.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 

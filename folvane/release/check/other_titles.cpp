@@ -1,5 +1,6 @@
 // The list of the author's other books, and their links to the shops.
 #include "base/unicode.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 

@@ -1,6 +1,7 @@
 // What the book file's [cover] table says, held against the printer that the cover is made for.
 #include "folvane/printing/press.hpp"
 #include "folvane/printing/printer.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/page.hpp"
 #include "folvane/release/check/words.hpp"

@@ -2,6 +2,8 @@
 
 #include "base/files.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
 

@@ -1,6 +1,7 @@
 #include "folvane/render/epub.hpp"
 
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 
 namespace folvane::render::epub {
 

@@ -3,6 +3,7 @@
 
 #include "base/text.hpp"
 #include "base/time.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 

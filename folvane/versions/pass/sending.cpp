@@ -2,6 +2,8 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/versions/pass/carried.hpp"
 
 #include <algorithm>

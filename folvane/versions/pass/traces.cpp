@@ -4,6 +4,7 @@
 #include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
+#include "folvane/project/file_names.hpp"
 
 namespace folvane::pass {
 

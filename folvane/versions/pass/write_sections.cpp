@@ -6,6 +6,7 @@
 #include "folvane/chapter.hpp"
 #include "folvane/chapter_files.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/project/file_names.hpp"
 
 #include <algorithm>
 #include <ranges>

@@ -1,4 +1,5 @@
 // Ways in which words once got lost between the editor and the file, or between the file and the page.
+#include "folvane/project/new_book.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "tests/server/small_book.hpp"
 

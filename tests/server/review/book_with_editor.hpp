@@ -6,6 +6,7 @@
 #include "base/zip.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/render/docx.hpp"
 #include "tests/server/history/book_with_history.hpp"
 #include "tests/word_document.hpp"

@@ -1,4 +1,5 @@
 // Questions, answers and notes on their way between author and editor, and the document that carries them.
+#include "folvane/import/docx.hpp"
 #include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 

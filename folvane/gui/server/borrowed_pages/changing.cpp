@@ -6,6 +6,7 @@
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/gui/server/requests.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/reuse.hpp"
 
 #include <algorithm>

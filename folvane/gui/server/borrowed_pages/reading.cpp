@@ -5,7 +5,9 @@
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/sections.hpp"
-#include "folvane/manuscript.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/reuse.hpp"
 
 #include <algorithm>

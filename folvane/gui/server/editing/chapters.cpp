@@ -9,6 +9,9 @@
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/generated_pages.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"
 
 #include <algorithm>

@@ -1,3 +1,4 @@
+#include "folvane/project/generated_pages.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"

@@ -7,6 +7,9 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/requests.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/new_book.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/versions/vcs.hpp"
 

@@ -5,6 +5,8 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing/guess_sentences.hpp"
 #include "folvane/import/typography.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/versions/diff.hpp"
 

@@ -3,6 +3,7 @@
 #include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>

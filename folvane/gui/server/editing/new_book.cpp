@@ -7,6 +7,8 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/import/about.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/new_book.hpp"
 
 namespace folvane::gui::server {
 

@@ -7,6 +7,7 @@
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/requests.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 #include <array>

@@ -2,6 +2,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/versions/pass.hpp"
 
 #include <nlohmann/json.hpp>

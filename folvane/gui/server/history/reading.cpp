@@ -5,6 +5,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/review.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/versions/book_at_version.hpp"
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/pass.hpp"

@@ -8,8 +8,9 @@
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/printing/print.hpp"
+#include "folvane/project/details.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/release/build_records.hpp"
-#include "folvane/release/output_folder.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <nlohmann/json.hpp>

@@ -9,6 +9,7 @@
 #include "folvane/gui/server/publishing/production.hpp"
 #include "folvane/gui/server/publishing/readiness.hpp"
 #include "folvane/printing/ink.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/render/lengths.hpp"
 #include "folvane/render/pdf.hpp"
 

@@ -5,6 +5,7 @@
 #include "base/unicode.hpp"
 #include "folvane/gui/server/review/opened_book.hpp"
 #include "folvane/import/docx.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 #include <set>

@@ -2,6 +2,8 @@
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/chapter_files.hpp"
+#include "folvane/project/file_names.hpp"
+#include "folvane/project/new_book.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
 

@@ -1,0 +1,41 @@
+// What the book file says of the book: its metadata, its cover, the author's other titles, the stores.
+#pragma once
+
+#include "folvane/project.hpp"
+
+#include <cstdint>
+#include <filesystem>
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace folvane::project {
+
+Result<ir::Metadata> read_metadata(Project const& project);
+
+struct CoverKind {
+    std::string path, kind; // as written; "wraparound" or "jacket"
+};
+std::optional<CoverKind> cover_kind(TomlTable const& cover);
+std::optional<Path> cover_front(Project const& project);
+
+struct AlsoByEntry {
+    std::string title;
+    std::optional<std::string> subtitle = {};
+    std::optional<std::string> series = {};
+    std::optional<std::uint32_t> series_index = {};
+    std::optional<std::string> url = {};
+    std::map<std::string, std::string> links = {}; // by store
+    bool this_one = false; // the entry is this book itself
+};
+std::vector<AlsoByEntry> also_by(Project const& project); // in print order
+
+struct StoreEntry {
+    std::string key, name;
+    std::optional<std::string> review_url = {};
+    std::optional<std::string> buy_url = {};
+};
+std::vector<StoreEntry> stores(Project const& project);
+
+}

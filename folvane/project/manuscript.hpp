@@ -1,0 +1,33 @@
+// The manuscript of a book: its files in reading order, and what they hold.
+#pragma once
+
+#include "folvane/project.hpp"
+
+#include <cstdint>
+#include <filesystem>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::project {
+
+Result<std::vector<Path>> manuscript_files(Project const& project); // in reading order
+std::string manuscript_patterns(Project const& project); // what finds them, as a message shows it: ["manuscript/*.md"]
+bool has_build_order(Project const& project); // the author put the files in an order
+
+// What a pattern such as "manuscript/**/*.md" finds below a folder, sorted. A refusal says where the pattern is at fault.
+Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern);
+
+Result<std::vector<ir::Section>> read_manuscript(Project const& project);
+Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // its ids may be those of other files too
+
+// ---- The steps of reading ----
+
+std::vector<std::string> patterns_of(Project const& project); // that find its files
+bool is_markdown_file(Path const& file);
+std::uint8_t split_level(Project const& project); // headings down to this one open a section
+
+Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file);
+std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks); // with the book's typography
+
+}
