@@ -69,6 +69,32 @@ TEST_F(History, RecordsTheFolderAsItIs)
     EXPECT_EQ(full_text(record_version(*repo, " \n").error()), "a version needs a name, or there is no finding it again");
 }
 
+// Somebody else's settings name the author, so a version would write their words wherever the links lead.
+TEST_F(History, WritesNothingThroughTheLinksOfAReceivedOne)
+{
+    book.write("a.md", "one");
+    ASSERT_TRUE(record_version(init_repository(book.path).value(), "First"));
+    EXPECT_EQ(git("config user.name '$(command)'"), "");
+    for (std::string const name : { "logs/HEAD", "logs", "index", "HEAD", "refs", "refs/heads/main", "objects", "objects/info" }) {
+        TemporaryFolder const outside;
+        auto const link = book.path / ".git" / name, target = outside.path / "target";
+        std::filesystem::rename(link, target);
+        std::filesystem::create_symlink(target, link);
+        auto const before = run_in(outside.path, "find . -type f | xargs md5sum");
+
+        book.write("a.md", name);
+        auto const found = open_repository(book.path);
+        if (found && *found)
+            record_version(**found, "Second").value();
+        EXPECT_EQ(run_in(outside.path, "find . -type f | xargs md5sum"), before) << name;
+        EXPECT_TRUE(!found && found.error().message.contains("\"" + name + "\" there is neither a plain file nor a folder")) << name;
+        std::filesystem::remove(link);
+        std::filesystem::rename(target, link);
+    }
+    std::filesystem::create_symlink("/usr/bin/true", book.path / ".git/hooks/pre-commit");
+    EXPECT_TRUE(open_repository(book.path).value()) << "the author's own hooks may be links";
+}
+
 TEST_F(History, KnowsWhatBelongsToABook)
 {
     for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", "z.md" })

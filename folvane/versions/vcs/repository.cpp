@@ -1,6 +1,7 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
+#include "base/text.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
@@ -29,10 +30,32 @@ void start_git()
 
 using Repository = decltype(Repo::repository);
 
+// A history may come with a book from anybody. git writes to its files wherever they lead, and whoever made its settings
+// chooses the words: through a link to the file that the shell starts with, a version would run them.
+Result<void> check_plain(Path const& store, Path const& folder)
+{
+    constexpr std::string_view never_opened[] = { "hooks", "modules", "fsmonitor--daemon.ipc" };
+    std::error_code fault;
+    std::filesystem::directory_iterator entry(folder, fault);
+    for (std::filesystem::directory_iterator const end; !fault && entry != end; entry.increment(fault)) {
+        if (folder == store && std::ranges::find(never_opened, entry->path().filename()) != std::end(never_opened))
+            continue;
+        std::error_code gone; // by now: git's own tools may be tidying up
+        if (!entry->is_symlink(gone) && entry->is_directory(gone))
+            TRY(check_plain(store, entry->path()));
+        else if ((entry->is_symlink(gone) || !entry->is_regular_file(gone)) && !gone)
+            return fail("The history in " + store.string() + " can't be used: " + quoted(entry->path().lexically_relative(store).string())
+                + " there is neither a plain file nor a folder. Move that history away, and the book can start one of its own.");
+    }
+    if (fault && fault != std::errc::no_such_file_or_directory)
+        return fail("The history in " + store.string() + " can't be looked through: " + fault.message());
+    return {};
+}
+
 Result<Repository> create_repository(Path const& folder)
 {
     // git would complete a half-written one without a word.
-    if (files::exists(folder / ".git"))
+    if (files::exists(folder / ".git") || files::is_link(folder / ".git"))
         return fail("there is a .git in this folder already");
 
     git_buf configured = {};
@@ -112,6 +135,10 @@ Result<std::optional<Repo>> open_repository(Path const& folder)
     auto repository = made<Repository>(git_repository_open_ext, folder.c_str(), 0u, nullptr);
     if (!repository)
         return std::nullopt;
+    for (auto const* name : { git_repository_path(repository->get()), git_repository_commondir(repository->get()) }) {
+        auto const store = Path(name).parent_path(); // git ends it with a slash
+        TRY(check_plain(store, store));
+    }
     if (git_repository_is_bare(repository->get()))
         return fail("this is a bare repository, which has no files to edit");
     auto repo = opened(std::move(*repository));
