@@ -1,6 +1,7 @@
 #include "folvane/tomledit.hpp"
 
 #include "base/files.hpp"
+#include "base/folder_lock.hpp"
 #include "base/match.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
@@ -11,7 +12,6 @@
 #include <toml++/toml.h>
 
 #include <algorithm>
-#include <mutex>
 
 namespace folvane {
 
@@ -263,8 +263,7 @@ std::string apply_toml_edits(std::string_view text, std::string_view table, Toml
 Result<void> edit_toml_file(std::filesystem::path const& file, std::string_view table, TomlEdits const& edits)
 {
     // Held until the file is written: otherwise two requests could each undo the other's change.
-    static std::mutex one_edit_at_a_time;
-    std::lock_guard lock(one_edit_at_a_time);
+    auto const lock = TRY(FolderLock::take(file.has_parent_path() ? file.parent_path() : "."));
 
     auto text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
     auto old_table = TRY(in_context(file.string() + " is not valid TOML", parse_toml(text)));

@@ -1,13 +1,13 @@
 #include "folvane/release/build_records.hpp"
 
 #include "base/files.hpp"
+#include "base/folder_lock.hpp"
 #include "base/hash.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/design.hpp"
 #include "folvane/tomledit.hpp"
 
-#include <mutex>
 #include <nlohmann/json.hpp>
 
 namespace folvane::build_records {
@@ -15,8 +15,6 @@ namespace folvane::build_records {
 namespace {
 
 constexpr std::string_view record_name = ".made.json";
-
-std::mutex records_lock; // for all folders: an entry is written by reading, changing and writing the whole record
 
 bool concerns(design::Affects affects, std::string_view format)
 {
@@ -60,13 +58,15 @@ std::string made_fingerprint(std::string_view format, ir::Book const& book, Them
 
 Json read_made_record(files::Path const& folder)
 {
-    std::scoped_lock const lock(records_lock);
     return stored_record(folder);
 }
 
 void made_record(files::Path const& folder, std::string_view file_name, std::string_view text)
 {
-    std::scoped_lock const lock(records_lock);
+    static_cast<void>(files::create_dir_all(folder));
+    auto const lock = FolderLock::take(folder);
+    if (!lock)
+        return;
     auto record = stored_record(folder);
     record[valid_utf8(file_name)] = text;
     static_cast<void>(files::write_inside(folder, record_name, record_text(record)));
