@@ -98,4 +98,13 @@ Result<TomlTable> parse_toml(std::string_view text)
     return fail("line " + std::to_string(place.line) + ", column " + std::to_string(place.column) + ": " + std::string(fault.description()));
 }
 
+std::vector<std::string> string_list(TomlArray const& items)
+{
+    std::vector<std::string> texts;
+    for (auto const& item : items)
+        if (auto const* text = std::get_if<std::string>(&item.kind))
+            texts.push_back(*text);
+    return texts;
+}
+
 }

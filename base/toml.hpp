@@ -36,4 +36,6 @@ template <typename T> T const* toml_member(TomlTable const& table, std::string_v
     return found == table.end() ? nullptr : std::get_if<T>(&found->second.kind);
 }
 
+std::vector<std::string> string_list(TomlArray const& items); // the texts among them
+
 }

@@ -13,6 +13,19 @@ bool Written::operator==(Written const&) const = default;
 bool Aligned::operator==(Aligned const&) const = default;
 bool Aside::operator==(Aside const&) const = default;
 
+std::string author_line(Metadata const& meta)
+{
+    if (meta.authors.empty())
+        return meta.author;
+    std::string line;
+    for (auto const& name : meta.authors) {
+        if (&name != &meta.authors.front())
+            line += &name == &meta.authors.back() ? " and " : ", ";
+        line += name;
+    }
+    return line;
+}
+
 void plain_text(Inlines const& inlines, std::string& out)
 {
     auto append = Match {

@@ -219,6 +219,7 @@ struct Metadata {
     std::optional<std::string> uid = {};
     bool operator==(Metadata const&) const = default;
 };
+std::string author_line(Metadata const& meta); // "A, B and C"
 
 struct Book {
     Metadata meta;
@@ -259,6 +260,7 @@ void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit);
 void visit_inlines(Blocks const& blocks, std::function<void(Inline const&)> const& visit);
 void visit_inlines(Blocks& blocks, std::function<void(Inline&)> const& visit);
 
+bool link_allowed(std::string_view target); // scripts, files and unknown schemes are refused
 bool names_a_file(std::string_view picture_source); // it is neither empty nor an address: "https://…", "data:…"
 
 // All that follow rest on the same walk. A section's own `image` is left to their callers.

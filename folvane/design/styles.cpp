@@ -75,7 +75,7 @@ std::vector<std::string> typst_families(TomlValue const& role)
     if (auto const* name = families ? std::get_if<std::string>(&families->kind) : nullptr)
         return { *name };
     auto const* names = families ? std::get_if<TomlArray>(&families->kind) : nullptr;
-    return names ? render::typst_gen::string_list(*names) : std::vector<std::string> {};
+    return names ? string_list(*names) : std::vector<std::string> {};
 }
 
 std::vector<std::string> changed_keys(TomlValue const& file, std::string_view builtin_name)

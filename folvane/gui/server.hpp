@@ -34,9 +34,6 @@ void set_file_manager(std::function<Result<void>(std::filesystem::path const&)> 
 Result<std::filesystem::path> book_toml_path(BookContext const& context);
 Result<std::vector<std::string>> edit_book_toml(BookContext& context, std::string_view table, TomlEdits const& edits); // gives the keys
 void forget_loaded(BookContext& context);
+Result<void> use_theme(BookContext& context, std::string_view name);
 
-}
-
-namespace folvane::design {
-Result<void> use_theme(gui::server::BookContext& context, std::string_view name);
 }

@@ -3,15 +3,13 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 
 #include <algorithm>
 
 namespace folvane::ir {
 
 namespace {
-
-namespace words = render::typst_gen;
 
 // The plain sum of the letters, a smaller one before a greater taken away: authors write "IIII" too.
 std::optional<std::uint32_t> read_roman(std::string_view lower_cased)
@@ -62,7 +60,7 @@ std::optional<std::uint32_t> chapter_title_number(std::string_view title)
         return number;
     // From 100 on the words stand apart, so one word alone is never such a number.
     for (std::uint32_t number = 1; number < 100; ++number)
-        if (lower_case(words::number_in_words(number)) == lower_cased)
+        if (lower_case(number_in_words(number)) == lower_cased)
             return number;
     return std::nullopt;
 }
@@ -70,7 +68,7 @@ std::optional<std::uint32_t> chapter_title_number(std::string_view title)
 bool matches_number_styles(std::string_view lower_cased, std::uint32_t number)
 {
     return std::ranges::any_of(std::initializer_list<std::string_view> { "word", "roman", "numeral" },
-        [&](std::string_view style) { return lower_case(words::format_number(number, style, "{n}")) == lower_cased; });
+        [&](std::string_view style) { return lower_case(format_number(number, style, "{n}")) == lower_cased; });
 }
 
 std::string_view leading_letters_and_digits(std::string_view text)
@@ -84,7 +82,7 @@ std::string_view leading_letters_and_digits(std::string_view text)
 }
 
 // "Part Two", or "Teil II" in a German book.
-bool part_title_reads_as_number(std::string_view title, words::LocaleWords const& language)
+bool part_title_reads_as_number(std::string_view title, LocaleWords const& language)
 {
     constexpr std::uint32_t highest = 60;
     auto lower_cased = lower_case(trim(title));
@@ -100,7 +98,7 @@ bool part_title_reads_as_number(std::string_view title, words::LocaleWords const
     return false;
 }
 
-void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, words::LocaleWords const& language)
+void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, LocaleWords const& language)
 {
     std::uint32_t books = 0, parts = 0, chapters = 0;
     for (auto& section : sections) {
@@ -146,7 +144,7 @@ void leave_numbers_to_chapter_titles(std::span<Section> sections)
             chapter->numbered = false;
 }
 
-void leave_numbers_to_part_titles(std::vector<Section>& sections, words::LocaleWords const& language)
+void leave_numbers_to_part_titles(std::vector<Section>& sections, LocaleWords const& language)
 {
     for (auto& section : sections)
         if ((section.kind == "part" || section.kind == "book") && section.show_title && section.title && part_title_reads_as_number(*section.title, language))
@@ -157,7 +155,7 @@ void leave_numbers_to_part_titles(std::vector<Section>& sections, words::LocaleW
 
 void number_sections(Book& book, NumberingRestarts restarts)
 {
-    auto const& language = words::locale_words(book.meta.language);
+    auto const& language = locale_words(book.meta.language);
     give_numbers(book.sections, restarts, language);
 
     // Each member book of a set counts for itself.

@@ -67,11 +67,6 @@ void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit) { wa
 void visit_inlines(Blocks const& blocks, std::function<void(Inline const&)> const& visit) { walk(blocks, pass_over, visit); }
 void visit_inlines(Blocks& blocks, std::function<void(Inline&)> const& visit) { walk(blocks, pass_over, visit); }
 
-bool names_a_file(std::string_view source)
-{
-    return !source.empty() && !source.starts_with("http://") && !source.starts_with("https://") && !source.starts_with("data:");
-}
-
 void visit_pictures(Blocks& blocks, std::function<void(std::string& source)> const& visit) { walk_pictures(blocks, visit); }
 void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string& source)> const& visit) { walk_pictures(inlines, visit); }
 void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources) { walk_pictures(blocks, appending(sources)); }

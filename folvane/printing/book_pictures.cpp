@@ -2,7 +2,6 @@
 
 #include "base/files.hpp"
 #include "base/text.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 #include <atomic>
@@ -41,10 +40,24 @@ std::vector<std::string> printed_sources(ir::Book const& book, Theme const& desi
     return sources;
 }
 
+Path picture_variant(Path const& picture, std::string_view variant, Path const& book_folder)
+{
+    if (!picture.has_extension())
+        return picture;
+    auto prepared = picture.stem();
+    prepared += ".";
+    prepared += variant;
+    prepared += picture.extension();
+    auto const path = picture.parent_path() / prepared;
+    if (!files::is_file(path))
+        return picture;
+    return files::inside(picture.parent_path(), prepared) || (!book_folder.empty() && files::inside(book_folder, path)) ? path : picture;
+}
+
 Path printed_file(Path const& book_folder, std::string_view source)
 {
     auto const picture = book_folder / source;
-    return render::typst_gen::picture_variant(files::canonicalize(picture).value_or(picture), "pdf", book_folder);
+    return picture_variant(files::canonicalize(picture).value_or(picture), "pdf", book_folder);
 }
 
 bool is_drawing(Path const& picture) { return equals_ignoring_ascii_case(picture.extension().string(), ".svg"); }

@@ -26,6 +26,10 @@ std::vector<std::string> sources_of(std::span<ir::Section const> sections);
 inline constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" }; // of the pictures above openings
 std::vector<std::string> printed_sources(ir::Book const& book, Theme const& design); // of the sections in print, then of the design
 
+// A file prepared for one output lies beside the original: "map.pdf.png" for print, "map.epub.png" for the ebook.
+// Nobody named it, so it counts only when no link leads it out of the book, or away from an original that lies outside.
+Path picture_variant(Path const& picture, std::string_view variant, Path const& book_folder = {});
+
 Path printed_file(Path const& book_folder, std::string_view source); // the picture, or its variant for print
 bool is_drawing(Path const& picture); // by its extension
 

@@ -6,7 +6,7 @@
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/printing/printer.hpp"
-#include "folvane/render/page_measures.hpp"
+#include "folvane/render/pdf/page_measures.hpp"
 #include "folvane/render/pdfx.hpp"
 #include "folvane/spreads.hpp"
 #include "folvane/theme.hpp"
@@ -29,9 +29,9 @@ using Path = std::filesystem::path;
 struct PrintOptions {
     render::pdfx::OutputIntent intent = render::pdfx::default_output_intent();
     double resolution = 300; // of drawings that become pixels
-    render::pdfx::PdfxStandard standard = render::pdfx::PdfxStandard::None;
+    render::PdfxStandard standard = render::PdfxStandard::None;
 
-    bool pdfx1a() const { return standard == render::pdfx::PdfxStandard::X1a; } // all is in inks, no colour is managed
+    bool pdfx1a() const { return standard == render::PdfxStandard::X1a; } // all is in inks, no colour is managed
     std::string_view ink_profile() const; // what pictures are separated with: the condition's own, else the carried one
 };
 

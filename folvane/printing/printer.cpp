@@ -12,8 +12,8 @@ namespace folvane::printer {
 
 namespace {
 
-using render::pdfx::PdfxStandard;
-using render::pdfx::standard_name;
+using render::PdfxStandard;
+using render::standard_name;
 
 constexpr std::string_view generic = "generic";
 constexpr std::string_view built_in[] = { generic, "kdp-paperback", "ingramspark-paperback", "lulu-paperback" };
@@ -143,7 +143,7 @@ Result<PrinterProfile> parse_printer_profile(std::string_view name_or_path)
         profile.spine.text_minimum_pages = static_cast<std::uint64_t>(std::max<std::int64_t>(*pages, 0));
     profile.barcode = read_barcode(document);
     profile.intent = read_intent(document);
-    profile.notes = render::typst_gen::string_list(value<TomlArray>(document, "notes").value_or(TomlArray {}));
+    profile.notes = string_list(value<TomlArray>(document, "notes").value_or(TomlArray {}));
     return profile;
 }
 

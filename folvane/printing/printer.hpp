@@ -24,7 +24,7 @@ struct FileRules {
     std::string format = "pdf";
     std::string colour = "any"; // or "cmyk"
     std::optional<std::string> standard = {}; // what the printer asks for, in its own words
-    render::pdfx::PdfxStandard write = render::pdfx::PdfxStandard::X3; // what we write for it
+    render::PdfxStandard write = render::PdfxStandard::X3; // what we write for it
     double resolution = 300; // pixels to the inch
     std::optional<std::int64_t> most_bytes = {}, prefer_bytes = {};
 };

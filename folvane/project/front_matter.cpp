@@ -2,8 +2,8 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/project/book_file.hpp"
-#include "folvane/render/locale_words.hpp"
 
 #include <algorithm>
 #include <set>
@@ -31,7 +31,7 @@ bool is_anywhere(Placement placement) { return placement.in_print || placement.i
 std::string copyright_line(ir::Metadata const& meta, std::string_view pattern)
 {
     auto year = meta.copyright_year.value_or(text_of(characters_of(meta.published.value_or("")).substr(0, 4)));
-    auto holder = meta.copyright_holder.value_or(render::typst_gen::author_line(meta));
+    auto holder = meta.copyright_holder.value_or(ir::author_line(meta));
     if (year.empty() && holder.empty())
         return {};
     auto line = replace_all(replace_all(pattern, "{year}", year), "{author}", holder);
@@ -40,7 +40,7 @@ std::string copyright_line(ir::Metadata const& meta, std::string_view pattern)
 
 Texts copyright_lines(ir::Metadata const& meta, TomlTable const* frontmatter)
 {
-    auto const& words = render::typst_gen::locale_words(meta.language);
+    auto const& words = locale_words(meta.language);
     Texts lines = { meta.title };
     auto add_apart = [&](std::string line) {
         lines.emplace_back();
@@ -103,7 +103,7 @@ ir::Block lines_as_written(std::string_view text)
 
 std::vector<ir::Section> generated_pages(ir::Metadata const& meta, TomlTable const* frontmatter)
 {
-    auto const& words = render::typst_gen::locale_words(meta.language);
+    auto const& words = locale_words(meta.language);
     auto placed = [&](std::string_view key) { return page_placement(value_at(frontmatter, key)); };
     std::vector<ir::Section> pages;
 
@@ -195,7 +195,7 @@ std::string_view disclaimer_kind(TomlTable const* frontmatter)
 std::string disclaimer_text(std::string_view language, TomlTable const* frontmatter)
 {
     auto kind = disclaimer_kind(frontmatter);
-    auto const& words = render::typst_gen::locale_words(language);
+    auto const& words = locale_words(language);
     if (kind == "fiction")
         return std::string(words.fiction_notice);
     if (kind == "nonfiction")

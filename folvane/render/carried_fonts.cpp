@@ -87,8 +87,6 @@ WeightAndStyle font_weight_and_style(std::string_view font)
     return { (selection & bold) != 0 || number_at(os2, 4) >= semibold_weight, (selection & italic) != 0 || is_slanted };
 }
 
-namespace typst_gen {
-
 namespace {
 
 std::vector<std::string_view> files_of(std::string const& stem, std::string_view ending)
@@ -154,10 +152,6 @@ std::optional<bool> carried_font_has_feature(std::string_view family, std::strin
     return has_feature(face->get(), HB_OT_TAG_GSUB, feature) || has_feature(face->get(), HB_OT_TAG_GPOS, feature);
 }
 
-}
-
-namespace pdf {
-
 Result<void> check_font_embeddable(std::string_view font, std::string_view name)
 {
     auto face = TRY(in_context(std::string(name), in_context("not a font this build can read", first_face(font))));
@@ -170,8 +164,6 @@ Result<void> check_font_embeddable(std::string_view font, std::string_view name)
 Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path)
 {
     return check_font_embeddable(font, valid_utf8(path.string()));
-}
-
 }
 
 }

@@ -13,8 +13,6 @@
 
 namespace folvane::render {
 
-namespace typst_gen {
-
 struct CarriedFamily {
     std::string_view family; // as designs write it, which the files' own names sometimes don't
     std::string_view licence, source;
@@ -25,8 +23,6 @@ std::span<CarriedFamily const> carried_families();
 CarriedFamily const* carried_font(std::string_view family); // whatever the case of its letters; null when not carried
 std::optional<bool> carried_font_has_feature(std::string_view family, std::string_view tag); // "smcp"; nothing when not carried
 
-}
-
 // What the first face of a font file says of itself. Bytes that are no font have no name, and are neither bold nor italic.
 std::optional<std::string> font_family_name(std::string_view font);
 struct WeightAndStyle {
@@ -34,11 +30,7 @@ struct WeightAndStyle {
 };
 WeightAndStyle font_weight_and_style(std::string_view font);
 
-namespace pdf {
-
 Result<void> check_font_embeddable(std::string_view font, std::string_view name);
 Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path);
-
-}
 
 }

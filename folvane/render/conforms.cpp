@@ -29,7 +29,7 @@ constexpr Check checks[] = {
 
 }
 
-std::vector<Nonconformity> check_pdfx(std::string_view bytes, pdfx::PdfxStandard standard)
+std::vector<Nonconformity> check_pdfx(std::string_view bytes, PdfxStandard standard)
 {
     auto tail = read_pdf_tail(bytes);
     if (!tail)

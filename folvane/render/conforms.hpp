@@ -1,7 +1,7 @@
 // Reads a finished file as a printer's upload page would, and lists what it would refuse.
 #pragma once
 
-#include "folvane/render/pdfx.hpp"
+#include "folvane/render/pdfx_standard.hpp"
 
 #include <string>
 #include <string_view>
@@ -15,6 +15,6 @@ struct Nonconformity {
 };
 
 // Empty when the file conforms, as far as this check can tell. A file that can't be read is itself a finding.
-std::vector<Nonconformity> check_pdfx(std::string_view bytes, pdfx::PdfxStandard standard);
+std::vector<Nonconformity> check_pdfx(std::string_view bytes, PdfxStandard standard);
 
 }

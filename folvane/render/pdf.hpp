@@ -6,7 +6,7 @@
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/render/layout_fixes.hpp"
-#include "folvane/render/page_measures.hpp"
+#include "folvane/render/pdf/page_measures.hpp"
 #include "folvane/theme.hpp"
 #include "pdf_export/convert.hpp"
 #include "typst/compile.hpp"
@@ -54,6 +54,17 @@ struct FontFile {
 Result<std::shared_ptr<BookFonts const>> book_fonts(Path const& book_folder);
 std::vector<Path> list_font_files(Path const& folder); // in it and below
 Result<std::vector<FontFile>> read_book_font_files(Path const& book_folder); // by path, each one tested
+
+// The families that an author can choose among, and where each comes from. Every list names a family once, in no
+// particular order.
+using Families = std::vector<std::string>;
+
+Families shared_families(); // what every book on this computer can use: the program's own, and those that are installed
+Families bundled_families(); // the program's own
+Result<Families> families_in_book(std::filesystem::path const& book_folder); // of its folder "fonts"; fails as book_fonts does
+
+// The files of a family that is installed on this computer, a collection once. The case of its letters doesn't count.
+std::vector<std::filesystem::path> installed_files(std::string_view family);
 
 // — One layout —
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/result.hpp"
+#include "folvane/render/pdfx_standard.hpp"
 
 #include <array>
 #include <optional>
@@ -22,18 +23,6 @@ struct OutputIntent {
 inline OutputIntent default_output_intent()
 {
     return { "CGATS TR 003", "http://www.color.org", "CGATS TR 003 SWOP, US grade 3 coated web" };
-}
-
-enum class PdfxStandard {
-    X1a, // inks and grey only
-    X3, // managed colour too
-    None, // an ordinary PDF
-};
-
-constexpr std::string_view standard_name(PdfxStandard standard)
-{
-    constexpr std::string_view names[] = { "PDF/X-1a:2003", "PDF/X-3:2003", "none" };
-    return names[static_cast<int>(standard)];
 }
 
 using Box = std::array<double, 4>; // left, bottom, right, top, in points

@@ -8,7 +8,6 @@
 #include "folvane/ir.hpp"
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/render/lengths.hpp"
-#include "folvane/render/locale_words.hpp"
 #include "folvane/theme.hpp"
 
 #include <filesystem>
@@ -73,7 +72,6 @@ enum class Colours {
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
 std::vector<std::string> font_families(Theme const& theme, std::string_view role, std::string_view entry); // "body", "typst"
-std::vector<std::string> string_list(TomlArray const& items); // the texts among them
 
 // What a section is called where the book lists it.
 struct SectionName {
@@ -95,11 +93,6 @@ NumberLabel section_number_label(std::string_view language, Theme const& theme, 
 using SectionList = std::vector<ir::Section const*>;
 TextsById reference_texts(ir::Book const& book, SectionList const& shown, std::function<bool(std::string_view picture)> const& is_shown);
 TextsById reference_sections(std::vector<ir::Section> const& sections);
-bool link_allowed(std::string_view target); // scripts, files and unknown schemes are refused
-
-// A file prepared for one output lies beside the original: "map.pdf.png" for print, "map.epub.png" for the ebook.
-// Nobody named it, so it counts only when no link leads it out of the book, or away from an original that lies outside.
-std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant, std::filesystem::path const& book_folder = {});
 
 // Ornaments that are drawn, so they need no font and look the same on paper and on a screen.
 enum class DrawnOrnament {

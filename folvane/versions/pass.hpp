@@ -27,6 +27,11 @@ namespace folvane::pass {
 using Path = std::filesystem::path;
 using Texts = std::vector<std::string>;
 
+std::string line_name(std::string_view pass_name); // the line of work of an editorial pass: "review/copy-edit"
+
+// Whether the document in the book's folder "review" was changed after a moment, given in milliseconds since 1970.
+bool document_modified(std::filesystem::path const& book_folder, std::string_view document, std::uint64_t moment);
+
 // ---- The record: "passes/<slug>.toml". Its times are texts, and never read. ----
 
 struct Message { // one turn of a conversation

@@ -110,12 +110,3 @@ VersionEntry version_of_commit(git_commit const* commit);
 std::string short_id(std::string_view id);
 
 }
-
-namespace folvane::pass {
-
-std::string line_name(std::string_view pass_name); // the line of work of an editorial pass: "review/copy-edit"
-
-// Whether the document in the book's folder "review" was changed after a moment, given in milliseconds since 1970.
-bool document_modified(std::filesystem::path const& book_folder, std::string_view document, std::uint64_t moment);
-
-}

@@ -22,7 +22,7 @@ void make_a_wraparound(benchmark::State& state)
     auto const design = project::load_theme(project).value();
     auto sheet = cover::read_cover_sheet(project, {}, design, 346).value();
     if (state.range(0) == 1)
-        sheet.profile.file.write = render::pdfx::PdfxStandard::X1a;
+        sheet.profile.file.write = render::PdfxStandard::X1a;
     for (auto _ : state)
         cover::cover_wraparound(sheet, { "A Title" }, design, folder / "build/cover.pdf", folder).value();
 }

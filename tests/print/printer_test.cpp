@@ -4,7 +4,7 @@
 
 namespace folvane::printer {
 
-using render::pdfx::PdfxStandard;
+using render::PdfxStandard;
 using testing::StartsWith;
 
 TEST(Printer, CarriesFourProfiles)

@@ -28,7 +28,7 @@ std::string collection()
     for (std::size_t face = 0; face < 3; ++face) {
         auto const begin = static_cast<std::uint32_t>(bytes.size());
         bytes.replace(12 + face * 4, 4, big_endian(face == 1 ? 0xFFFFFF00 : begin));
-        std::string font(typst_gen::carried_font("Cinzel")->files[face / 2]);
+        std::string font(render::carried_font("Cinzel")->files[face / 2]);
         auto const tables = static_cast<std::size_t>(number_at(font, 4) >> 16);
         for (std::size_t i = 0; i < tables; ++i)
             font.replace(12 + i * 16 + 8, 4, big_endian(number_at(font, 12 + i * 16 + 8) + begin));
@@ -39,7 +39,7 @@ std::string collection()
 
 std::string font_that_forbids_embedding()
 {
-    std::string font(typst_gen::carried_font("Cinzel")->files.front());
+    std::string font(render::carried_font("Cinzel")->files.front());
     auto const table = number_at(font, font.find("OS/2") + 8);
     font[table + 8] = 0;
     font[table + 9] = 2;

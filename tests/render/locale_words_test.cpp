@@ -1,4 +1,4 @@
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 
 #include <gtest/gtest.h>
 

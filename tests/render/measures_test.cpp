@@ -1,4 +1,4 @@
-#include "folvane/render/page_measures.hpp"
+#include "folvane/render/pdf/page_measures.hpp"
 #include "tests/render/pages_by_hand.hpp"
 
 #include <gtest/gtest.h>

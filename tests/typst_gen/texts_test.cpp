@@ -80,9 +80,9 @@ TEST(Texts, BecomeInches)
 TEST(Texts, BecomeLinksOnlyWhereTheyLeadToPages)
 {
     for (auto target : { "HTTPS://example.org", "mailto:a@b.c", "tel:1", "../x.html", "#top", "page_2:notes", ":a", "", "4you:x" })
-        EXPECT_TRUE(link_allowed(target)) << target;
+        EXPECT_TRUE(ir::link_allowed(target)) << target;
     for (auto target : { "ftp://a", "file:///etc/passwd", "data:x", "c:\\x", "java\nscript:alert(1)", "a b:c", "\u00a0javascript:x", "x-y.z+1:a" })
-        EXPECT_FALSE(link_allowed(target)) << target;
+        EXPECT_FALSE(ir::link_allowed(target)) << target;
 }
 
 TEST(Names, OfSectionsFollowDesignAndLanguage)
@@ -118,10 +118,10 @@ TEST(Names, OfSectionsFollowDesignAndLanguage)
 
 TEST(Names, OfAuthorsMakeOnePhrase)
 {
-    EXPECT_EQ(author_line({ .title = "", .author = "A" }), "A");
-    EXPECT_EQ(author_line({ .title = "", .author = "X", .authors = { "A" } }), "A");
-    EXPECT_EQ(author_line({ .title = "", .authors = { "A", "B" } }), "A and B");
-    EXPECT_EQ(author_line({ .title = "", .authors = { "A", "B", "C" } }), "A, B and C");
+    EXPECT_EQ(ir::author_line({ .title = "", .author = "A" }), "A");
+    EXPECT_EQ(ir::author_line({ .title = "", .author = "X", .authors = { "A" } }), "A");
+    EXPECT_EQ(ir::author_line({ .title = "", .authors = { "A", "B" } }), "A and B");
+    EXPECT_EQ(ir::author_line({ .title = "", .authors = { "A", "B", "C" } }), "A, B and C");
 }
 
 }

@@ -1,6 +1,7 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/text.hpp"
+#include "folvane/versions/pass.hpp"
 #include "tests/git_home.hpp"
 
 #include <atomic>

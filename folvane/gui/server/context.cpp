@@ -96,11 +96,7 @@ Result<std::vector<std::string>> edit_book_toml(BookContext& context, std::strin
     return keys;
 }
 
-}
-
-namespace folvane::design {
-
-Result<void> use_theme(gui::server::BookContext& context, std::string_view name)
+Result<void> use_theme(BookContext& context, std::string_view name)
 {
     TRY(edit_book_toml(context, "build", { { "theme", TomlValue { std::string(name) } } }));
     return {};

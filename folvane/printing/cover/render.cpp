@@ -59,7 +59,7 @@ Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, 
     auto const in_inks = [&](Path const& picture, Path const& into) {
         return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, background });
     };
-    if (options.standard != pdfx::PdfxStandard::None)
+    if (options.standard != render::PdfxStandard::None)
         TRY(use_copies(sheet.art, folder / ".flat", flat));
     if (options.pdfx1a())
         TRY(use_copies(sheet.art, folder / ".inks", in_inks));
@@ -120,7 +120,7 @@ Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Th
 
 Result<std::string> finish(std::string pdf, CoverSheet const& sheet, std::string const& title, print::PrintOptions const& options)
 {
-    if (options.standard == pdfx::PdfxStandard::None)
+    if (options.standard == render::PdfxStandard::None)
         return pdf;
     auto const size = sheet_size(sheet);
     auto const width = size.width * points_per_inch, height = size.height * points_per_inch, bleed = sheet.bleed * points_per_inch;

@@ -4,8 +4,8 @@
 #include "base/fill.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/printing/cover/sheet.hpp"
-#include "folvane/render/locale_words.hpp"
 
 namespace folvane::cover {
 
@@ -27,7 +27,7 @@ public:
 
     std::string write(ir::Metadata const& book, Theme const& design)
     {
-        auto const author = render::typst_gen::author_line(book);
+        auto const author = ir::author_line(book);
         auto families = render::typst_gen::font_families(design, "display", "typst");
         for (auto& family : families)
             family = typst_string(family);

@@ -7,7 +7,7 @@ namespace folvane::press {
 
 namespace {
 
-std::vector<std::string> texts(TomlTable const& table, std::string_view key) { return render::typst_gen::string_list(array_at(table, key)); }
+std::vector<std::string> texts(TomlTable const& table, std::string_view key) { return string_list(array_at(table, key)); }
 
 TomlTable const& as_table(TomlValue const& element) { return or_empty(std::get_if<TomlTable>(&element.kind)); }
 

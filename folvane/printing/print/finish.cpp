@@ -36,7 +36,7 @@ std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book
 
 Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::string title, PrintOptions const& options)
 {
-    if (options.standard == render::pdfx::PdfxStandard::None)
+    if (options.standard == render::PdfxStandard::None)
         return pdf;
     auto const trim = render::typst_gen::trim_dimensions(theme::string_or(design, "page.trim", "5.5x8.5in"));
     auto const width = points(trim.width), height = points(trim.height);

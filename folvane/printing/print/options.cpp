@@ -22,7 +22,7 @@ Result<PrintOptions> options_from_profile(printer::PrinterProfile const& profile
     if (named.profile) {
         auto const file = book_folder / *named.profile;
         options.intent.profile = TRY(in_context("reading the printing condition " + file.string(), read_condition(file)));
-    } else if (options.standard == pdfx::PdfxStandard::X3 && named.identifier == pdfx::default_output_intent().identifier) {
+    } else if (options.standard == render::PdfxStandard::X3 && named.identifier == pdfx::default_output_intent().identifier) {
         options.intent.profile = separate::carried_profile(); // managed colour needs one to be turned into inks
     }
     return options;

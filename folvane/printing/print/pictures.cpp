@@ -92,7 +92,7 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
 
     if (theme::string_or(edition.design, "page.ink", "") == "black")
         TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
-    if (options.standard != render::pdfx::PdfxStandard::None)
+    if (options.standard != render::PdfxStandard::None)
         TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flatten::flatten_picture));
     if (options.pdfx1a()) {
         TRY(prepare_on_ground(edition, book_folder, folder / ".inks", page, in_inks));

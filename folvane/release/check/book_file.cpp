@@ -21,7 +21,7 @@ std::vector<std::string> written_patterns(Project const& project)
     if (auto const* one = build ? toml_member<std::string>(*build, "manuscript") : nullptr)
         return { *one };
     auto const* several = build ? toml_member<TomlArray>(*build, "manuscript") : nullptr;
-    return several ? render::typst_gen::string_list(*several) : std::vector<std::string> {};
+    return several ? string_list(*several) : std::vector<std::string> {};
 }
 
 bool matches_anything(Path const& folder, std::string const& pattern)

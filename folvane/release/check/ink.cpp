@@ -68,7 +68,7 @@ void check_ink(ir::Book const& book, Theme const& design, Path const& folder, Fi
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found)
 {
     auto const rules = printer::load_printer_profile(project).file;
-    if (rules.write != render::pdfx::PdfxStandard::X1a)
+    if (rules.write != render::PdfxStandard::X1a)
         return;
 
     std::vector<std::string> sources, drawings;

@@ -3,6 +3,7 @@
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/release/screen/types.hpp"
 #include "folvane/render/typst_gen.hpp"
 
@@ -42,7 +43,7 @@ std::vector<Picture> find_pictures(std::span<std::string const> sources, Path co
         auto const original = files::canonicalize(book_folder / source);
         if (!original)
             continue;
-        auto const file = render::typst_gen::picture_variant(*original, "epub", book_folder);
+        auto const file = book_pictures::picture_variant(*original, "epub", book_folder);
         if (auto const known = std::ranges::find(pictures, *original, &Picture::original); known != pictures.end())
             known->sources.push_back(source);
         else if (auto const type = type_of_file(file))

@@ -3,7 +3,7 @@
 
 #include "base/text.hpp"
 #include "folvane/render/pdf_reader.hpp"
-#include "folvane/render/pdfx.hpp"
+#include "folvane/render/pdfx_standard.hpp"
 
 #include <utility>
 
@@ -14,11 +14,11 @@ using Messages = std::vector<std::string>;
 
 struct File {
     PdfTail tail;
-    pdfx::PdfxStandard standard; // that it claims
+    PdfxStandard standard; // that it claims
     std::vector<std::pair<ObjectNumber, std::string_view>> objects = {}; // the text of each
 
-    bool takes_inks_only() const { return standard == pdfx::PdfxStandard::X1a; }
-    std::string standard_name() const { return std::string(pdfx::standard_name(standard)); }
+    bool takes_inks_only() const { return standard == PdfxStandard::X1a; }
+    std::string standard_name() const { return std::string(render::standard_name(standard)); }
 };
 
 inline std::string value_of(std::string_view text, std::string_view key) { return std::string(trim(key_value(text, key).value_or(""))); } // or empty

@@ -37,7 +37,7 @@ template <typename T> RunStyle with(RunStyle style, T RunStyle::*field, std::typ
 
 std::string link_runs(DocxWriter& writer, ir::Link const& link, RunStyle const& style)
 {
-    if (!typst_gen::link_allowed(link.href))
+    if (!ir::link_allowed(link.href))
         return write_runs(writer, link.c, style);
     auto const id = writer.take_relationship();
     writer.hyperlinks.push_back({ id, link.href });

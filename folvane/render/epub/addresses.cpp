@@ -74,7 +74,7 @@ std::optional<std::string> outside_address(std::string_view target)
     auto const address = trim(target);
     auto const colon = address.find(':');
     auto const scheme = address.substr(0, colon);
-    if (colon == address.npos || scheme.empty() || !std::ranges::all_of(scheme, is_ascii_letter) || !typst_gen::link_allowed(address))
+    if (colon == address.npos || scheme.empty() || !std::ranges::all_of(scheme, is_ascii_letter) || !ir::link_allowed(address))
         return {};
     auto const rest = address.substr(colon + 1);
     auto const names_a_host = rest.starts_with("//") && rest.find_first_not_of("/?#") == 2;

@@ -66,7 +66,7 @@ Result<EbookFont> font_of_the_author(TomlTable const& paths, files::Path const& 
         if (!files::exists(path))
             return fail("font not found: " + path.string());
         auto bytes = TRY(in_context("reading font " + path.string(), files::read(path)));
-        TRY(pdf::check_font_file_embeddable(bytes, path));
+        TRY(render::check_font_file_embeddable(bytes, path));
         if (!family)
             family = font_family_name(bytes);
         auto const is_both = key == "bolditalic" || key == "bold_italic";

@@ -2,6 +2,7 @@
 
 #include "base/fill.hpp"
 #include "base/xml.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/epub/contributors.hpp"
 
 namespace folvane::render::epub {
@@ -43,7 +44,7 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section)
         add_line("subtitle", *meta.subtitle);
     if (!is_blank(meta.series.value_or("")))
         add_line("series", *meta.series + (meta.series_index ? filled(" Book {}", *meta.series_index) : ""));
-    add_line("author", typst_gen::author_line(meta));
+    add_line("author", ir::author_line(meta));
     for (auto const& [name, role] : meta.contributors)
         if (!is_blank(name))
             add_line("contributor", filled("{} {}", contributor_label(role), name));
@@ -66,7 +67,7 @@ std::string contents_heading(ir::Book const& book)
 {
     auto const contents = std::ranges::find(book.sections, "toc", &ir::Section::kind);
     auto const title = contents == book.sections.end() ? "" : contents->title.value_or("");
-    return is_blank(title) ? std::string(typst_gen::locale_words(book.meta.language).contents) : title;
+    return is_blank(title) ? std::string(locale_words(book.meta.language).contents) : title;
 }
 
 }

@@ -65,7 +65,7 @@ std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<Epub
     fill(out, "<head><meta name=\"dtb:uid\" content=\"{}\"/><meta name=\"dtb:depth\" content=\"1\"/></head>\n",
         xml_escape(book_identifier(book.meta)));
     fill(out, "<docTitle><text>{}</text></docTitle>\n", xml_escape(title_of(book.meta)));
-    if (auto const authors = typst_gen::author_line(book.meta); !is_blank(authors))
+    if (auto const authors = ir::author_line(book.meta); !is_blank(authors))
         fill(out, "<docAuthor><text>{}</text></docAuthor>\n", xml_escape(authors));
     out += "<navMap>\n";
     for (std::size_t number = 1; auto const& [address, text] : contents_entries(book, theme, documents)) {

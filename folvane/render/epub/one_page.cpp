@@ -106,7 +106,7 @@ std::string write_book_html(ir::Book const& book, Theme const& theme, Path const
     auto const paper = typst_gen::trim_dimensions(theme::string_or(theme, "page.trim", "5.5x8.5in"));
     Mark const marks[] = {
         { "{title}", xml_escape(title_of(book.meta)) },
-        { "{author}", xml_escape(typst_gen::author_line(book.meta)) },
+        { "{author}", xml_escape(ir::author_line(book.meta)) },
         { "{theme}", xml_escape(design_name(theme)) },
         { "{stats}", options.bar == Bar::Shown ? stats(book) : "" }, // counting takes as long as writing the page
         { "{hide_chrome}", options.bar == Bar::Hidden ? ".vp-bar { display: none; } .vp-stage { padding-top: 0; }" : "" },

@@ -1,7 +1,6 @@
-#include "folvane/render/font_families.hpp"
+#include "folvane/render/pdf.hpp"
 
 #include "base/unicode.hpp"
-#include "folvane/render/pdf.hpp"
 #include "folvane/render/pdf/shared_fonts.hpp"
 
 #include <set>

@@ -1,7 +1,7 @@
 // A page that ends a little above its partner is brought level by a gap between two of its paragraphs.
 #pragma once
 
-#include "folvane/render/page_measures.hpp"
+#include "folvane/render/pdf/page_measures.hpp"
 
 #include <cstdint>
 #include <map>

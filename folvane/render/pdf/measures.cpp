@@ -1,4 +1,4 @@
-#include "folvane/render/page_measures.hpp"
+#include "folvane/render/pdf/page_measures.hpp"
 
 #include "base/number.hpp"
 #include "folvane/render/lengths.hpp"

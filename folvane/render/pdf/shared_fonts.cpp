@@ -129,7 +129,7 @@ void add_installed(std::vector<Found>& found)
 SharedFonts find_shared_fonts()
 {
     std::vector<Found> found;
-    for (auto const& family : typst_gen::carried_families()) {
+    for (auto const& family : render::carried_families()) {
         for (auto const& bytes : family.files)
             add_carried(family.family, bytes, found);
     }

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/contents.hpp"
 
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
 #include "folvane/render/typst_gen/source.hpp"

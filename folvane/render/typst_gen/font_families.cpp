@@ -18,13 +18,4 @@ std::vector<std::string> font_families(Theme const& design, std::string_view rol
     return { "serif" };
 }
 
-std::vector<std::string> string_list(TomlArray const& items)
-{
-    std::vector<std::string> texts;
-    for (auto const& item : items)
-        if (auto const* text = std::get_if<std::string>(&item.kind))
-            texts.push_back(*text);
-    return texts;
-}
-
 }

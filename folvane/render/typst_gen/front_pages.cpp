@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/front_pages.hpp"
 
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -30,7 +30,7 @@ void title_page(TypstContext const& context, std::string& out)
         fill(out, "#v(0.7em)\n#text(font: display-font, size: 1.15em, style: \"italic\", fill: muted, {})\n", typst_string(*meta.subtitle));
     if (meta.series)
         fill(out, "#v(1.1em)\n#text(size: 0.9em, tracking: 0.14em, fill: muted, smallcaps({}))\n", typst_string(series_line(meta)));
-    fill(out, "#v(3.2em)\n#text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps({}))\n", typst_string(author_line(meta)));
+    fill(out, "#v(3.2em)\n#text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps({}))\n", typst_string(ir::author_line(meta)));
     if (meta.publisher)
         fill(out, "#v(1fr)\n#text(size: 0.8em, tracking: 0.14em, fill: muted, smallcaps({}))\n#v(2em)\n", typst_string(*meta.publisher));
     out += "])\n#pagebreak(weak: true)";

@@ -1,22 +1,9 @@
 #include "base/text.hpp"
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
 
 namespace folvane::render::typst_gen {
-
-std::string author_line(ir::Metadata const& meta)
-{
-    if (meta.authors.empty())
-        return meta.author;
-    std::string line;
-    for (auto const& name : meta.authors) {
-        if (&name != &meta.authors.front())
-            line += &name == &meta.authors.back() ? " and " : ", ";
-        line += name;
-    }
-    return line;
-}
 
 NumberLabel section_number_label(std::string_view language, Theme const& theme, ir::Section const& section)
 {

@@ -1,6 +1,7 @@
 #include "folvane/render/typst_gen/pictures.hpp"
 
 #include "base/files.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -8,20 +9,6 @@
 #include <algorithm>
 
 namespace folvane::render::typst_gen {
-
-std::filesystem::path picture_variant(std::filesystem::path const& picture, std::string_view variant, std::filesystem::path const& book_folder)
-{
-    if (!picture.has_extension())
-        return picture;
-    auto prepared = picture.stem();
-    prepared += ".";
-    prepared += variant;
-    prepared += picture.extension();
-    auto const path = picture.parent_path() / prepared;
-    if (!files::is_file(path))
-        return picture;
-    return files::inside(picture.parent_path(), prepared) || (!book_folder.empty() && files::inside(book_folder, path)) ? path : picture;
-}
 
 std::optional<std::string> picture_path(TypstContext const& context, std::string_view source)
 {
@@ -31,7 +18,7 @@ std::optional<std::string> picture_path(TypstContext const& context, std::string
     auto const root = files::canonicalize(context.root_folder);
     if (!picture || !root || files::is_dir(*picture))
         return {};
-    auto const path = picture_variant(*picture, "pdf", context.book_folder).lexically_relative(*root);
+    auto const path = book_pictures::picture_variant(*picture, "pdf", context.book_folder).lexically_relative(*root);
     if (path.empty() || *path.begin() == "..")
         return {};
     return "/" + path.generic_string();

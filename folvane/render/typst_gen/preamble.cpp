@@ -3,7 +3,7 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/definitions.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
@@ -76,7 +76,7 @@ static std::string running_head(TypstContext const& context)
     if (style == "title-chapter") {
         even = title;
     } else if (style != "chapter") {
-        even = typst_string(author_line(context.book.meta));
+        even = typst_string(ir::author_line(context.book.meta));
         odd = title;
     }
     return filled(R"typst(
@@ -233,7 +233,7 @@ void preamble(TypstContext const& context, std::string& out)
     define_breaks(out);
     define_paragraph_gaps(context.fixes, out);
     define_marks(context, out);
-    fill(out, "\n\n#set document(title: {}, author: {})\n", typst_string(context.book.meta.title), typst_string(author_line(context.book.meta)));
+    fill(out, "\n\n#set document(title: {}, author: {})\n", typst_string(context.book.meta.title), typst_string(ir::author_line(context.book.meta)));
     set_page(context, out);
     set_text(context, out);
     if (notes_at_end(context.theme))

@@ -1,7 +1,7 @@
 #include "base/base64.hpp"
 #include "base/pictures.hpp"
 #include "folvane/printing/print.hpp"
-#include "folvane/render/font_families.hpp"
+#include "folvane/render/pdf.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>

@@ -6,7 +6,7 @@
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/render/carried_fonts.hpp"
-#include "folvane/render/font_families.hpp"
+#include "folvane/render/pdf.hpp"
 
 #include <algorithm>
 
@@ -26,7 +26,7 @@ Result<FontFiles> embeddable_files(std::string const& family)
     FontFiles found;
     for (auto const& file : render::pdf::installed_files(family)) {
         auto bytes = TRY(in_context("reading font " + file.string(), files::read(file)));
-        TRY(render::pdf::check_font_file_embeddable(bytes, file));
+        TRY(render::check_font_file_embeddable(bytes, file));
         found.try_emplace(file.filename().string(), std::move(bytes)); // of one that is installed twice, pages use the first too
     }
     if (found.empty())

@@ -82,7 +82,7 @@ Result<Json> copy_into_book(BookContext& context, FileChanges& changes, NamedDes
     TRY(changes.create(file, design.text));
     if (old_file)
         TRY(changes.remove(*old_file));
-    TRY(design::use_theme(context, design.name));
+    TRY(use_theme(context, design.name));
     return answer;
 }
 

@@ -5,7 +5,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/design_edits.hpp"
-#include "folvane/render/font_families.hpp"
+#include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
@@ -110,7 +110,7 @@ Json face_view(TomlValue const& role)
 {
     auto const* stack = theme::value_at_path(role, "stack");
     auto const* list = stack ? std::get_if<TomlArray>(&stack->kind) : nullptr;
-    auto const text = list ? join(render::typst_gen::string_list(*list), ", ") : std::string(theme::string_or(role, "stack", ""));
+    auto const text = list ? join(string_list(*list), ", ") : std::string(theme::string_or(role, "stack", ""));
     return { { "stack", text }, { "typst", design::typst_families(role) } };
 }
 

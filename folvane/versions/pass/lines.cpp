@@ -1,4 +1,4 @@
-#include "folvane/versions/vcs.hpp"
+#include "folvane/versions/pass.hpp"
 
 #include "base/files.hpp"
 #include "base/text.hpp"

@@ -1,4 +1,4 @@
-#include "folvane/render/locale_words.hpp"
+#include "folvane/locale_words.hpp"
 
 #include "base/language.hpp"
 #include "base/text.hpp"
@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <span>
 
-namespace folvane::render::typst_gen {
+namespace folvane {
 
 namespace {
 

@@ -1,14 +1,12 @@
 // The words and numbers of the pages that the program writes itself, in the book's language.
 #pragma once
 
-#include "folvane/ir.hpp"
-
 #include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
 
-namespace folvane::render::typst_gen {
+namespace folvane {
 
 struct LocaleWords {
     std::string_view contents, copyright, dedication, chapter, part, book, prologue, epilogue, acknowledgments, about_the_author, also_by;
@@ -25,7 +23,5 @@ std::string_view number_style_for(std::string_view style, std::string_view langu
 // Styles are "numeral", "word", "roman", "roman-lower", "hebrew", "arabic-indic" and "none". Every "{n}" of the format becomes the number.
 std::string format_number(std::optional<std::uint32_t> number, std::string_view style, std::string_view format);
 std::string number_in_words(std::uint32_t number); // "Twenty-one"; nothing for 0
-
-std::string author_line(ir::Metadata const& meta); // "A, B and C"
 
 }
