@@ -26,7 +26,7 @@ TEST(Carried, HoldsEveryFileAsItIsOnTheDisk)
     compare_folder(FOLVANE_SOURCE "/data", "", count);
     compare_folder(FOLVANE_BUILD "/web", "web/", count);
     EXPECT_GT(count, 60u);
-    EXPECT_EQ(carried_folder("").size(), count) << "nothing else";
+    EXPECT_EQ(carried_folder("").size() + carried_folder("web/").size(), count) << "nothing else";
 }
 
 TEST(Carried, FindsFoldersAndMissesWhatIsNotThere)
