@@ -2,6 +2,7 @@
 #pragma once
 
 #include <expected>
+#include <optional>
 #include <string>
 #include <system_error>
 #include <type_traits>
@@ -10,10 +11,18 @@
 
 namespace folvane {
 
+// Where in the book the author has to look.
+struct BookPlace {
+    std::string file = {}; // of the manuscript, relative to the book folder
+    std::string block = {}; // the words that the paragraph begins with; empty for the top of the file
+    bool operator==(BookPlace const&) const = default;
+};
+
 struct Error {
     std::string message; // whole sentences, shown to the author of the book as they stand
     std::vector<std::string> causes = {}; // what lay behind it, outermost first
     std::error_code code = {}; // what the system reported, for callers that tell a missing file from a forbidden one
+    std::optional<BookPlace> place = {};
 };
 
 template <typename T> using Result = std::expected<T, Error>;

@@ -71,15 +71,19 @@ std::string first_words(ir::Block const& block)
     return join(first, " ");
 }
 
-// "the paragraph that begins “The old grey mare”". A block without words is found by the last one that has some.
-std::string place_of(ir::Blocks const& blocks, std::size_t refused)
+// A block without words is found by the last one that has some.
+struct Found {
+    std::string in_words; // "the paragraph that begins “The old grey mare”"
+    BookPlace place = {};
+};
+Found find_block(ir::Blocks const& blocks, std::size_t refused)
 {
     auto const what = "the " + name_of(blocks[refused]);
     for (auto at = refused + 1; at-- > 0;) {
         if (auto const words = first_words(blocks[at]); !words.empty())
-            return (at == refused ? what : what + " after the " + name_of(blocks[at])) + " that begins “" + words + "”";
+            return { (at == refused ? what : what + " after the " + name_of(blocks[at])) + " that begins “" + words + "”", { .block = words } };
     }
-    return what + " at the top of the chapter";
+    return { what + " at the top of the chapter" };
 }
 
 std::set<std::string> contents_of(ir::Blocks const& blocks)
@@ -105,7 +109,9 @@ Error refusal_of(ir::Blocks const& blocks, std::size_t refused)
     if (refused >= blocks.size())
         return refusal;
     auto const lost = lost_from(blocks[refused]);
-    refusal.causes.push_back("It is " + (lost.empty() ? "" : join(lost, " and ") + " in ") + place_of(blocks, refused) + ".");
+    auto const found = find_block(blocks, refused);
+    refusal.causes.push_back("It is " + (lost.empty() ? "" : join(lost, " and ") + " in ") + found.in_words + ".");
+    refusal.place = found.place;
     return refusal;
 }
 

@@ -8,8 +8,7 @@
 
 namespace folvane::chapter {
 
-// `refused` is the first block that the text would not give back. The page finds the place by the words that are quoted
-// after "begins".
+// `refused` is the first block that the text would not give back.
 Error refusal_of(ir::Blocks const& blocks, std::size_t refused);
 
 }

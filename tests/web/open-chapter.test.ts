@@ -136,7 +136,7 @@ test("a refused save keeps the chapter open and its words for later", async () =
   d.type("a new")
   assert.deepEqual(await d.chapter.open("b"), { stayed: "unsaved" })
   assert.equal(d.chapter.state(), "refused")
-  assert.equal(d.chapter.refusal(), "The disk is full.")
+  assert.equal(d.chapter.refusal()?.error, "The disk is full.")
   assert.equal(wordsOf(d.kept.get("a")!.blocks), "a new")
 
   d.world.refusal = ""

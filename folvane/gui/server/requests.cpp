@@ -132,6 +132,15 @@ std::vector<std::string> query_list(Query const& query, std::string_view key)
 
 ApiReply json_reply(Json const& value, std::uint16_t status) { return { .content_type = "application/json; charset=utf-8", .body = json_text(value), .status = status }; }
 ApiReply error_reply(std::string_view message, std::uint16_t status) { return json_reply({ { "error", message } }, status); }
+
+ApiReply error_reply(Error const& error)
+{
+    Json reply { { "error", full_text(error) } };
+    if (error.place)
+        reply["place"] = { { "block", error.place->block }, { "file", error.place->file } };
+    return json_reply(reply, 400);
+}
+
 ApiReply html_reply(std::string page) { return { .content_type = "text/html; charset=utf-8", .body = std::move(page) }; }
 ApiReply bytes_reply(std::string bytes, std::string_view content_type) { return { .content_type = std::string(content_type), .body = std::move(bytes) }; }
 

@@ -58,6 +58,7 @@ std::vector<std::string> query_list(Query const& query, std::string_view key); /
 
 ApiReply json_reply(Json const& value, std::uint16_t status = 200);
 ApiReply error_reply(std::string_view message, std::uint16_t status);
+ApiReply error_reply(Error const& error); // with its causes, and the place in the book
 ApiReply html_reply(std::string page);
 ApiReply bytes_reply(std::string bytes, std::string_view content_type);
 ApiReply download_reply(std::string bytes, std::string_view file_name, std::string_view content_type);

@@ -233,7 +233,7 @@ ApiReply answer_through(Result<ApiReply> (*route)(ApiRequest const&), ApiRequest
 {
     try {
         auto reply = route(request);
-        return reply ? *std::move(reply) : error_reply(full_text(reply.error()), 400);
+        return reply ? *std::move(reply) : error_reply(reply.error());
     } catch (...) {
         log_fault("answering " + request.path);
     }

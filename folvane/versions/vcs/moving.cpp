@@ -14,8 +14,6 @@ namespace folvane::vcs {
 
 namespace {
 
-constexpr std::string_view could_not_clear = "could not clear ";
-
 std::unexpected<Error> unrecorded_writing(std::string_view line)
 {
     return fail("there is writing here that has not been recorded. Save it first, or it would be lost moving to " + std::string(line) + ".");
@@ -79,7 +77,7 @@ public:
                 + short_id(old_version) + " holds the book as it was. What went wrong";
             return in_context(words, Result<void>(fail(std::move(failure)))).error();
         }
-        if (failure.message.starts_with(could_not_clear))
+        if (could_not_clear_)
             failure.message += ". Nothing has been changed.";
         return failure;
     }
@@ -199,13 +197,14 @@ private:
         return git_oid_equal(&id, &standing_.at(name)) ? Result<void> {} : unrecorded_writing(line_);
     }
 
-    Result<void> cleared(Path const& name, Result<void> const& removal) const
+    Result<void> cleared(Path const& name, Result<void> const& removal)
     {
         if (removal)
             return {};
+        could_not_clear_ = true;
         auto const& fault = removal.error();
         auto const& reason = fault.causes.empty() ? fault.message : fault.causes.back();
-        return fail(std::string(could_not_clear) + name.string() + " before moving to " + line_ + ": " + reason);
+        return fail("could not clear " + name.string() + " before moving to " + line_ + ": " + reason);
     }
 
     Repo const& repo_;
@@ -214,6 +213,7 @@ private:
     TreeFiles standing_; // what the folder holds, after each step
     TreeFiles const wanted_;
     FileChanges changes_;
+    bool could_not_clear_ = false; // it was stopped by a file or folder that stayed in its way
 };
 
 }

@@ -73,7 +73,9 @@ TEST(Chapters, RefuseWhatWouldLoseWords)
 
     auto small_capitals = para("The old grey mare ain't what she used to be.");
     small_capitals["c"] = Json::array({ { { "t", "SmallCaps" }, { "c", small_capitals["c"] } } });
-    EXPECT_EQ(save(book, storm, Json::array({ para("One."), small_capitals })).value("error", ""),
+    auto const refusal = save(book, storm, Json::array({ para("One."), small_capitals }));
+    EXPECT_EQ(refusal["place"], (Json { { "file", storm }, { "block", "The old grey mare ain't" } }));
+    EXPECT_EQ(refusal.value("error", ""),
         "Markdown cannot hold this edit without changing it, so nothing was written: It is the small capitals in the paragraph that begins “The old grey mare ain't”.");
     EXPECT_EQ(book.folder.read(storm), before);
 }

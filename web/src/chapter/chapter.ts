@@ -1,6 +1,7 @@
 // The chapter in the editor: opened, saved by itself, and watched on disk. What may happen when is decided in
 // open-chapter.ts; here that meets the page.
 import { getBlocks, keepMine, saveBlocks, type ChapterBlocks } from "../api/chapters.js"
+import type { BookPlace, Refusal } from "../api/api.js"
 import { getState } from "../api/book.js"
 import { load } from "../workspace/book.js"
 import { leaveWritten } from "../workspace/inspector/written.js"
@@ -97,13 +98,13 @@ function drawSaveState(): void {
   const drawn = (): HTMLElement =>
     isRefused ? h("button", { class: "fv-not-saved", onclick: showWhyNotSaved }, words) : h("span", { class: state === "clean" ? "" : "fv-dot" }, words)
   if (line.textContent !== words) line.replaceChildren(drawn())
-  line.title = isRefused ? (chapter.refusal() ?? "This chapter changed on disk.") : ""
+  line.title = isRefused ? (chapter.refusal()?.error ?? "This chapter changed on disk.") : ""
 }
 
 function showWhyNotSaved(): void {
   const refusal = chapter.refusal()
   if (refusal) sayRefused(refusal)
-  wayTo(refusal)?.()
+  wayTo(refusal?.place)?.()
 }
 
 // Gives whether the chapter is open now.
@@ -118,7 +119,7 @@ export async function openFile(file: string): Promise<boolean> {
 export const closeFile = chapter.close
 
 async function leaveBehind(file: string): Promise<boolean> {
-  const answer = await chooseAmong(`What you last wrote could not be saved\n${chapter.refusal() ?? ""}`, [
+  const answer = await chooseAmong(`What you last wrote could not be saved\n${chapter.refusal()?.error ?? ""}`, [
     { value: "stay", label: "Stay in this chapter" },
     { value: "open", label: "Open it without saving" },
   ])
@@ -135,22 +136,22 @@ export async function saveFile(quietly = false): Promise<void> {
 
 const saveAtOnce = (): Promise<void> => saveFile(true)
 
-// What Markdown can't hold is named with the first words of its block, and a press on the message leads there.
-function wayTo(refusal: string | null): (() => void) | undefined {
-  const place = /(?:that begins “(.*)”|at the top of the chapter)\.$/.exec(refusal ?? "")
-  if (!place) return undefined
+// A press on the message leads to the block that it speaks of.
+function wayTo(place: BookPlace | undefined): (() => void) | undefined {
+  if (!place || place.file !== current.file) return undefined
   return () => {
     closeScreen()
-    current.editor?.goToBlock(place[1] ?? "")
+    current.editor?.goToBlock(place.block)
   }
 }
 
-function sayRefused(sentence: string): void {
-  toast(`Could not save: ${sentence}`, 6000, wayTo(sentence))
+function sayRefused({ error, place }: Refusal): void {
+  toast(`Could not save: ${error}`, 6000, wayTo(place))
 }
 
 function sayHowItWent(result: SaveResult, file: string | null, quietly = false): void {
-  if (result === "refused") sayRefused(chapter.refusal() ?? "")
+  const refusal = chapter.refusal()
+  if (result === "refused" && refusal) sayRefused(refusal)
   if (result === "saved" && !quietly) toast(`Saved ${file ?? ""}`)
 }
 

@@ -3,7 +3,7 @@
 //
 // Everything that asks the server about the chapter happens in turn. So an answer always concerns the chapter that is
 // open, no two saves overlap, and the revision is that of the last write.
-import type { Answer } from "../api/api.js"
+import type { Answer, Refusal } from "../api/api.js"
 import type { Block } from "../api/blocks.js"
 import type { ChapterBlocks, SavedChapter } from "../api/chapters.js"
 import { sayTheSame } from "../text/blocks.js"
@@ -40,7 +40,7 @@ export interface Surroundings {
   kept: { read(file: string): KeptWords | null; write(file: string, words: KeptWords | null): void }
   stateChanged(): void
   saved(): void // the file has new words
-  refused(sentence: string): void // a save that nobody asked for was
+  refused(refusal: Refusal): void // a save that nobody asked for was
   conflict(file: string, message: string): void // asks; answered by keepMine or takeTheirs
   offer(file: string): Promise<boolean> // whether kept words come back
 }
@@ -50,7 +50,7 @@ const pauseAfterRefusal = 15_000
 const pauseForTheWriter = 500
 
 export type SaveResult = "nothing to save" | "saved" | "refused" | "conflict"
-export type OpenResult = { opened: true } | { error: string } | { stayed: "unsaved" | "conflict" | "another was opened" }
+export type OpenResult = { opened: true } | Refusal | { stayed: "unsaved" | "conflict" | "another was opened" }
 
 export type OpenChapter = ReturnType<typeof makeOpenChapter>
 
@@ -60,7 +60,7 @@ export function makeOpenChapter(around: Surroundings) {
   let edits = 0 // since the page was loaded
   let savedEdits = 0
   let away: Block[] | null = null // being saved right now
-  let refusal: string | null = null
+  let refusal: Refusal | null = null
   let inConflict = false
   let stopTimer = (): void => {}
   let opening = 0
@@ -80,7 +80,7 @@ export function makeOpenChapter(around: Surroundings) {
   const saveIn = (milliseconds: number, isNews: boolean): void => {
     stopTimer()
     const run = async (): Promise<void> => {
-      if ((await save()) === "refused" && isNews) around.refused(refusal ?? "")
+      if ((await save()) === "refused" && isNews && refusal) around.refused(refusal)
     }
     stopTimer = around.later(() => void run(), milliseconds)
   }
@@ -99,8 +99,8 @@ export function makeOpenChapter(around: Surroundings) {
     if (isDirty()) saveIn(pauseBeforeSave, true) // written while the save was away
   }
 
-  const refuse = (sentence: string, blocks: Block[]): void => {
-    refusal = sentence
+  const refuse = (answer: Refusal, blocks: Block[]): void => {
+    refusal = answer
     if (file) around.kept.write(file, { blocks, revision, refused: true })
   }
 
@@ -127,7 +127,7 @@ export function makeOpenChapter(around: Surroundings) {
     if ("error" in answer) {
       const isGone = how === "save" && !(await around.stillListed(file))
       if (isGone) startConflict(`${file} was taken away or renamed while you were writing.`, blocks)
-      else refuse(answer.error, blocks)
+      else refuse(answer, blocks)
       if (how === "save" && !isGone) saveIn(pauseAfterRefusal, false) // a full disk gets free again without a key being pressed
     } else if (answer.value.conflict) {
       startConflict(answer.value.message ?? "It changed while you were writing.", blocks)

@@ -42,6 +42,13 @@ Json saved(std::string_view path, std::string_view text)
     return { { "bytes", text.size() }, { "revision", revision_of(text) }, { "saved", path } };
 }
 
+Error in_file(Error error, std::string_view path)
+{
+    if (error.place)
+        error.place->file = path;
+    return error;
+}
+
 // Expects `editing` to be held. What the author types lands in a text of theirs, or not at all.
 // Without a revision any text may be replaced, but not one that can't be read: that is never an empty one.
 Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision = {})
@@ -51,7 +58,10 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
         return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = valid_utf8(old_bytes);
-    auto const text = TRY(chapter::chapter_text(old_text, blocks));
+    auto const written = chapter::chapter_text(old_text, blocks);
+    if (!written)
+        return fail(in_file(written.error(), path));
+    auto const& text = *written;
     if (trim(text).empty() && !trim(old_text).empty())
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
