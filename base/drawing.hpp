@@ -22,8 +22,10 @@ using Rgb = std::array<std::uint8_t, 3>;
 // The faces for the text of drawings: a book's own, then those that the program carries, then perhaps those that are
 // installed. Nothing is opened before the first text needs it, so one such object serves all drawings of a book.
 class Faces;
-enum class Installed { Too,
-    LeftOut };
+enum class Installed {
+    Too,
+    LeftOut
+};
 std::shared_ptr<Faces const> faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed);
 
 bool begins_as_svg(std::string_view text); // its first element is one; nothing more is read

@@ -16,10 +16,12 @@ struct PixelSize {
     bool operator==(PixelSize const&) const = default;
 };
 
-enum class PictureFormat { Png,
+enum class PictureFormat {
+    Png,
     Jpeg,
     Gif,
-    WebP };
+    WebP
+};
 
 struct PictureInfo {
     PictureFormat format = {};
@@ -56,8 +58,10 @@ Pixels to_rgb(Pixels pixels); // of 8 bits; alpha is dropped, and what lay hidde
 Pixels cropped(Pixels const& pixels, std::uint32_t left, std::uint32_t top, PixelSize size); // the part must lie inside the picture
 Pixels resampled(Pixels const& pixels, PixelSize size); // of 8 bits, with a Lanczos filter; alpha is a channel like the others
 
-enum class Packing { Tight,
-    Quick }; // for a file that is read once and thrown away
+enum class Packing {
+    Tight,
+    Quick
+}; // for a file that is read once and thrown away
 Result<std::string> write_png(Pixels const& pixels, Packing packing = Packing::Tight);
 Result<std::string> write_jpeg(Pixels const& pixels, int quality); // 1 to 100; alpha is dropped
 Result<std::string> write_cmyk_jpeg(std::vector<std::uint8_t> inks, PixelSize size, int quality); // four bytes a pixel; 0 is no ink

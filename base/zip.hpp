@@ -13,8 +13,10 @@ namespace folvane::zip {
 
 // ---- Writing ----
 
-enum class Method { Deflated,
-    Stored };
+enum class Method {
+    Deflated,
+    Stored
+};
 
 struct Member {
     std::string name, bytes;

@@ -138,9 +138,11 @@ Result<Json> view_state(Call const& call)
     return Json(nullptr);
 }
 
-enum class AllowedTo { WelcomePage, // the main window
+enum class AllowedTo {
+    WelcomePage, // the main window
     BookPage,
-    Both };
+    Both
+};
 
 constexpr struct {
     std::string_view name;

@@ -22,8 +22,10 @@ struct PageCommand {
 };
 
 struct PathQuestion {
-    enum class Kind { File,
-        Folder };
+    enum class Kind {
+        File,
+        Folder
+    };
     std::string window; // the dialog belongs to it; empty: to none
     std::string title;
     Kind kind = Kind::File;
@@ -37,7 +39,8 @@ struct Question {
 };
 
 // Most menu items are the page's business. What a desktop does by itself has a role.
-enum class MenuRole { Page,
+enum class MenuRole {
+    Page,
     Separator,
     CloseWindow,
     Quit,
@@ -49,7 +52,8 @@ enum class MenuRole { Page,
     SelectAll,
     Minimize,
     Maximize,
-    About };
+    About
+};
 
 struct MenuItem {
     MenuRole role = MenuRole::Page;

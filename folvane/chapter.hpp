@@ -24,8 +24,10 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
 
 // What becomes of a chapter's text when it is to hold these blocks: the author's own lines wherever they still say the
 // same. Refused when Markdown can't hold them. Whoever writes an existing chapter takes the text from here.
-enum class Kind { Stays, // a part stays a part, whatever it is called now
-    FromTitle };
+enum class Kind {
+    Stays, // a part stays a part, whatever it is called now
+    FromTitle
+};
 Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays);
 
 // What the first heading of a chapter file says about the kind of its section.

@@ -65,9 +65,11 @@ struct Trim {
 };
 using Control = std::variant<Choice, YesNo, Length, Number, WholeNumber, Colour, Face, Character, Format, File, Trim>;
 
-enum class Affects { Both,
+enum class Affects {
+    Both,
     Print,
-    Ebook };
+    Ebook
+};
 
 struct DesignKey {
     Control control;
@@ -177,8 +179,10 @@ struct GallerySample {
 
 // Every name gives a sample, in the order of the names; a style that can't be set says so in its own place.
 // Pictures lie below the root folder, which is the book's unless one is named.
-enum class Writing { HasChapter,
-    NoChapter };
+enum class Writing {
+    HasChapter,
+    NoChapter
+};
 std::vector<GallerySample> theme_gallery(std::vector<std::string> const& names, ir::Book const& sample, std::filesystem::path const& book_folder,
     Writing writing, std::optional<std::filesystem::path> const& root_folder = {});
 void sort_gallery(std::vector<GallerySample>& samples); // by category, then by name

@@ -20,8 +20,10 @@ namespace folvane::project {
 using Path = std::filesystem::path;
 
 // A picture beside its chapter is found and named by its full path, unless the book is only read to be compared.
-enum class PictureSources { Found,
-    AsWritten };
+enum class PictureSources {
+    Found,
+    AsWritten
+};
 
 struct Project {
     Path root; // the book folder, without links

@@ -116,8 +116,10 @@ struct Borrowed {
 Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::span<std::string const> names,
     std::optional<std::string_view> stem = {});
 
-enum class Edits { Keep,
-    WriteOver };
+enum class Edits {
+    Keep,
+    WriteOver
+};
 Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits); // no pages: it was in step
 Result<void> detach_page(Path const& book_folder, FileChanges& changes, std::string const& into); // its file stays
 

@@ -16,7 +16,8 @@
 
 namespace folvane::pdf_builder::chunk_container {
 
-enum class Slot : std::size_t { PageTree,
+enum class Slot : std::size_t {
+    PageTree,
     Outline,
     PageLabelTree,
     OutputIntents,
@@ -43,7 +44,8 @@ enum class Slot : std::size_t { PageTree,
     ColorProfiles,
     FormXObjects,
     Images,
-    Metadata };
+    Metadata
+};
 constexpr std::size_t slot_count = 28;
 
 struct Piece { // jobs write into pieces of their own

@@ -19,15 +19,18 @@ class Surface;
 
 namespace folvane::pdf_builder::configure {
 
-enum class PdfVersion : std::uint8_t { Pdf14,
+enum class PdfVersion : std::uint8_t {
+    Pdf14,
     Pdf15,
     Pdf16,
     Pdf17,
-    Pdf20 };
+    Pdf20
+};
 std::string_view display_name(PdfVersion version); // "PDF 1.4"
 std::string_view digits(PdfVersion version); // "1.4"
 
-enum class PdfALevel : std::uint8_t { A1a,
+enum class PdfALevel : std::uint8_t {
+    A1a,
     A1b,
     A2a,
     A2b,
@@ -37,7 +40,8 @@ enum class PdfALevel : std::uint8_t { A1a,
     A3u,
     A4,
     A4f,
-    A4e };
+    A4e
+};
 
 inline bool is_pdf_a_1(std::optional<PdfALevel> level) { return level && *level <= PdfALevel::A1b; }
 
@@ -47,7 +51,8 @@ struct PdfUa1 {
 using Validator = std::variant<PdfALevel, PdfUa1>; // a standard that forbids something
 std::string_view display_name(Validator validator); // "PDF/A-2b"
 
-enum class Problem : std::uint8_t { StringTooLong,
+enum class Problem : std::uint8_t {
+    StringTooLong,
     NameTooLong,
     ArrayTooLong,
     DictionaryTooLarge,
@@ -74,15 +79,20 @@ enum class Problem : std::uint8_t { StringTooLong,
     AttachedFile,
     NoTags,
     EmbeddedPdf,
-    VersionTooLow };
+    VersionTooLow
+};
 
-enum class AttachedFileProblem : std::uint8_t { Present,
+enum class AttachedFileProblem : std::uint8_t {
+    Present,
     NoDate,
     NoDescription,
-    NoMediaType };
-enum class VersionFeature : std::uint8_t { Annotations,
+    NoMediaType
+};
+enum class VersionFeature : std::uint8_t {
+    Annotations,
     HeaderFooter,
-    TableHeaderScope };
+    TableHeaderScope
+};
 
 struct FontProblem {
     text::Font font;

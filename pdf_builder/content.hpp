@@ -59,8 +59,10 @@ private:
 struct ColorOperators;
 struct ReadyPaint;
 
-enum class StrokeBounds { OfThePath, // enough for a plain colour on a page, which has a box of its own
-    OfTheStroke };
+enum class StrokeBounds {
+    OfThePath, // enough for a plain colour on a page, which has a box of its own
+    OfTheStroke
+};
 
 class ContentBuilder {
 public:

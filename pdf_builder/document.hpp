@@ -30,9 +30,11 @@ struct ConformanceProblem {
     configure::ValidationError error;
     configure::Validator forbidden_by;
 };
-enum class Pdf14Limit : std::uint8_t { Real, // 32,767
+enum class Pdf14Limit : std::uint8_t {
+    Real, // 32,767
     Array, // 8,191 entries
-    Dictionary }; // 4,095 entries
+    Dictionary
+}; // 4,095 entries
 struct DuplicateNamedDestination {
     std::string name;
 };

@@ -36,11 +36,13 @@ Point mapped(Point point, Transform const& transform);
 Rect mapped(Rect const& rect, Transform const& transform); // the bounds of the turned rectangle
 
 struct Segment {
-    enum class Kind { Move,
+    enum class Kind {
+        Move,
         Line,
         Quad,
         Cubic,
-        Close } kind;
+        Close
+    } kind;
     std::array<Point, 3> points = {}; // the control points, then the end
 };
 

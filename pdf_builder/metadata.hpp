@@ -15,15 +15,19 @@ struct DateTime {
     std::uint8_t utc_offset_minute = 0;
 };
 
-enum class TextDirection : std::uint8_t { LeftToRight,
-    RightToLeft };
+enum class TextDirection : std::uint8_t {
+    LeftToRight,
+    RightToLeft
+};
 
-enum class PageLayout : std::uint8_t { SinglePage,
+enum class PageLayout : std::uint8_t {
+    SinglePage,
     OneColumn,
     TwoColumnLeft,
     TwoColumnRight,
     TwoPageLeft,
-    TwoPageRight };
+    TwoPageRight
+};
 
 struct Metadata {
     std::optional<std::string> title = {}, subject = {};

@@ -114,8 +114,10 @@ void append_hex(std::string& text, std::string_view bytes);
 void append(std::string& text, Value const& value, Limits& limits);
 std::string utf16_big_endian(std::string_view text);
 
-enum class Layout { Compact,
-    Readable };
+enum class Layout {
+    Compact,
+    Readable
+};
 std::string written(Value const& value, Layout layout = Layout::Compact);
 
 // Whole objects as bytes, numbered as their writers know them.

@@ -18,11 +18,13 @@ class Document;
 
 namespace folvane::pdf_builder::page {
 
-enum class NumberingStyle : std::uint8_t { Arabic,
+enum class NumberingStyle : std::uint8_t {
+    Arabic,
     LowerRoman,
     UpperRoman,
     LowerAlpha,
-    UpperAlpha };
+    UpperAlpha
+};
 
 struct PageLabel { // what a viewer calls the page: "A-iv"
     std::optional<NumberingStyle> style = {};

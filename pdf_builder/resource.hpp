@@ -16,12 +16,14 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::resource {
 
-enum class Kind : std::size_t { ColorSpace,
+enum class Kind : std::size_t {
+    ColorSpace,
     ExtGState,
     Pattern,
     XObject,
     Shading,
-    Font };
+    Font
+};
 constexpr std::size_t kind_count = 6;
 
 struct ResourceDictionary {

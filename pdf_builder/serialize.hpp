@@ -26,7 +26,8 @@
 
 namespace folvane::pdf_builder::serialize {
 
-enum class ObjectKind : std::uint64_t { ExtGState,
+enum class ObjectKind : std::uint64_t {
+    ExtGState,
     FormXObject,
     Mask,
     Image,
@@ -37,7 +38,8 @@ enum class ObjectKind : std::uint64_t { ExtGState,
     ShadingPattern,
     TilingPattern,
     EmbeddedFile,
-    XyzDestination };
+    XyzDestination
+};
 
 // What an object is, as a fingerprint. Two objects of different kinds never share one, whatever they hold.
 class ContentKey {

@@ -24,9 +24,11 @@ struct Stream { // a drawing as operators, with all they refer to
 
 std::string deflate(std::string_view bytes);
 
-enum class Filter : std::uint8_t { Flate,
+enum class Filter : std::uint8_t {
+    Flate,
     AsciiHex,
-    Dct };
+    Dct
+};
 
 struct StreamData {
     std::string bytes;

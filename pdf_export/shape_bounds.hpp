@@ -6,8 +6,10 @@
 
 namespace folvane::pdf_export {
 
-enum class Extent { Geometry,
-    WithStroke };
+enum class Extent {
+    Geometry,
+    WithStroke
+};
 
 pdf_builder::geom::Rect shape_bounds(typst::ShapeItem const& shape, Extent extent); // of a curve itself, not of its control points
 

@@ -13,8 +13,10 @@ namespace {
 
 using namespace folvane;
 
-enum class Version { Two,
-    Four };
+enum class Version {
+    Two,
+    Four
+};
 
 // Old profiles know no formula for the sRGB curve, so they hold points of it.
 cmsToneCurve* srgb_curve(Version version)

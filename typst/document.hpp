@@ -41,10 +41,12 @@ struct Rect { // a side may be negative
     Size size;
 };
 struct Segment {
-    enum class Kind { Move,
+    enum class Kind {
+        Move,
         Line,
         Cubic,
-        Close } kind;
+        Close
+    } kind;
     std::array<Point, 3> points = {};
 };
 using Curve = std::vector<Segment>;
@@ -54,9 +56,11 @@ struct Image { // one object for each file; base's codecs read size, pixels and 
     std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: base/drawing.hpp, read once
 };
 
-enum class MarkKind { Element,
+enum class MarkKind {
+    Element,
     Paragraph,
-    NextParagraph }; // the last directly follows another one: space may be opened before it
+    NextParagraph
+}; // the last directly follows another one: space may be opened before it
 
 struct Mark {
     MarkKind kind;
@@ -101,9 +105,11 @@ struct ShapeItem {
     Span span = {};
 };
 
-enum class Scaling { Auto,
+enum class Scaling {
+    Auto,
     Smooth,
-    Pixelated };
+    Pixelated
+};
 
 struct ImageItem {
     std::shared_ptr<Image const> image;
@@ -154,11 +160,13 @@ struct DocumentInfo {
 };
 
 struct Attachment { // a file that travels inside the PDF
-    enum class Relationship { Unspecified,
+    enum class Relationship {
+        Unspecified,
         Source,
         Data,
         Alternative,
-        Supplement };
+        Supplement
+    };
     std::string path;
     std::shared_ptr<std::string const> bytes;
     std::optional<std::string> media_type = {}, description = {};

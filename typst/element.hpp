@@ -18,7 +18,8 @@ namespace structure {
 struct Hide { };
 struct Repeat { };
 struct Artifact {
-    enum class Kind { Header,
+    enum class Kind {
+        Header,
         Footer,
         Watermark,
         PageNumber,
@@ -29,7 +30,8 @@ struct Artifact {
         Pagination,
         Layout,
         Background,
-        Other };
+        Other
+    };
     Kind kind = Kind::Other;
 };
 
@@ -61,9 +63,11 @@ struct Place {
 
 // Lists of all kinds, and their parts.
 struct List {
-    enum class Kind { Bullets,
+    enum class Kind {
+        Bullets,
         Numbers,
-        Terms };
+        Terms
+    };
     Kind kind = {};
 };
 struct ListItemLabel { };
@@ -111,12 +115,16 @@ struct CellPlace {
     std::uint32_t x = 0, y = 0, colspan = 1, rowspan = 1;
 };
 struct CellKind {
-    enum class Role { Body,
+    enum class Role {
+        Body,
         Header,
-        Footer };
-    enum class Scope { Column,
+        Footer
+    };
+    enum class Scope {
+        Column,
         Row,
-        Both };
+        Both
+    };
     Role role = {};
     Scope scope = {}; // this and the next: of a header
     std::uint32_t level = 1;
@@ -155,9 +163,11 @@ struct Highlight {
     std::optional<Paint> fill = {};
 };
 struct Decoration {
-    enum class Kind { Underline,
+    enum class Kind {
+        Underline,
         Overline,
-        Strike };
+        Strike
+    };
     Kind kind = {};
     std::optional<Paint> paint = {};
     std::optional<TextLength> thickness = {};

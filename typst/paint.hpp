@@ -13,14 +13,16 @@
 
 namespace folvane::typst {
 
-enum class ColorSpace { Luma,
+enum class ColorSpace {
+    Luma,
     Rgb,
     Cmyk,
     Oklab, // lightness, a, b
     Oklch, // lightness, chroma, hue
     LinearRgb,
     Hsl, // hue, saturation, lightness
-    Hsv }; // hue, saturation, value
+    Hsv
+}; // hue, saturation, value
 
 struct Color { // parts run from 0 to 1, as the source states them; a hue is in degrees, a and b lie around 0
     ColorSpace space = {};
@@ -30,9 +32,11 @@ struct Color { // parts run from 0 to 1, as the source states them; a hue is in 
 };
 
 struct SpotColor { // an ink of its own on the press
-    enum class Colorant { Named,
+    enum class Colorant {
+        Named,
         All,
-        None };
+        None
+    };
     Colorant colorant = {};
     std::string name = {};
     double tint = 1;
@@ -42,9 +46,11 @@ struct SpotColor { // an ink of its own on the press
 
 using SolidColor = std::variant<Color, SpotColor>;
 
-enum class RelativeTo { Auto, // the parent for text, else the shape itself
+enum class RelativeTo {
+    Auto, // the parent for text, else the shape itself
     Self,
-    Parent }; // the nearest container
+    Parent
+}; // the nearest container
 
 // Places and radii are fractions of the painted box. Angles are degrees, clockwise: with 0, colours begin on the left.
 namespace gradient {
@@ -88,14 +94,20 @@ struct Tiling {
 
 using Paint = std::variant<Color, std::shared_ptr<SpotColor const>, std::shared_ptr<Gradient const>, std::shared_ptr<Tiling const>>;
 
-enum class FillRule { NonZero,
-    EvenOdd };
-enum class LineCap { Butt,
+enum class FillRule {
+    NonZero,
+    EvenOdd
+};
+enum class LineCap {
+    Butt,
     Round,
-    Square };
-enum class LineJoin { Miter,
+    Square
+};
+enum class LineJoin {
+    Miter,
     Round,
-    Bevel };
+    Bevel
+};
 
 struct Stroke {
     Paint paint = {};

@@ -131,8 +131,10 @@ void move_attachments_out_of_titles(ir::Blocks& blocks, std::uint8_t split_level
 std::optional<std::string> core_properties(std::string_view bytes); // the XML that names the document's title and author
 
 struct NumberAlone {
-    enum class Kind { Arabic,
-        Roman };
+    enum class Kind {
+        Arabic,
+        Roman
+    };
     std::uint64_t value;
     Kind kind;
     bool operator==(NumberAlone const&) const = default;

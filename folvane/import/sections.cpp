@@ -13,8 +13,10 @@ namespace folvane::import::sections {
 
 namespace {
 
-enum class Fits { Whole,
-    Start };
+enum class Fits {
+    Whole,
+    Start
+};
 
 // What a heading's words say the section is. The first row that fits counts.
 constexpr struct {

@@ -28,8 +28,10 @@ void apply_to_inlines(ir::Inlines& inlines, Typography typography); // quotes pa
 
 // The passes, in their order.
 std::string quotes(std::string_view text);
-enum class LooseHyphens { Keep,
-    Guess };
+enum class LooseHyphens {
+    Keep,
+    Guess
+};
 std::string dashes(std::string_view text, LooseHyphens loose_hyphens);
 std::string typewriter_dashes(std::string_view text);
 std::string ellipses(std::string_view text);

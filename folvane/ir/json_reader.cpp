@@ -34,8 +34,10 @@ std::unexpected<Error> missing(std::string_view member, std::string_view owner)
 }
 
 // Variants go by their names; inside another block or inline their numbers will do too.
-enum class Tags { Names,
-    NamesAndNumbers };
+enum class Tags {
+    Names,
+    NamesAndNumbers
+};
 
 // Reads into what is given, which begins with its type's defaults. `member` names the member whose value is read.
 struct Reader {

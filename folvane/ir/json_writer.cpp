@@ -134,9 +134,11 @@ struct ValueWriter {
 };
 
 // A table writes plain values first, then lists of tables, then tables: the order in which TOML can write them.
-enum class TomlGroup { Plain,
+enum class TomlGroup {
+    Plain,
     Tables,
-    Table };
+    Table
+};
 
 TomlGroup group_of(TomlValue const& value)
 {

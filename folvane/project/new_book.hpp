@@ -28,8 +28,10 @@ struct StartingDocument {
     std::string name, bytes;
     ImportedSource content;
 };
-enum class KeepDocument { No,
-    Yes };
+enum class KeepDocument {
+    No,
+    Yes
+};
 
 // Lays out the folder of a new book, with the chapters of the document if there is one, and starts its history.
 // Gives the number of chapters that the document had.

@@ -15,9 +15,11 @@
 
 namespace folvane::check {
 
-enum class Level { Error, // the heaviest first
+enum class Level {
+    Error, // the heaviest first
     Warn,
-    Note };
+    Note
+};
 
 struct Finding {
     Level level;

@@ -50,8 +50,10 @@ inline constexpr std::array<PreviewDevice, 4> preview_devices { {
     { "print", "Printed page", 0, 0 },
 } };
 
-enum class Bar { Shown,
-    Hidden };
+enum class Bar {
+    Shown,
+    Hidden
+};
 
 // As they stand, the options give the page that is exported.
 struct PageOptions {

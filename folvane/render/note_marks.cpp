@@ -2,8 +2,10 @@
 
 namespace folvane::render {
 
-enum class End { First,
-    Last };
+enum class End {
+    First,
+    Last
+};
 
 static bool has_note_at(End end, ir::Inline const& run)
 {

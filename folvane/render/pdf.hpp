@@ -73,8 +73,10 @@ std::vector<std::filesystem::path> installed_files(std::string_view family);
 Result<typst::Document> compile_book(std::string const& source, Path const& root_folder, Path const& book_folder, std::string_view label);
 
 // "typesetting failed:" and the first five errors, those of the source with their line.
-enum class Hints { LeftOut,
-    Shown };
+enum class Hints {
+    LeftOut,
+    Shown
+};
 std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagnostic> const& diagnostics, std::string_view source, Hints hints = Hints::LeftOut);
 
 Path common_root(Path const& left, Path const& right); // the deepest folder that holds both

@@ -163,8 +163,10 @@ struct LandingSides {
 Result<std::string> draft_of(vcs::Repo const& repo, std::string_view name); // the line that the pass lands on
 Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name);
 
-enum class Side { Mine,
-    Theirs };
+enum class Side {
+    Mine,
+    Theirs
+};
 using Choices = std::map<std::string, Side>; // by the chapter's id
 Result<Choices> read_choices(Json const& value);
 

@@ -98,8 +98,10 @@ Result<void> switch_line_of_work(Repo const& repo, std::string_view line, std::f
 
 // ---- What the above is made of ----
 
-enum class Objects { Store,
-    Forget }; // only the id is wanted
+enum class Objects {
+    Store,
+    Forget
+}; // only the id is wanted
 Result<std::string> build_tree(Repo const& repo, std::filesystem::path const& root, std::vector<std::filesystem::path> const& files, Objects objects);
 Result<std::string> write_book_tree(Repo const& repo);
 

@@ -28,9 +28,11 @@ struct Cmyk {
 using DeviceColor = std::variant<Rgb, Luma, Cmyk>;
 
 struct Colorant { // a named ink, all inks, or none
-    enum class Kind : std::uint8_t { None,
+    enum class Kind : std::uint8_t {
+        None,
         All,
-        Named } kind
+        Named
+    } kind
         = Kind::Named;
     std::string name = {};
     bool operator==(Colorant const&) const = default;

@@ -13,9 +13,11 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::graphics::color_space {
 
-enum class DeviceSpace { Rgb,
+enum class DeviceSpace {
+    Rgb,
     Gray,
-    Cmyk };
+    Cmyk
+};
 using ColorSpace = std::variant<DeviceSpace, object::Ref>; // a name, or an object that is written once
 object::Value value_of(ColorSpace const& space);
 

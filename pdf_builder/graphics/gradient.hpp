@@ -16,8 +16,10 @@ struct RadialAxial {
 };
 
 struct PostScript {
-    enum class Kind { Sweep,
-        Linear };
+    enum class Kind {
+        Sweep,
+        Linear
+    };
     Kind kind = {};
     geom::Rect domain = {}; // where it is asked, in the space of the gradient
     float min = 0, max = 0; // from the first stop to the last: an x, or an angle

@@ -18,9 +18,11 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::graphics::image {
 
-enum class ColorKind : std::uint8_t { Rgb,
+enum class ColorKind : std::uint8_t {
+    Rgb,
     Luma,
-    Cmyk };
+    Cmyk
+};
 
 // A picture whose samples the caller supplies. The first questions are answered at once; `samples` is asked
 // once for each file, on any thread.
@@ -45,8 +47,10 @@ public:
 // Colour and alpha apart, with as many bits as the pixels have, or with 8.
 CustomImageSource::Samples planes_of(Pixels const& pixels, ColorKind kind, int bits);
 
-enum class AlphaUse : std::uint8_t { Soft, // mixes with what lies below
-    CutOut }; // each pixel is there or not, which is no transparency to a press
+enum class AlphaUse : std::uint8_t {
+    Soft, // mixes with what lies below
+    CutOut
+}; // each pixel is there or not, which is no transparency to a press
 
 class Image {
 public:

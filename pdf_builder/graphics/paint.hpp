@@ -21,9 +21,11 @@ struct Stop {
 };
 using Stops = std::vector<Stop>; // in one colour space, with offsets that never fall
 
-enum class SpreadMethod : std::uint8_t { Pad, // beyond its ends a gradient keeps their colours
+enum class SpreadMethod : std::uint8_t {
+    Pad, // beyond its ends a gradient keeps their colours
     Reflect,
-    Repeat };
+    Repeat
+};
 
 struct LinearGradient {
     float x1 = 0, y1 = 0, x2 = 1, y2 = 0;
@@ -61,16 +63,23 @@ using Paint = std::variant<color::Color, LinearGradient, RadialGradient, SweepGr
 std::span<Stop const> stops_of(Paint const& paint); // none unless it is a gradient
 bool is_translucent(std::span<Stop const> stops);
 
-enum class FillRule : std::uint8_t { NonZero,
-    EvenOdd };
-enum class LineCap : std::uint8_t { Butt,
+enum class FillRule : std::uint8_t {
+    NonZero,
+    EvenOdd
+};
+enum class LineCap : std::uint8_t {
+    Butt,
     Round,
-    Square };
-enum class LineJoin : std::uint8_t { Miter,
+    Square
+};
+enum class LineJoin : std::uint8_t {
+    Miter,
     Round,
-    Bevel };
+    Bevel
+};
 
-enum class BlendMode : std::uint8_t { Normal,
+enum class BlendMode : std::uint8_t {
+    Normal,
     Multiply,
     Screen,
     Overlay,
@@ -85,7 +94,8 @@ enum class BlendMode : std::uint8_t { Normal,
     Hue,
     Saturation,
     Color,
-    Luminosity };
+    Luminosity
+};
 
 struct Fill {
     Paint paint = color::Luma { 0 };

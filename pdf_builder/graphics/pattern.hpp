@@ -11,8 +11,10 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::graphics::pattern {
 
-enum class Shade { Colors,
-    Opacities }; // as grey, for a soft mask
+enum class Shade {
+    Colors,
+    Opacities
+}; // as grey, for a soft mask
 
 object::Ref register_shading(serialize::SerializeContext& context, gradient::GradientProperties const& properties, Shade shade);
 object::Ref register_shading_pattern(serialize::SerializeContext& context, gradient::GradientProperties const& properties, Transform const& matrix);

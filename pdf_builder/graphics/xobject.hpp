@@ -14,8 +14,10 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::graphics::xobject {
 
-enum class MaskType : std::uint8_t { Luminosity,
-    Alpha };
+enum class MaskType : std::uint8_t {
+    Luminosity,
+    Alpha
+};
 
 struct Mask { // what is drawn under it shows where the mask is light, or where it is opaque
     stream::Stream content = {}; // from Surface::stream_builder

@@ -14,11 +14,13 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::interchange::embedded_file {
 
-enum class AssociationKind : std::uint8_t { Source,
+enum class AssociationKind : std::uint8_t {
+    Source,
     Data,
     Alternative,
     Supplement,
-    Unspecified };
+    Unspecified
+};
 
 struct EmbeddedFile {
     std::string path;

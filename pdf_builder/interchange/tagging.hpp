@@ -13,7 +13,8 @@
 
 namespace folvane::pdf_builder::interchange::tagging {
 
-enum class TagKind : std::uint8_t { Part,
+enum class TagKind : std::uint8_t {
+    Part,
     Art,
     Sect,
     Div,
@@ -51,7 +52,8 @@ enum class TagKind : std::uint8_t { Part,
     Terms,
     Title,
     Strong,
-    Em };
+    Em
+};
 constexpr std::size_t tag_kind_count = static_cast<std::size_t>(TagKind::Em) + 1;
 
 struct Tag {

@@ -23,9 +23,11 @@ using HarfBuzzFont = std::unique_ptr<hb_font_t, Destroy<hb_font_destroy>>;
 
 std::string_view bytes_of(Blob const& blob);
 
-enum class Outlines : std::uint8_t { TrueType,
+enum class Outlines : std::uint8_t {
+    TrueType,
     Cff,
-    OfAnotherKind }; // which no PDF can hold: such text is drawn in a Type 3 font
+    OfAnotherKind
+}; // which no PDF can hold: such text is drawn in a Type 3 font
 
 struct Font::Face {
     std::shared_ptr<std::string const> file;

@@ -19,8 +19,10 @@ struct UsedGlyph {
     std::string text = {}; // what it stands for; empty as long as nobody said
 };
 
-enum class CodeSize { OneByte,
-    TwoBytes };
+enum class CodeSize {
+    OneByte,
+    TwoBytes
+};
 void append_code(std::string& text, std::uint16_t code, CodeSize size); // in hexadecimal digits
 
 std::string to_unicode(std::vector<UsedGlyph> const& by_code, CodeSize size); // the map from codes to text

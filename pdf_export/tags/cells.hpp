@@ -9,9 +9,11 @@
 namespace folvane::pdf_export::tags {
 
 struct GridEntry {
-    enum class State { Missing,
+    enum class State {
+        Missing,
         Cell, // it begins here
-        Spanned };
+        Spanned
+    };
     State state = State::Missing;
     GroupId cell = root_group;
 };

@@ -23,7 +23,8 @@ using tagging::TagKind;
 using GroupId = std::uint32_t;
 constexpr GroupId root_group = 0;
 
-enum class GroupKind : std::uint8_t { Root,
+enum class GroupKind : std::uint8_t {
+    Root,
     Artifact,
     LogicalParent,
     LogicalChild,
@@ -50,7 +51,8 @@ enum class GroupKind : std::uint8_t { Root,
     ParagraphGroup,
     TextStyle,
     Passthrough,
-    PrebuiltTag };
+    PrebuiltTag
+};
 
 struct TextNode {
     tagging::Identifier content;

@@ -8,10 +8,12 @@
 
 namespace folvane::pdf_export::tags {
 
-enum class ElementCategory { Grouping,
+enum class ElementCategory {
+    Grouping,
     Block,
     TablePart,
-    Inline };
+    Inline
+};
 ElementCategory category_of(pdf_builder::interchange::tagging::TagKind kind);
 
 // Adds what PDF/UA has against the children of an element. `validators` names the standards that were asked for.

@@ -31,9 +31,11 @@ struct Borrower : Novel {
     Novel const lender = {};
 };
 
-enum class Pages { None,
+enum class Pages {
+    None,
     InStep,
-    Diverged };
+    Diverged
+};
 
 void standings(benchmark::State& state, Pages pages)
 {

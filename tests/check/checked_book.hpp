@@ -16,8 +16,10 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
-enum class Tint { Grey,
-    Red };
+enum class Tint {
+    Grey,
+    Red
+};
 
 inline std::string png(std::uint32_t width, std::uint32_t height, Tint tint = Tint::Grey)
 {

@@ -12,8 +12,10 @@ namespace folvane::pdf_export {
 
 class RenderedPage {
 public:
-    enum class Program { Poppler,
-        Ghostscript };
+    enum class Program {
+        Poppler,
+        Ghostscript
+    };
 
     static constexpr Program both[] = { Program::Poppler, Program::Ghostscript };
 

@@ -30,10 +30,12 @@ public:
     Outcome<Value> run_function(syntax::Expression const& body); // up to a `return`
 
 private:
-    enum class Flow { On,
+    enum class Flow {
+        On,
         Break,
         Continue,
-        Return };
+        Return
+    };
 
     // One for each kind of expression
     Outcome<Value> evaluate(syntax::None const&, Span) { return Value(); }

@@ -33,8 +33,10 @@ struct Question {
 
     // When it gave nothing to see: what it set, each in its order. That is exchanged without a new layout.
     struct Invisible {
-        enum class Kind { Element,
-            Entry } kind; // of the ledger
+        enum class Kind {
+            Element,
+            Entry
+        } kind; // of the ledger
         std::size_t index = 0;
     };
     bool is_visible = false;

@@ -18,9 +18,11 @@ namespace folvane::typst {
 
 // Space that merges with that of the neighbour: the stronger kind wins, and among equals the larger.
 struct SoftSpace {
-    enum class Kind : std::uint8_t { Leading, // between lines
+    enum class Kind : std::uint8_t {
+        Leading, // between lines
         Paragraph, // around paragraphs and whatever states no space of its own
-        Own } kind
+        Own
+    } kind
         = Kind::Paragraph;
     double size = 0;
 };

@@ -16,21 +16,25 @@
 namespace folvane::typst {
 
 // How firmly a strip holds to the ink above it. A page that can't keep all ties gives up the weaker ones first.
-enum class Tie : std::uint8_t { Loose,
+enum class Tie : std::uint8_t {
+    Loose,
     Paragraph, // no single line at the head or foot of a page
     Sticky, // a heading and its text
     Block, // blocks that don't break
-    Firm }; // a page never ends here
+    Firm
+}; // a page never ends here
 
 struct Strip {
-    enum class Kind : std::uint8_t { Line,
+    enum class Kind : std::uint8_t {
+        Line,
         Frame,
         Space, // always kept, also at the head of a page
         Rest, // the empty end of a block: the foot of a page cuts it off
         Share, // a part of what the page has left; `height` counts the parts
         Align, // what follows stands at this share of the page's free height
         Placed,
-        End } kind // no more than the riders that nothing has followed
+        End
+    } kind // no more than the riders that nothing has followed
         = Kind::Space;
     Tie tie = Tie::Firm;
     std::uint32_t container = 0;

@@ -31,8 +31,10 @@ protected:
 
 class Composer {
 public:
-    enum class Kind { Page, // the page's own flow: its paragraphs are counted
-        Container };
+    enum class Kind {
+        Page, // the page's own flow: its paragraphs are counted
+        Container
+    };
     Composer(Stage& stage, Region region, Kind kind = Kind::Container, PageListener* pages = nullptr)
         : stage_(stage)
         , region_(region)
@@ -53,10 +55,12 @@ public:
     void set_region(Region region) { region_ = region; }
 
 private:
-    enum class Ending { Code,
+    enum class Ending {
+        Code,
         Link,
         Paragraph,
-        Align };
+        Align
+    };
     struct WaitingParagraph { // while a show rule says what stands around it
         Location location;
         TextChild text;

@@ -22,8 +22,10 @@ struct BaselineGrid { // on which facing pages shall end level
     bool level_notes = false;
 };
 
-enum class Hand { Right,
-    Left };
+enum class Hand {
+    Right,
+    Left
+};
 constexpr Hand other(Hand hand) { return hand == Hand::Left ? Hand::Right : Hand::Left; }
 
 struct TextArea { // the page less its margins

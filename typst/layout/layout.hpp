@@ -28,9 +28,11 @@ public:
 private:
     void recompose(std::size_t index);
     void carry_on_from(std::size_t index);
-    enum class Change { None,
+    enum class Change {
+        None,
         Invisible,
-        Visible };
+        Visible
+    };
     Change ask(Section& section, Question& question);
     void update_records();
 

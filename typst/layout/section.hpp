@@ -68,8 +68,10 @@ struct Section {
 
 // Composes a section from its opening on. Each run of pages is handed over as soon as it is complete. Gives the opening of
 // the next section, or none at the end.
-enum class Composing { New,
-    Again }; // up to the same place as before
+enum class Composing {
+    New,
+    Again
+}; // up to the same place as before
 std::optional<Opening> compose_section(
     Section& section, Composing composing, Workshop& workshop, Answers const& answers, std::function<void(PageRun&)> const& complete);
 

@@ -31,9 +31,11 @@ public:
     Gathered take(); // and begins anew
 
 private:
-    enum class Last { Nothing, // where a space would vanish
+    enum class Last {
+        Nothing, // where a space would vanish
         Ink,
-        Space };
+        Space
+    };
     void add_ink(Styles const& styles);
     void drop_space();
     void count(std::size_t length, TextStyle const* style);

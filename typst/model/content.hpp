@@ -108,8 +108,10 @@ struct VerticalSpace {
 struct HorizontalSpace {
     std::variant<Relative, Fraction> amount = {};
 };
-enum class Parity { Even,
-    Odd };
+enum class Parity {
+    Even,
+    Odd
+};
 struct PageBreak {
     bool weak = false;
     std::optional<Parity> to = {};
@@ -198,9 +200,11 @@ struct Curve {
     ShapeStroke stroke = {};
     std::vector<Content> steps = {}; // of the four kinds above
 };
-enum class Fit { Cover,
+enum class Fit {
+    Cover,
     Contain,
-    Stretch };
+    Stretch
+};
 struct Image {
     Text path = {}; // "/figs/map.png"
     std::optional<Relative> width = {}, height = {};
@@ -236,8 +240,10 @@ struct Table {
     Sides<Relative> inset = {}; // 5pt where nothing is given
     std::vector<Content> children = {}; // TableCell and TableLine
 };
-enum class FigureKind { Image,
-    Table };
+enum class FigureKind {
+    Image,
+    Table
+};
 struct Figure { // each kind is counted by itself
     FigureKind kind = FigureKind::Image;
     std::optional<Content> caption = {};

@@ -150,8 +150,10 @@ private:
     std::size_t unnamed_ = 0, optional_ = 0, next_ = 0;
 };
 
-enum class Purpose { Call,
-    Set };
+enum class Purpose {
+    Call,
+    Set
+};
 
 template <typename T> Outcome<T> filled(Arguments const& arguments, Purpose purpose)
 {

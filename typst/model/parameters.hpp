@@ -14,12 +14,14 @@ using namespace element;
 
 // How a parameter is given. Those with a name come in any order, all others count by their place; an optional one may be
 // left out. A set rule takes no body.
-enum class Given { Named,
+enum class Given {
+    Named,
     Required,
     Optional,
     Body,
     Rest,
-    Never }; // only code of ours sets it
+    Never
+}; // only code of ours sets it
 
 template <typename Member> struct Row {
     std::string_view name;

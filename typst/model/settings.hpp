@@ -17,8 +17,10 @@ template <typename T> struct Sides {
     bool operator==(Sides const&) const = default;
 };
 
-enum class Slant { Normal,
-    Italic };
+enum class Slant {
+    Normal,
+    Italic
+};
 struct Weight { // 400 is regular, 700 bold
     std::int64_t value = 400;
 };

@@ -13,23 +13,31 @@
 
 namespace folvane::typst {
 
-enum class Edge { Ascender,
+enum class Edge {
+    Ascender,
     CapHeight,
     XHeight,
     Baseline,
     Descender,
-    Bounds }; // Bounds: the ink itself
+    Bounds
+}; // Bounds: the ink itself
 using TextEdge = std::variant<Edge, Length>; // a length counts upwards from the baseline, in the run's own size
 
-enum class NumberType { Automatic,
+enum class NumberType {
+    Automatic,
     Lining,
-    OldStyle };
-enum class NumberWidth { Automatic,
+    OldStyle
+};
+enum class NumberWidth {
+    Automatic,
     Proportional,
-    Tabular };
-enum class Script { Normal,
+    Tabular
+};
+enum class Script {
+    Normal,
     Super,
-    Sub }; // raised and lowered text keeps the baseline of its line
+    Sub
+}; // raised and lowered text keeps the baseline of its line
 
 struct TextStyle {
     std::vector<std::string> families = { "Libertinus Serif" }; // tried in order for each character

@@ -54,23 +54,29 @@ struct StrokeSetting { // 0.5pt + rule-color; what is missing is 1 pt and black
     bool operator==(StrokeSetting const&) const = default;
 };
 
-enum class Horizontal { Start,
+enum class Horizontal {
+    Start,
     Left,
     Center,
     Right,
-    End };
-enum class Vertical { Top,
+    End
+};
+enum class Vertical {
+    Top,
     Horizon,
-    Bottom };
+    Bottom
+};
 struct Alignment { // one of the two at least
     std::optional<Horizontal> horizontal = {};
     std::optional<Vertical> vertical = {};
     bool operator==(Alignment const&) const = default;
 };
-enum class Direction { LeftToRight,
+enum class Direction {
+    LeftToRight,
     RightToLeft,
     TopToBottom,
-    BottomToTop };
+    BottomToTop
+};
 
 class Text { // a text that never changes, shared with whoever copied it
 public:
@@ -195,11 +201,13 @@ struct Selector {
 };
 
 struct Counter {
-    enum class Kind { Page,
+    enum class Kind {
+        Page,
         Footnote,
         Image, // figures that hold a picture …
         Table, // … or a table
-        Named } kind
+        Named
+    } kind
         = Kind::Named;
     Text name = {};
     bool operator==(Counter const&) const = default;

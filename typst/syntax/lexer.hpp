@@ -7,14 +7,16 @@
 namespace folvane::typst::syntax {
 
 struct Token {
-    enum class Kind { End,
+    enum class Kind {
+        End,
         Name,
         Keyword,
         Number, // with its unit
         String, // with its quotation marks
         Label, // <name>
         Sign,
-        Unknown } kind
+        Unknown
+    } kind
         = Kind::End;
     std::string_view text = {};
     std::size_t begin = 0;

@@ -183,8 +183,10 @@ private:
 
     // Code
 
-    enum class Where { Markup, // only one value with its calls belongs to it: `#context f(x) and more text`
-        Code };
+    enum class Where {
+        Markup, // only one value with its calls belongs to it: `#context f(x) and more text`
+        Code
+    };
 
     Expression expression()
     {

@@ -20,7 +20,8 @@ using Child = std::unique_ptr<Expression>;
 using Text = std::shared_ptr<std::string const>;
 using Name = Text; // equal names of one source are one object
 
-enum class Unit { Points,
+enum class Unit {
+    Points,
     Millimetres,
     Centimetres,
     Inches,
@@ -28,9 +29,11 @@ enum class Unit { Points,
     Percent,
     Fraction,
     Degrees,
-    Radians };
+    Radians
+};
 
-enum class Operator { Add,
+enum class Operator {
+    Add,
     Subtract,
     Multiply,
     Divide,
@@ -45,7 +48,8 @@ enum class Operator { Add,
     And,
     Or,
     Not,
-    Assign };
+    Assign
+};
 
 // Markup
 struct PlainText {
@@ -180,8 +184,10 @@ struct Expression {
     Span span = {};
 };
 
-enum class Places { Kept, // of the main source
-    Dropped };
+enum class Places {
+    Kept, // of the main source
+    Dropped
+};
 
 // The whole text as Markup.
 std::expected<Expression, std::vector<Diagnostic>> read(std::string_view source, Places places);

@@ -28,9 +28,11 @@ struct BreakPlace {
     bool after_article = false;
 };
 
-enum class Hyphens { WhereAsked, // by the style of the text
+enum class Hyphens {
+    WhereAsked, // by the style of the text
     UnlessForbidden,
-    Always };
+    Always
+};
 std::vector<BreakPlace> break_places(ParagraphText const& text, Hyphens hyphens);
 
 }

@@ -9,8 +9,10 @@
 
 namespace folvane::typst {
 
-enum class Presentation { Text,
-    Emoji };
+enum class Presentation {
+    Text,
+    Emoji
+};
 
 class Faces {
 public:

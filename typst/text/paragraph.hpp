@@ -39,11 +39,13 @@ struct Anchor { // a mark, a note or an end of a link; it has no width
     bool operator==(Anchor const&) const = default;
 };
 
-enum class Side { Start,
+enum class Side {
+    Start,
     End,
     Left,
     Center,
-    Right }; // start and end follow the direction of the text
+    Right
+}; // start and end follow the direction of the text
 
 struct Paragraph {
     std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces = {};

@@ -45,8 +45,10 @@ Result<BuiltFile> download_built(BookContext& context, std::string_view path);
 Result<Json> set_production(BookContext& context, Json const& body);
 Result<Json> get_cost(BookContext& context, std::vector<std::string> const& trims, std::vector<std::string> const& sizes, bool colour);
 
-enum class CoverWrap { Show,
-    Build };
+enum class CoverWrap {
+    Show,
+    Build
+};
 Result<Json> cover_wrap(BookContext& context, CoverWrap what);
 Result<Json> declare_cover(BookContext& context, std::string_view front, std::string_view paper);
 Result<Picture> get_cover(BookContext& context);

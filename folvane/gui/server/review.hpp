@@ -45,9 +45,11 @@ Result<Json> catch_up_review(BookContext& context);
 Result<Json> bring_in_review(BookContext& context, Json const& body);
 Result<Json> apply_review(BookContext& context, Json const& body);
 
-enum class SuggestionChoice { Reopen,
+enum class SuggestionChoice {
+    Reopen,
     Keep,
-    Discard };
+    Discard
+};
 Result<Json> settle_suggestion(BookContext& context, std::string_view id, SuggestionChoice choice);
 
 }

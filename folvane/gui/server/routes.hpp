@@ -5,8 +5,10 @@
 
 namespace folvane::gui::server {
 
-enum class Method { Get,
-    Post };
+enum class Method {
+    Get,
+    Post
+};
 std::vector<std::string_view> served_paths(Method method);
 
 // A fault of ours ends the one request it happens in; the window lives on.

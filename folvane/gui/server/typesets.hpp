@@ -22,8 +22,10 @@ namespace folvane::gui::server {
 // That of the book and its design, and when each of their pictures was last changed.
 std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Theme const& theme);
 
-enum class Extent { WholeBook,
-    OneChapter };
+enum class Extent {
+    WholeBook,
+    OneChapter
+};
 
 class KeptTypeset {
 public:

@@ -9,8 +9,10 @@ namespace folvane::import::docx {
 
 namespace {
 
-enum class Side { Before,
-    After };
+enum class Side {
+    Before,
+    After
+};
 
 struct ChangeGroup { // all that a paragraph has of one change
     ChangeMark mark;

@@ -6,8 +6,10 @@
 
 namespace folvane::separate {
 
-enum class Alpha { Dropped,
-    Kept };
+enum class Alpha {
+    Dropped,
+    Kept
+};
 
 // Takes pixels of 8 bits. Only those that have alpha can keep it.
 Result<book_pictures::Copy> store_in_grey(Pixels const& pixels, Alpha alpha, book_pictures::Path const& picture, book_pictures::Path const& folder);

@@ -43,12 +43,14 @@ inline constexpr std::size_t bullet_numbering = 1, first_list_numbering = 2;
 
 // ---- paragraphs.cpp ----
 
-enum class TableMark { TableStart,
+enum class TableMark {
+    TableStart,
     RowStart,
     CellStart,
     CellEnd,
     RowEnd,
-    TableEnd };
+    TableEnd
+};
 void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragraph, std::function<void(TableMark)> const& table_mark);
 
 // ---- runs.cpp ----

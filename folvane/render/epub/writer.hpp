@@ -7,8 +7,10 @@
 
 namespace folvane::render::epub {
 
-enum class Output { Ebook, // a document for each section
-    OnePage };
+enum class Output {
+    Ebook, // a document for each section
+    OnePage
+};
 
 struct ShownPicture {
     std::string address; // as a document names it, ready for an attribute

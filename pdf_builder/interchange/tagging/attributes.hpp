@@ -21,7 +21,8 @@ struct TagId { // by which one element names another
     auto operator<=>(TagId const&) const = default;
 };
 
-enum class ListNumbering : std::uint8_t { None,
+enum class ListNumbering : std::uint8_t {
+    None,
     Disc,
     Circle,
     Square,
@@ -29,19 +30,27 @@ enum class ListNumbering : std::uint8_t { None,
     LowerRoman,
     UpperRoman,
     LowerAlpha,
-    UpperAlpha };
-enum class TableHeaderScope : std::uint8_t { Row,
+    UpperAlpha
+};
+enum class TableHeaderScope : std::uint8_t {
+    Row,
     Column,
-    Both };
-enum class Placement : std::uint8_t { Block,
+    Both
+};
+enum class Placement : std::uint8_t {
+    Block,
     Inline,
     Before,
     Start,
-    End };
-enum class WritingMode : std::uint8_t { LrTb,
+    End
+};
+enum class WritingMode : std::uint8_t {
+    LrTb,
     RlTb,
-    TbRl };
-enum class LineStyle : std::uint8_t { None,
+    TbRl
+};
+enum class LineStyle : std::uint8_t {
+    None,
     Hidden,
     Solid,
     Dashed,
@@ -50,31 +59,44 @@ enum class LineStyle : std::uint8_t { None,
     Groove,
     Ridge,
     Inset,
-    Outset };
-enum class TextAlign : std::uint8_t { Start,
+    Outset
+};
+enum class TextAlign : std::uint8_t {
+    Start,
     Center,
     End,
-    Justify };
-enum class BlockAlign : std::uint8_t { Before,
+    Justify
+};
+enum class BlockAlign : std::uint8_t {
+    Before,
     Middle,
     After,
-    Justify };
-enum class InlineAlign : std::uint8_t { Start,
+    Justify
+};
+enum class InlineAlign : std::uint8_t {
+    Start,
     Center,
-    End };
-enum class NamedLineHeight : std::uint8_t { Normal,
-    Auto };
-enum class TextDecorationType : std::uint8_t { None,
+    End
+};
+enum class NamedLineHeight : std::uint8_t {
+    Normal,
+    Auto
+};
+enum class TextDecorationType : std::uint8_t {
+    None,
     Underline,
     Overline,
-    LineThrough };
-enum class GlyphOrientationVertical : std::int16_t { Auto = -1, // the others are degrees, clockwise
+    LineThrough
+};
+enum class GlyphOrientationVertical : std::int16_t {
+    Auto = -1, // the others are degrees, clockwise
     Upright = 0,
     Right = 90,
     Left = -90,
     HalfRight = 180,
     HalfLeft = -180,
-    ThreeQuartersRight = 270 };
+    ThreeQuartersRight = 270
+};
 
 using graphics::color::Rgb;
 template <typename Value> using Sides = std::array<Value, 4>; // before, after, start, end
@@ -90,10 +112,12 @@ using AttributeValue = std::variant<std::string, std::uint32_t, float, TagId, st
     Sides<float>, ListNumbering, TableHeaderScope, Placement, WritingMode, TextAlign, BlockAlign, InlineAlign, LineHeight,
     TextDecorationType, GlyphOrientationVertical, ColumnLengths>;
 
-enum class Owner : std::uint8_t { Element, // it stands in the element's own dictionary
+enum class Owner : std::uint8_t {
+    Element, // it stands in the element's own dictionary
     List,
     Table,
-    Layout };
+    Layout
+};
 
 struct AttributeKey {
     int order;

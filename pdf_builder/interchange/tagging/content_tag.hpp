@@ -11,7 +11,8 @@
 
 namespace folvane::pdf_builder::interchange::tagging {
 
-enum class ArtifactType : std::uint8_t { Header,
+enum class ArtifactType : std::uint8_t {
+    Header,
     Footer,
     Watermark,
     PageNumber,
@@ -22,7 +23,8 @@ enum class ArtifactType : std::uint8_t { Header,
     Layout,
     PageArtifact,
     Background, // PDF 1.7 wants its box
-    OtherArtifact };
+    OtherArtifact
+};
 
 struct Artifact {
     ArtifactType type = ArtifactType::OtherArtifact;

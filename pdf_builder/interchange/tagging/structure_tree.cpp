@@ -21,9 +21,11 @@ using object::Ref;
 using serialize::SerializeContext;
 template <typename Value> using Outcome = std::expected<Value, document::DocumentError>;
 
-enum class Namespace { Standard, // of PDF 2.0
+enum class Namespace {
+    Standard, // of PDF 2.0
     Older, // of PDF 1.7, which needn't be named
-    Own };
+    Own
+};
 using enum Namespace;
 
 struct Role {

@@ -76,8 +76,10 @@ private:
 
 // ---- What is shown of a hit ----
 
-enum class Keep { Start,
-    End };
+enum class Keep {
+    Start,
+    End
+};
 
 // A long text is cut at a space near the 46th character from the side that stays.
 std::string excerpt(std::string_view text, Keep keep)

@@ -92,8 +92,10 @@ public:
     {
     }
 
-    enum class Where { InText,
-        InNote };
+    enum class Where {
+        InText,
+        InNote
+    };
 
     ir::Inlines inlines_of(Run words, Where where)
     {

@@ -10,10 +10,12 @@
 namespace folvane::pass::copy {
 
 struct Word { // or one mark of punctuation
-    enum class Kind { Text,
+    enum class Kind {
+        Text,
         NoteOpens,
         InNote,
-        NoteCloses };
+        NoteCloses
+    };
 
     std::string seen;
     bool is_spaced = false; // white space is seen before it
