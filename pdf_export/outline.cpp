@@ -1,6 +1,6 @@
 #include "pdf_export/outline.hpp"
 
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <map>
 

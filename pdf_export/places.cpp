@@ -1,7 +1,7 @@
 #include "pdf_export/places.hpp"
 
 #include "pdf_builder/geom.hpp"
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <algorithm>
 

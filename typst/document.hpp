@@ -129,7 +129,7 @@ struct MarkItem { // where an element begins
     std::shared_ptr<Mark const> mark;
 };
 
-struct Element; // typst/element.hpp
+struct Element; // typst/structure.hpp
 
 struct TagItem { // the two tags of an element have one location
     Location location;

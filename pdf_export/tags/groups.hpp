@@ -3,7 +3,7 @@
 
 #include "pdf_builder/interchange/tagging.hpp"
 #include "pdf_export/tags/text.hpp"
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <cstdint>
 #include <deque>

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "pdf_builder/interchange/tagging.hpp"
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <optional>
 #include <vector>

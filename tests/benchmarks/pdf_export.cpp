@@ -2,7 +2,7 @@
 #include "folvane/project.hpp"
 #include "folvane/render/pdf.hpp"
 #include "pdf_export/convert.hpp"
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <benchmark/benchmark.h>
 

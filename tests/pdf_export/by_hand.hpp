@@ -3,7 +3,7 @@
 
 #include "base/drawing.hpp"
 #include "tests/pdf_builder/shaped_line.hpp"
-#include "typst/element.hpp"
+#include "typst/structure.hpp"
 
 #include <functional>
 
