@@ -101,8 +101,8 @@ void check_figure_style(Theme const& design, Findings& found)
     if (theme::string_or(design, "type.figures", "") != "old-style")
         return;
     auto const families = font_families(design, "body", "typst");
-    auto const family = std::ranges::find_if(families, [](std::string const& name) { return carried_font(name) != nullptr; });
-    if (family == families.end() || carried_font_has_feature(*family, "onum").value_or(true))
+    auto const family = std::ranges::find_if(families, [](std::string const& name) { return render::carried_font(name) != nullptr; });
+    if (family == families.end() || render::carried_font_has_feature(*family, "onum").value_or(true))
         return;
     found.push_back({ Level::Warn, "typography", *family + " has no old-style figures.",
         "The style asks for them and the face cannot draw them, so the book is set in the figures it has. "
