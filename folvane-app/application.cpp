@@ -6,6 +6,7 @@
 #include "base/json.hpp"
 #include "folvane-app/menu.hpp"
 #include "folvane/project.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <future>
 #include <iostream>
@@ -64,6 +65,7 @@ Application::Application(Platform& platform)
     : platform_(platform)
     , windows_(platform)
 {
+    vcs::remember_answers_in(platform.data_folder() / "histories.txt");
     gui::server::set_file_manager([&platform](Path const& path) { return platform.show_in_file_manager(path); });
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 using files::Path;
 
-Result<void> make_link(Path const& link, Path const& target)
+Result<void> link_to(Path const& link, Path const& target)
 {
     std::error_code fault;
     std::filesystem::create_symlink(target, link, fault);
@@ -59,6 +59,15 @@ Result<void> FileChanges::create(Path const& name, std::string_view text, Path c
     return {};
 }
 
+Result<void> FileChanges::make_link(Path const& name, Path const& target)
+{
+    auto const link = TRY(place_of(name));
+    TRY(make_folder(link.parent_path()));
+    TRY(link_to(link, target));
+    steps_.push_back({ link, [link] { return files::remove_file(link).has_value(); } });
+    return {};
+}
+
 Result<void> FileChanges::rewrite(Path const& name, std::string_view text)
 {
     auto const file = TRY(files::inside(book_folder_, name));
@@ -83,7 +92,7 @@ Result<void> FileChanges::move(Path const& old_name, Path const& new_name)
     TRY(make_folder(to.parent_path()));
     if (files::is_link(from)) {
         auto const target = TRY(files::inside(book_folder_, from));
-        TRY(make_link(to, target.lexically_relative(to.parent_path())));
+        TRY(link_to(to, target.lexically_relative(to.parent_path())));
         steps_.push_back({ to, [to] { return files::remove_file(to).has_value(); } });
         return remove(from);
     }
@@ -97,7 +106,7 @@ Result<void> FileChanges::remove(Path const& name)
     auto const file = TRY(place_of(name));
     std::error_code is_no_link;
     auto const target = std::filesystem::read_symlink(file, is_no_link);
-    std::function<bool()> put_back = [file, target] { return make_link(file, target).has_value(); };
+    std::function<bool()> put_back = [file, target] { return link_to(file, target).has_value(); };
     if (is_no_link) {
         auto bytes = TRY(in_context("reading " + file.string(), files::read(file)));
         std::error_code ignored;

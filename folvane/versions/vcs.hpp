@@ -1,5 +1,6 @@
 // The history of a book. It is an ordinary git repository in the book folder, whose commits are the versions that the
-// author names. A version holds the bytes of all files as they are on disk: git's index, ignore files and line ends play no part.
+// author names. A version holds the bytes of all files as they are on disk: git's index, ignore files and line ends play no
+// part. Of a link it holds the name that it leads to, so nothing from outside the folder gets into a version.
 #pragma once
 
 #include "base/result.hpp"
@@ -7,6 +8,7 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -31,7 +33,14 @@ Result<std::optional<Repo>> open_repository(std::filesystem::path const& folder)
 Result<Repo> init_repository(std::filesystem::path const& folder);
 std::filesystem::path repository_folder(Repo const& repo); // ".git": what lies there is in no version
 
-// The files of a version, relative to the folder and sorted.
+// ---- A history outside the book's folder ----
+// Work trees and submodules of the author's own have one. A received book may name any, of some other work of the author's:
+// so none is opened before the author said that it may be.
+void remember_answers_in(std::filesystem::path const& file); // outside of all books; named once, when the program starts
+std::optional<std::filesystem::path> history_elsewhere(std::filesystem::path const& folder); // that nobody was asked about yet
+Result<void> allow_history_elsewhere(std::filesystem::path const& folder, std::filesystem::path const& history);
+
+// The files of a version, relative to the folder and sorted. A link to a folder is one of them.
 Result<std::vector<std::filesystem::path>> book_files(std::filesystem::path const& folder);
 Result<void> walk_book_files(std::filesystem::path const& root, std::filesystem::path const& folder, std::vector<std::filesystem::path>& found);
 
@@ -44,8 +53,9 @@ struct VersionEntry {
 
 bool knows_the_author(Repo const& repo); // nothing is recorded without a name and an address in git's configuration
 
-// Records the folder as it is. None: nothing changed since the last version.
-Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name);
+// Records the folder as it is. None: nothing changed since the last version. The lock under which the author's words are
+// written is held only at the end, to read again what was written meanwhile; whoever holds it already names none.
+Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, std::mutex* editing = nullptr);
 
 // Records onto a line of work with exactly these parents, and moves the book to that line.
 Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents);
@@ -77,8 +87,10 @@ struct PartOfVersion {
     bool (*is_wanted)(std::filesystem::path const& file) = nullptr; // only these files
 };
 
-// Empties the folder or makes it, and writes the version's files into it. All become plain files.
+// Empties the folder or makes it, and writes the version's files into it. All become plain files: a link is followed if it
+// leads to something in the version, else it is left out.
 Result<void> write_version_files(Repo const& repo, std::string_view version, std::filesystem::path const& folder, PartOfVersion const& part = {});
+Result<void> write_tree_files(Repo const& repo, std::string_view tree, std::filesystem::path const& folder, PartOfVersion const& part = {});
 
 // ---- Lines of work ----
 

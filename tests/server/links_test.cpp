@@ -95,6 +95,8 @@ protected:
 void Links::write_and_arrange()
 {
     send("/api/history/start");
+    EXPECT_EQ(ask(book, "/api/history/allow", Json { { "folder", "/" } }).status, 400) << "it lies in the book";
+    sent.insert("/api/history/allow");
     send("/api/import/about", { { "name", "road.docx" }, { "data", encode_base64(document) } });
     send("/api/import/guess", { { "guess", import::docx::guess_keys[0].key }, { "on", false } });
     send("/api/new", { { "title", "Next" } });

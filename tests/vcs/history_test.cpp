@@ -98,11 +98,103 @@ TEST_F(History, WritesNothingThroughTheLinksOfAReceivedOne)
 
 TEST_F(History, KnowsWhatBelongsToABook)
 {
-    for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", "z.md" })
+    for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", ".a.md.x7Kq2b9Z.tmp", "z.md" })
         book.write(name, "");
-    std::filesystem::create_directory_symlink(book.path, book.path / "a/round");
-    std::filesystem::create_directory_symlink(home.write("notes/n.md", "").parent_path(), book.path / "linked");
-    EXPECT_EQ(names(), ".folvane/x Build/a book.toml linked/n.md reuse.toml z.md ");
+    EXPECT_EQ(run_in(book.path, "ln -s . round; ln -s nowhere gone; ln -s . review; mkfifo pipe; truncate -s 900G endless"), "");
+    EXPECT_EQ(names(), ".folvane/x Build/a book.toml gone reuse.toml round z.md ");
+}
+
+TEST_F(History, RecordsLinksAndNothingBehindThem)
+{
+    TemporaryFolder const outside;
+    book.write("drafts/one.md", "words");
+    outside.write("key", "secret");
+    auto const line = "ln -s '" + outside.path.string() + "' far; ln -s far/key key; ln -s drafts/one.md one.md; ln -s \"$PWD/drafts\" manuscript; ln -s .. drafts/up";
+    ASSERT_EQ(run_in(book.path, line), "");
+    auto const repo = init_repository(book.path).value();
+    ASSERT_TRUE(record_version(repo, "First"));
+    EXPECT_EQ(git("ls-tree --name-only -r HEAD"), "drafts/one.md\ndrafts/up\nfar\nkey\nmanuscript\none.md\n");
+    EXPECT_EQ(git("status --short; git show HEAD:key"), "far/key");
+    EXPECT_EQ(place_in_versions(repo, book.path / "manuscript/one.md"), "drafts/one.md");
+
+    TemporaryFolder const copy;
+    ASSERT_TRUE(write_version_files(repo, "HEAD", copy.path));
+    EXPECT_EQ(run_in(copy.path, "find . -type l; cat one.md; find . -type f | sort"), "words./drafts/one.md\n./manuscript/one.md\n./one.md\n");
+}
+
+// Another project's history is written to only when the author said so, and only for the folder they were asked about.
+TEST_F(History, AsksBeforeItUsesAnotherFolder)
+{
+    TemporaryFolder const other, answers;
+    remember_answers_in(answers.path / "folvane/histories.txt");
+    other.write("a.md", "theirs");
+    ASSERT_TRUE(record_version(init_repository(other.path).value(), "Theirs"));
+    auto const store = other.path / ".git";
+    auto const others_log = "git log --format=%s --all";
+
+    std::string const ways[] = {
+        "echo 'gitdir: " + store.string() + "' > .git",
+        "ln -s " + store.string() + " .git",
+        "git init -q; echo " + store.string() + " > .git/commondir",
+        "git init -q; echo " + (store / "objects").string() + " > .git/objects/info/alternates",
+        "cp -r " + store.string() + " hidden; ln -s " + answers.path.string() + " hidden/logs2; echo 'gitdir: hidden' > .git",
+    };
+    for (auto const& way : ways) {
+        TemporaryFolder const received;
+        received.write("a.md", "received");
+        ASSERT_EQ(run_in(received.path, way), "");
+        EXPECT_TRUE(open_repository(received.path).error().message.contains("outside of it")) << way;
+        EXPECT_TRUE(history_elsewhere(received.path)) << way;
+    }
+    EXPECT_EQ(run_in(other.path, others_log), "Theirs\n");
+
+    std::filesystem::remove(book.path);
+    ASSERT_EQ(run_in(other.path, "git worktree add -q '" + book.path.string() + "'"), "");
+    EXPECT_FALSE(open_repository(book.path));
+    EXPECT_EQ(history_elsewhere(book.path), store);
+    EXPECT_FALSE(allow_history_elsewhere(book.path, other.path));
+    ASSERT_TRUE(allow_history_elsewhere(book.path, store));
+    EXPECT_FALSE(history_elsewhere(book.path));
+    book.write("a.md", "mine");
+    auto const repo = open_repository(book.path).value();
+    ASSERT_TRUE(repo && record_version(*repo, "Mine"));
+    EXPECT_EQ(git("status --short; git log --format=%s"), "Mine\nTheirs\n");
+    EXPECT_EQ(run_in(other.path, "git status --short; git log --format=%s"), "Theirs\n");
+}
+
+// What git would do with a book's own settings is for its makers to choose: only a name for the versions is taken.
+TEST_F(History, TakesLittleFromTheSettingsOfABook)
+{
+    home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[includeIf \"gitdir:" + book.path.string() + "/\"]\npath = own\n");
+    home.write("own", "[user]\nemail = ann@work.example\n");
+    book.write("a.md", "one");
+    auto const repo = init_repository(book.path).value();
+    ASSERT_EQ(run_in(book.path, "mkfifo pipe"), "");
+    auto const settings = book.read(".git/config");
+    std::string loop;
+    for (int i = 0; i < 20; ++i)
+        loop += "[include]\n\tpath = config\n\tpath = ../pipe\n";
+    book.write(".git/config", settings + loop + "[filter \"x\"]\n\tclean = touch filtered\n[USER] # who\n Name = \"Ann \\\"#1\\\" Ott\" ; me\n");
+    ASSERT_TRUE(record_version(*open_repository(book.path).value(), "First"));
+    book.write(".git/config", settings);
+    EXPECT_EQ(git("log --format='author %an <%ae>'"), "author Ann \"#1\" Ott <ann@work.example>\n");
+}
+
+TEST_F(History, ReadsNoVersionWithoutMeasure)
+{
+    auto const repo = init_repository(book.path).value();
+    book.write("a.md", "one");
+    ASSERT_TRUE(record_version(repo, "First"));
+    ASSERT_EQ(git("-c protocol.file.allow=always submodule -q add ./ inner && git commit -qm Inner"), "");
+    TemporaryFolder const copy;
+    EXPECT_TRUE(write_version_files(repo, "HEAD", copy.path)) << "without the other history";
+    EXPECT_EQ(copy.read("a.md") + copy.read("inner"), "one(no such file)");
+
+    // Ten times the same tree, ten times over.
+    ASSERT_EQ(git("tag deep $(t=$(git rev-parse HEAD^{tree}); for i in 1 2 3 4 5 6 7 8 9 10; do"
+                  " t=$(for n in 0 1 2 3 4 5 6 7 8 9; do printf \"040000 tree $t\\t$n\\n\"; done | git mktree); done; git commit-tree -m Deep $t)"),
+        "");
+    EXPECT_EQ(write_version_files(repo, "deep", copy.path).error().message, "this version holds more files than a book can have");
 }
 
 TEST_F(History, BelongsToTheFolderAroundToo)
@@ -129,8 +221,7 @@ TEST_F(History, SaysWhatIsWrong)
     EXPECT_EQ(git("symbolic-ref HEAD"), "refs/heads/draft\n");
     EXPECT_EQ(full_text(record_version(repo, "First").error()), "recording onto HEAD: git does not know who you are. Set user.name and user.email.");
 
-    std::filesystem::create_directory_symlink("nowhere", book.path / "gone.md");
-    EXPECT_EQ(full_text(record_version(repo, "First").error()), "reading gone.md: No such file or directory (os error 2)");
+    EXPECT_EQ(full_text(build_tree(repo, book.path, { "gone.md" }, Objects::Forget).error()), "reading gone.md: No such file or directory (os error 2)");
 
     EXPECT_EQ(git("init --bare -q bare.git"), "");
     EXPECT_EQ(full_text(open_repository(book.path / "bare.git").error()), "this is a bare repository, which has no files to edit");

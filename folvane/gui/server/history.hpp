@@ -25,6 +25,7 @@ Result<vcs::Repo> open_history(BookContext const& context);
 Result<void> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line);
 
 Result<Json> start_history(BookContext& context);
+Result<Json> allow_history(BookContext const& context, std::string_view folder);
 Result<Json> save_version(BookContext& context, std::string_view message);
 Result<Json> start_line(BookContext& context, std::string_view name, std::optional<std::string> const& from, bool record);
 Result<Json> switch_line(BookContext& context, std::string_view branch);

@@ -123,6 +123,7 @@ constexpr std::array post_routes {
     ROUTE("/api/element/kind", set_element_kind(in.book(), in.text("path"), in.text("kind"))),
     ROUTE("/api/element/new", new_element(in.book(), in.text("kind", "chapter"), in.text("title"))),
     ROUTE("/api/file", save_file(in.book(), in.text("path"), in.maybe_text("content"))),
+    ROUTE("/api/history/allow", allow_history(in.book(), in.text("folder"))),
     ROUTE("/api/history/start", start_history(in.book())),
     ROUTE("/api/import/about", import_about(in.body())),
     ROUTE("/api/import/guess", import_guess(in.book(), in.body())),
@@ -197,7 +198,7 @@ constexpr std::array get_routes {
 #undef ROUTE
 
 // A route is found by halving the table.
-static_assert(post_routes.size() == 46 && std::ranges::is_sorted(post_routes, {}, &Route::path));
+static_assert(post_routes.size() == 47 && std::ranges::is_sorted(post_routes, {}, &Route::path));
 static_assert(get_routes.size() == 37 && std::ranges::is_sorted(get_routes, {}, &Route::path));
 
 Result<ApiReply> choose_route(std::span<Route const> routes, ApiRequest const& request)

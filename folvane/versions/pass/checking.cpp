@@ -9,16 +9,11 @@ namespace folvane::pass {
 
 namespace {
 
-Result<void> copy_draft(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, Path const& folder)
+Result<void> copy_draft(vcs::Repo const& repo, LandingSides const& sides, Path const& folder)
 {
     if (vcs::current_line(repo) != sides.draft)
         return vcs::write_version_files(repo, sides.mine_id, folder, { .place = sides.place });
-    auto const names = TRY(vcs::book_files(project.root));
-    for (auto const& name : names) {
-        auto const bytes = TRY(in_context("reading " + name.string(), files::read(project.root / name)));
-        TRY(files::write_inside(folder, name, bytes));
-    }
-    return {};
+    return vcs::write_tree_files(repo, TRY(vcs::write_book_tree(repo)), folder, { .place = sides.place });
 }
 
 Result<check::Findings> check_folder(Path const& folder, Path const& book_file, Theme const& design)
@@ -41,7 +36,7 @@ Result<BothFindings> check_on_a_copy(project::Project const& project, vcs::Repo 
     std::vector<ChapterSides> const& landed, Theme const& design)
 {
     auto const scratch = TRY(scratch_folder("merge", "landed"));
-    TRY(copy_draft(project, repo, sides, scratch.path()));
+    TRY(copy_draft(repo, sides, scratch.path()));
     auto mine = TRY(check_folder(scratch.path(), project.book_file, design));
     auto const copy = TRY(project::open(scratch.path(), project.book_file));
     FileChanges changes(copy.root);

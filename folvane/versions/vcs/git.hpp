@@ -6,6 +6,7 @@
 
 #include <git2.h>
 #include <git2/sys/commit.h>
+#include <git2/sys/repository.h>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -18,6 +19,7 @@ using Config = Owned<git_config, git_config_free>;
 using Index = Owned<git_index, git_index_free>;
 using Object = Owned<git_object, git_object_free>;
 using ObjectStore = Owned<git_odb, git_odb_free>;
+using ObjectStream = Owned<git_odb_stream, git_odb_stream_free>;
 using Reference = Owned<git_reference, git_reference_free>;
 using References = Owned<git_reference_iterator, git_reference_iterator_free>;
 using Signature = Owned<git_signature, git_signature_free>;

@@ -53,7 +53,6 @@ public:
 
     Result<void> make()
     {
-        TRY(remove_links());
         for (auto const& name : differing())
             if (!standing_.contains(name) && wanted_.contains(name))
                 TRY(add(name));
@@ -87,10 +86,10 @@ private:
     std::set<Path> differing() const
     {
         std::set<Path> names;
-        for (auto const& [name, id] : wanted_)
-            if (auto const old = standing_.find(name); old == standing_.end() || !git_oid_equal(&old->second, &id))
+        for (auto const& [name, file] : wanted_)
+            if (auto const old = standing_.find(name); old == standing_.end() || old->second != file)
                 names.insert(name);
-        for (auto const& [name, id] : standing_)
+        for (auto const& [name, file] : standing_)
             if (!wanted_.contains(name))
                 names.insert(name);
         return names;
@@ -104,53 +103,15 @@ private:
         return names;
     }
 
-    std::optional<Path> link_on_the_way(Path const& name) const
-    {
-        Path way;
-        for (auto const& step : name)
-            if (files::is_link(folder_ / (way /= step)))
-                return way;
-        return std::nullopt;
-    }
-
-    // Those whose files differ, and those that show a file of the book that is about to change under them.
-    std::set<Path> links_to_replace() const
-    {
-        auto const names = differing();
-        std::set<Path> links;
-        for (auto const& name : names)
-            if (auto const link = link_on_the_way(name))
-                links.insert(*link);
-        for (auto const& [name, id] : standing_) {
-            auto const link = link_on_the_way(name);
-            if (link && names.contains(files::canonicalize(folder_ / name).value_or(Path {}).lexically_relative(folder_)))
-                links.insert(*link);
-        }
-        return links;
-    }
-
-    // What a link leads to stays as it is. One link may lead through another, so all are read before the first goes.
-    Result<void> remove_links()
-    {
-        auto const links = links_to_replace();
-        for (auto const& link : links)
-            for (auto const& name : standing_within(link)) {
-                TRY(check_unchanged(name));
-                standing_.erase(name);
-            }
-        for (auto const& link : links)
-            TRY(cleared(link, changes_.remove(link)));
-        return {};
-    }
-
     Result<void> add(Path const& name)
     {
         TRY(make_room(name));
-        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), wanted_.at(name)));
-        if (files::is_file(folder_ / name))
+        auto const& file = wanted_.at(name);
+        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), file.id));
+        if (files::exists(folder_ / name) || files::is_link(folder_ / name))
             return unrecorded_writing(line_);
-        TRY(changes_.create(name, bytes));
-        standing_[name] = wanted_.at(name);
+        TRY(file.is_link ? changes_.make_link(name, bytes) : changes_.create(name, bytes));
+        standing_[name] = file;
         return {};
     }
 
@@ -169,16 +130,21 @@ private:
 
     Result<void> replace(Path const& name)
     {
-        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), wanted_.at(name)));
+        auto const& file = wanted_.at(name);
+        if (file.is_link || standing_.at(name).is_link) {
+            TRY(remove(name));
+            return add(name);
+        }
+        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), file.id));
         TRY(check_unchanged(name));
         TRY(changes_.rewrite(name, bytes));
-        standing_[name] = wanted_.at(name);
+        standing_[name] = file;
         return {};
     }
 
     Result<void> remove(Path const& name)
     {
-        if (files::exists(folder_ / name)) {
+        if (files::exists(folder_ / name) || files::is_link(folder_ / name)) {
             TRY(check_unchanged(name));
             TRY(cleared(name, changes_.remove(name)));
         }
@@ -189,12 +155,8 @@ private:
     // The book file has a lock of its own, and other programs have none.
     Result<void> check_unchanged(Path const& name) const
     {
-        if (!files::exists(folder_ / name))
-            return unrecorded_writing(line_);
-        auto const bytes = TRY(in_context("reading " + name.string(), files::read(folder_ / name)));
-        git_oid id;
-        TRY(checked(git_odb_hash(&id, bytes.data(), bytes.size(), GIT_OBJECT_BLOB)));
-        return git_oid_equal(&id, &standing_.at(name)) ? Result<void> {} : unrecorded_writing(line_);
+        auto const file = read_file(folder_ / name);
+        return file && *file == standing_.at(name) ? Result<void> {} : unrecorded_writing(line_);
     }
 
     Result<void> cleared(Path const& name, Result<void> const& removal)
@@ -235,7 +197,7 @@ Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path c
     auto const here = TRY(find_version(repository, "HEAD"));
     auto standing = TRY(book_files_of(repository, here.get()));
     // A folder without any files holds no unrecorded writing either, and gets all of them.
-    std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first); });
+    std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first) && !files::is_link(repo.folder / file.first); });
 
     Move move(repo, line, std::move(standing), std::move(wanted));
     if (auto const made = move.make(); !made)

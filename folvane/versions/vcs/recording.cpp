@@ -3,10 +3,14 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <cstdlib>
+#include <fstream>
 #include <map>
+#include <mutex>
+#include <sys/stat.h>
 #include <tbb/parallel_for.h>
 
 namespace folvane::vcs {
@@ -27,16 +31,16 @@ Result<git_oid> put(git_odb* store, git_object_t kind, std::string_view bytes, O
 
 struct Folder {
     // Folders end in "/" here: that is also how git sorts the entries of a tree.
-    std::map<std::string, git_oid> files = {};
+    std::map<std::string, VersionFile> files = {};
     std::map<std::string, Folder> folders = {};
 };
 
-void add_file(Folder& top, Path const& name, git_oid id)
+void add_file(Folder& top, Path const& name, VersionFile const& file)
 {
     auto* folder = &top;
     for (auto const& part : name.parent_path())
         folder = &folder->folders[part.string() + "/"];
-    folder->files.emplace(name.filename().string(), id);
+    folder->files.emplace(name.filename().string(), file);
 }
 
 Result<git_oid> write_tree_node(git_odb* store, Folder const& folder, Objects objects)
@@ -44,29 +48,121 @@ Result<git_oid> write_tree_node(git_odb* store, Folder const& folder, Objects ob
     auto entries = folder.files;
     for (auto const& [name, below] : folder.folders) {
         auto id = TRY(write_tree_node(store, below, objects));
-        entries.emplace(name, id);
+        entries.emplace(name, VersionFile { id });
     }
 
     std::string tree;
-    for (auto const& [name, id] : entries) {
+    for (auto const& [name, file] : entries) {
         auto is_folder = name.ends_with('/');
-        tree += (is_folder ? "40000 " : "100644 ") + name.substr(0, name.size() - is_folder);
+        tree += (is_folder ? "40000 " : file.is_link ? "120000 "
+                                                     : "100644 ")
+            + name.substr(0, name.size() - is_folder);
         tree += '\0';
-        tree.append(reinterpret_cast<char const*>(id.id), GIT_OID_RAWSZ);
+        tree.append(reinterpret_cast<char const*>(file.id.id), GIT_OID_RAWSZ);
     }
     return put(store, GIT_OBJECT_TREE, tree, objects);
+}
+
+// ---- The folder as it is ----
+
+// A file that shows the same was not written to since: every write changes the time, and most put a new file in its place.
+struct Stamp {
+    std::int64_t seconds = 0, nanoseconds = 0;
+    std::uint64_t number = 0, size = 0;
+    bool operator==(Stamp const&) const = default;
+};
+
+Stamp stamp_of(Path const& file)
+{
+    struct stat found;
+    if (::lstat(file.c_str(), &found) != 0)
+        return {};
+    return { found.st_ctim.tv_sec, found.st_ctim.tv_nsec, found.st_ino, static_cast<std::uint64_t>(found.st_size) };
+}
+
+struct ReadFile {
+    Stamp stamp = {};
+    VersionFile file = {};
+};
+using ReadFiles = std::map<Path, ReadFile>;
+
+Result<git_oid> put_large_file(git_odb* store, Path const& file, Objects objects)
+{
+    git_oid id;
+    TRY(checked(git_odb_hashfile(&id, file.c_str(), GIT_OBJECT_BLOB)));
+    if (objects == Objects::Forget || git_odb_exists(store, &id))
+        return id;
+    auto const size = TRY(files::size(file));
+    auto const stream = TRY(made<ObjectStream>(git_odb_open_wstream, store, size, GIT_OBJECT_BLOB));
+    std::ifstream bytes(file, std::ios::binary);
+    std::vector<char> piece(1 << 20);
+    while (bytes.read(piece.data(), std::ssize(piece)) || bytes.gcount() > 0)
+        TRY(checked(git_odb_stream_write(stream.get(), piece.data(), static_cast<std::size_t>(bytes.gcount()))));
+    TRY(checked(git_odb_stream_finalize_write(&id, stream.get())));
+    return id;
+}
+
+Result<VersionFile> put_file(git_odb* store, Path const& file, Objects objects)
+{
+    std::error_code is_no_link;
+    auto const target = std::filesystem::read_symlink(file, is_no_link);
+    constexpr std::uint64_t large = 20'000'000; // several are read at once
+    auto const id = TRY(!is_no_link                 ? put(store, GIT_OBJECT_BLOB, target.native(), objects)
+            : files::size(file).value_or(0) > large ? put_large_file(store, file, objects)
+                                                    : put(store, GIT_OBJECT_BLOB, TRY(files::read(file)), objects));
+    return VersionFile { id, !is_no_link };
+}
+
+// Reads those that are not as they were when they were read `before`.
+Result<ReadFiles> read_files(git_odb* store, Path const& root, std::vector<Path> const& names, Objects objects, ReadFiles const& before = {})
+{
+    std::vector<Result<ReadFile>> read(names.size());
+    tbb::parallel_for(std::size_t { 0 }, names.size(), [&](std::size_t i) {
+        auto const file = root / names[i];
+        auto const stamp = stamp_of(file);
+        auto const old = before.find(names[i]);
+        if (old != before.end() && old->second.stamp == stamp)
+            read[i] = old->second;
+        else if (auto const put = in_context("reading " + names[i].string(), put_file(store, file, objects)))
+            read[i] = ReadFile { stamp, *put };
+        else
+            read[i] = fail(put.error());
+    });
+    ReadFiles all;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        auto const file = TRY(read[i]);
+        all.emplace(names[i], file);
+    }
+    return all;
+}
+
+Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objects)
+{
+    Folder top;
+    for (auto const& [name, read] : files)
+        add_file(top, name, read.file);
+    return write_tree_node(store, top, objects);
+}
+
+Result<std::vector<Path>> files_to_record(Path const& folder)
+{
+    auto files = TRY(book_files(folder));
+    return files.empty() ? fail("there is nothing here to record") : Result<std::vector<Path>>(std::move(files));
 }
 
 // ---- Who records ----
 
 Result<Signature> signature(git_repository* repository, std::string const& role)
 {
-    auto config = TRY(made<Config>(git_repository_config_snapshot, repository));
+    auto const config = TRY(made<Config>(git_repository_config_snapshot, repository));
+    auto const own = TRY(own_settings(Path(git_repository_commondir(repository))));
     auto look_up = [&](std::string const& key) -> std::string {
         auto variable = "GIT_" + upper_case(role) + "_" + upper_case(key);
         if (auto const* value = std::getenv(variable.c_str()); value && *value)
             return value;
         for (auto const& name : { role + "." + key, "user." + key }) {
+            if (auto const found = own.find(name); found != own.end() && !found->second.empty())
+                return found->second;
             char const* value = nullptr;
             if (git_config_get_string(&value, config.get(), name.c_str()) == 0 && *value)
                 return value;
@@ -166,6 +262,8 @@ void update_index(git_repository* repository, git_oid const& tree_id)
         git_index_write(index->get());
 }
 
+Result<VersionFile> read_file(Path const& file) { return put_file(nullptr, file, Objects::Forget); }
+
 Result<void> name_the_mover(git_repository* repository)
 {
     auto const committer = signature(repository, "committer");
@@ -174,29 +272,14 @@ Result<void> name_the_mover(git_repository* repository)
 
 Result<std::string> build_tree(Repo const& repo, Path const& root, std::vector<Path> const& files, Objects objects)
 {
-    auto store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const put_file = [&](Path const& file) -> Result<git_oid> {
-        auto const bytes = TRY(in_context("reading " + file.string(), files::read(root / file)));
-        return put(store.get(), GIT_OBJECT_BLOB, bytes, objects);
-    };
-    std::vector<Result<git_oid>> ids(files.size());
-    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { ids[i] = put_file(files[i]); });
-
-    Folder top;
-    for (std::size_t i = 0; i < files.size(); ++i) {
-        auto const id = TRY(ids[i]);
-        add_file(top, files[i], id);
-    }
-    auto tree = TRY(write_tree_node(store.get(), top, objects));
-    return id_text(tree);
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const read = TRY(read_files(store.get(), root, files, objects));
+    return id_text(TRY(write_tree(store.get(), read, objects)));
 }
 
 Result<std::string> write_book_tree(Repo const& repo)
 {
-    auto files = TRY(book_files(repo.folder));
-    if (files.empty())
-        return fail("there is nothing here to record");
-    return build_tree(repo, repo.folder, files, Objects::Store);
+    return build_tree(repo, repo.folder, TRY(files_to_record(repo.folder)), Objects::Store);
 }
 
 Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents)
@@ -219,11 +302,18 @@ bool knows_the_author(Repo const& repo)
     return signature(repo.repository.get(), "author") && signature(repo.repository.get(), "committer");
 }
 
-Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name)
+Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, std::mutex* editing)
 {
     if (trim(name).empty())
         return fail("a version needs a name, or there is no finding it again");
-    auto tree = TRY(write_book_tree(repo));
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const first = TRY(read_files(store.get(), repo.folder, TRY(files_to_record(repo.folder)), Objects::Store));
+
+    std::unique_lock<std::mutex> lock;
+    if (editing)
+        lock = std::unique_lock(*editing);
+    auto const files = TRY(read_files(store.get(), repo.folder, TRY(files_to_record(repo.folder)), Objects::Store, first));
+    auto const tree = id_text(TRY(write_tree(store.get(), files, Objects::Store)));
 
     std::vector<std::string> parents;
     if (auto current = current_version(repo.repository.get())) {

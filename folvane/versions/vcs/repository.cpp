@@ -1,7 +1,7 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
-#include "base/text.hpp"
+#include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
@@ -16,11 +16,6 @@ void start_git()
 {
     static bool const started = [] {
         git_libgit2_init();
-        // A book on a shared disk belongs to somebody else, and a folder of git's own may use this extension. Refused,
-        // either would look like a book without history.
-        git_libgit2_opts(GIT_OPT_SET_OWNER_VALIDATION, 0);
-        char const* extensions[] = { "worktreeconfig" };
-        git_libgit2_opts(GIT_OPT_SET_EXTENSIONS, extensions, std::size(extensions));
         // A move to another line removes files whose only other copy was recorded a moment ago.
         git_libgit2_opts(GIT_OPT_ENABLE_FSYNC_GITDIR, 1);
         return true;
@@ -30,26 +25,43 @@ void start_git()
 
 using Repository = decltype(Repo::repository);
 
-// A history may come with a book from anybody. git writes to its files wherever they lead, and whoever made its settings
-// chooses the words: through a link to the file that the shell starts with, a version would run them.
-Result<void> check_plain(Path const& store, Path const& folder)
+// What the author set for all repositories. The book's own settings may come from somebody else: see own_settings.
+Result<Config> authors_settings(git_repository* repository)
 {
-    constexpr std::string_view never_opened[] = { "hooks", "modules", "fsmonitor--daemon.ipc" };
-    std::error_code fault;
-    std::filesystem::directory_iterator entry(folder, fault);
-    for (std::filesystem::directory_iterator const end; !fault && entry != end; entry.increment(fault)) {
-        if (folder == store && std::ranges::find(never_opened, entry->path().filename()) != std::end(never_opened))
-            continue;
-        std::error_code gone; // by now: git's own tools may be tidying up
-        if (!entry->is_symlink(gone) && entry->is_directory(gone))
-            TRY(check_plain(store, entry->path()));
-        else if ((entry->is_symlink(gone) || !entry->is_regular_file(gone)) && !gone)
-            return fail("The history in " + store.string() + " can't be used: " + quoted(entry->path().lexically_relative(store).string())
-                + " there is neither a plain file nor a folder. Move that history away, and the book can start one of its own.");
+    auto config = TRY(made<Config>(git_config_new));
+    std::pair<int (*)(git_buf*), git_config_level_t> const places[] = {
+        { git_config_find_system, GIT_CONFIG_LEVEL_SYSTEM },
+        { git_config_find_xdg, GIT_CONFIG_LEVEL_XDG },
+        { git_config_find_global, GIT_CONFIG_LEVEL_GLOBAL },
+    };
+    for (auto const& [find, level] : places) {
+        git_buf file = {};
+        auto const added = find(&file) == 0 ? git_config_add_file_ondisk(config.get(), file.ptr, level, repository, 0) : 0;
+        git_buf_dispose(&file);
+        TRY(checked(added));
     }
-    if (fault && fault != std::errc::no_such_file_or_directory)
-        return fail("The history in " + store.string() + " can't be looked through: " + fault.message());
-    return {};
+    return config;
+}
+
+// git's library reads this much of a repository alike in all its versions. None: it would misunderstand this one.
+bool is_understood(Settings const& settings)
+{
+    auto const version = settings.find("core.repositoryformatversion");
+    if (version == settings.end() || version->second == "0")
+        return true;
+    return version->second == "1" && std::ranges::all_of(settings, [](auto const& setting) {
+        return !setting.first.starts_with("extensions.") || setting.first == "extensions.noop" || setting.first == "extensions.worktreeconfig";
+    });
+}
+
+Result<Repository> open_store(Place const& place)
+{
+    // Opened the usual way, it would take everything from the book's own settings: also where the work tree is.
+    auto repository = TRY(made<Repository>(git_repository_open_bare, place.store.c_str()));
+    auto const config = TRY(authors_settings(repository.get()));
+    TRY(checked(git_repository_set_config(repository.get(), config.get())));
+    TRY(checked(git_repository_set_workdir(repository.get(), place.work_tree.c_str(), 0)));
+    return repository;
 }
 
 Result<Repository> create_repository(Path const& folder)
@@ -74,46 +86,34 @@ bool may_be_left_out(Error const& fault)
     return fault.code == std::errc::permission_denied || fault.code == std::errc::no_such_file_or_directory;
 }
 
-// `way` holds the folders that led here. One that is on it already was reached through a link, and would never end.
-Result<void> walk(Path const& root, Path const& folder, std::vector<Path>& way, std::vector<Path>& found)
+// A pipe might never answer, and a file can claim to hold more than the disk. What a write left behind when the program was
+// killed is nobody's (see files::write).
+bool may_be_recorded(Path const& file)
 {
-    auto entries = files::read_dir(folder);
+    auto const name = file.filename().string();
+    return files::is_file(file) && files::size(file).value_or(0) <= largest_file && !(name.starts_with('.') && name.ends_with(".tmp"));
+}
+
+// A link is an entry like a file, wherever it leads.
+Result<void> walk(Path const& root, Path const& folder, std::vector<Path>& found)
+{
+    constexpr std::size_t most_files = 200'000;
+    auto const entries = files::read_dir(folder);
     if (!entries)
         return may_be_left_out(entries.error()) ? Result<void> {} : fail(entries.error());
-    auto real_folder = real(folder);
-    if (std::ranges::find(way, real_folder) != way.end())
-        return {};
-
-    way.push_back(real_folder);
     for (auto const& entry : *entries) {
-        auto is_folder = files::is_dir(entry);
-        if (is_outside_history(entry.filename().string(), is_folder))
-            continue;
-        if (!is_folder && !files::is_file(entry) && files::exists(entry)) // a pipe, a socket, a device
+        auto const is_link = files::is_link(entry);
+        auto const is_folder = !is_link && files::is_dir(entry);
+        if (is_outside_history(entry.filename().string(), is_folder || files::is_dir(entry)))
             continue;
         if (is_folder)
-            TRY(walk(root, entry, way, found));
-        else if (auto name = entry.lexically_relative(root); !name.empty() && *name.begin() != "..")
-            found.push_back(std::move(name));
+            TRY(walk(root, entry, found));
+        else if (is_link || may_be_recorded(entry))
+            found.push_back(entry.lexically_relative(root));
+        if (found.size() > most_files)
+            return fail("There are more than 200,000 files in " + root.string() + ", too many for versions.");
     }
-    way.pop_back();
     return {};
-}
-
-Repo opened(Repository repository)
-{
-    auto work_tree = Path(git_repository_workdir(repository.get())).parent_path(); // git ends it with a slash
-    return { .repository = std::move(repository), .folder = std::move(work_tree) };
-}
-
-// The folder in which git's search for a history ended.
-Path found_in(Repo const& repo, Path const& start)
-{
-    auto const store = real(git_repository_path(repo.repository.get()));
-    auto folder = real(start);
-    while (folder != store && !files::is_file(folder / ".git") && !files::exists(folder / ".git/HEAD") && folder.has_relative_path())
-        folder = folder.parent_path();
-    return folder;
 }
 
 }
@@ -132,35 +132,45 @@ void CloseRepository::operator()(git_repository* repository) const { git_reposit
 Result<std::optional<Repo>> open_repository(Path const& folder)
 {
     start_git();
-    auto repository = made<Repository>(git_repository_open_ext, folder.c_str(), 0u, nullptr);
+    auto const place = TRY(find_place(folder));
+    if (!place)
+        return std::nullopt;
+    if (!is_allowed(*place))
+        return fail("The versions of this book are kept in " + place->elsewhere.front().string()
+            + ", outside of it. Open “Versions” and say whether Folvane may use them.");
+    TRY(check_plain(*place));
+    auto const settings = TRY(own_settings(place->common_store));
+    if (!is_understood(settings))
+        return std::nullopt;
+    if (is_on(settings, "core.bare"))
+        return fail("this is a bare repository, which has no files to edit");
+    auto const named = settings.find("core.worktree");
+    if (auto const home = named == settings.end() ? place->work_tree : real(place->store / named->second); home != place->work_tree)
+        return fail("the history in " + place->work_tree.string() + " belongs to another folder, " + home.string());
+    auto repository = open_store(*place);
     if (!repository)
         return std::nullopt;
-    for (auto const* name : { git_repository_path(repository->get()), git_repository_commondir(repository->get()) }) {
-        auto const store = Path(name).parent_path(); // git ends it with a slash
-        TRY(check_plain(store, store));
-    }
-    if (git_repository_is_bare(repository->get()))
-        return fail("this is a bare repository, which has no files to edit");
-    auto repo = opened(std::move(*repository));
-    // The settings of a book from somebody else can name any folder. A version would record it, and a move empty it.
-    if (auto const home = found_in(repo, folder); home != real(repo.folder))
-        return fail("the history in " + home.string() + " belongs to another folder, " + repo.folder.string());
-    return repo;
+    return Repo { .repository = *std::move(repository), .folder = place->work_tree };
 }
 
 Result<Repo> init_repository(Path const& folder)
 {
     start_git();
-    auto repository = TRY(in_context("starting a history in " + folder.string(), create_repository(folder)));
-    return opened(std::move(repository));
+    TRY(in_context("starting a history in " + folder.string(), create_repository(folder)));
+    auto repo = TRY(open_repository(folder));
+    return repo ? Result<Repo>(*std::move(repo)) : fail("starting a history in " + folder.string() + ": git left none there");
 }
 
 Path place_in_versions(Repo const& repo, Path const& path)
 {
-    // A chapter that is a link was recorded under its own name.
-    auto const whole = files::is_dir(path) ? real(path) : path;
-    auto const place = whole.lexically_relative(real(repo.folder));
-    return place.empty() || place == "." || *place.begin() == ".." ? Path {} : place;
+    auto const root = real(repo.folder);
+    auto const place_of = [&](Path const& file) {
+        auto const place = file.lexically_relative(root);
+        return place.empty() || place == "." || *place.begin() == ".." ? Path {} : place;
+    };
+    // Versions hold what a link leads to where it really stands; of one that leads out they hold the link.
+    auto const place = place_of(real(path));
+    return place.empty() && !files::is_dir(path) ? place_of(path) : place;
 }
 
 Result<std::vector<Path>> book_files(Path const& folder)
@@ -173,8 +183,7 @@ Result<std::vector<Path>> book_files(Path const& folder)
 
 Result<void> walk_book_files(Path const& root, Path const& folder, std::vector<Path>& found)
 {
-    std::vector<Path> way;
-    return walk(root, folder, way, found);
+    return walk(root, folder, found);
 }
 
 std::filesystem::path repository_folder(Repo const& repo) { return git_repository_path(repo.repository.get()); }

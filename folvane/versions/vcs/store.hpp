@@ -26,9 +26,21 @@ void update_index(git_repository* repository, git_oid const& tree_id);
 
 bool is_outside_history(std::string const& name, bool is_folder);
 
-// All files of a tree. One name that would lead out of a folder, or into git's own, refuses the whole.
-using TreeFiles = std::map<Path, git_oid>;
+// Packed, a file of any size takes next to no room. What can't be read back is not recorded either.
+inline constexpr std::uint64_t largest_file = 500'000'000;
+inline constexpr std::uint64_t most_bytes_of_words = 100'000'000; // of one chapter; a Word document holds its pictures too
+
+struct VersionFile {
+    git_oid id = {};
+    bool is_link = false; // then its bytes are the name that it leads to
+    bool operator==(VersionFile const& other) const { return git_oid_equal(&id, &other.id) && is_link == other.is_link; }
+};
+
+// All files of a tree; other histories in it are left out. One name that would lead out of a folder, or into git's own,
+// refuses the whole.
+using TreeFiles = std::map<Path, VersionFile>;
 Result<TreeFiles> files_of_tree(git_repository* repository, git_oid const& tree);
+Result<VersionFile> read_file(Path const& file); // as a version would hold it; stores nothing
 Result<std::string> bytes_of_file(git_repository* repository, git_oid const& file);
 
 // What stands at a place in a version; for the empty place, its whole tree.

@@ -117,19 +117,24 @@ TEST_F(Moving, SaysWhatCouldNotBePutBack)
 TEST_F(Moving, NeverWritesThroughALink)
 {
     TemporaryFolder outside;
-    for (auto const* name : { "figures/a.png", "figures/b.png", "same/c.png" })
+    for (auto const* name : { "figures/a.png", "same/c.png" })
         outside.write(name, "outside");
     book.write("notes.md", "first");
-    run("ln -s " + outside.path.string() + "/* . && ln -s notes.md alias.md");
+    run("ln -s " + outside.path.string() + "/* . && ln -s notes.md alias.md && ln -s notes.md turned.md");
     turn_on();
-    run("git checkout -q -b other && blob=$(printf other | git hash-object -w --stdin) &&"
-        "git update-index --cacheinfo 100644,$blob,figures/a.png --cacheinfo 100644,$blob,notes.md &&"
-        "git update-ref HEAD $(git commit-tree -m Other $(git write-tree)) && git symbolic-ref HEAD refs/heads/main");
-
-    EXPECT_EQ(go("other"), "");
-    EXPECT_EQ(run("find . -type l"), "./same\n");
-    EXPECT_EQ(read("figures/a.png") + " " + read("figures/b.png") + " " + read("alias.md"), "other outside first");
-    EXPECT_EQ(run_in(outside.path, "cat */*"), "outsideoutsideoutside");
+    run("git branch old && rm figures alias.md turned.md && ln -s same turned.md && mkdir figures");
+    book.write("figures/a.png", "mine");
+    book.write("alias.md", "no link");
+    record();
+    auto const links = "find . -type l -printf '%p %l\\n' | sort";
+    for (int round = 0; round < 2; ++round) {
+        EXPECT_EQ(go("old"), "");
+        EXPECT_EQ(run(links), "./alias.md notes.md\n./figures " + outside.path.string() + "/figures\n./same " + outside.path.string() + "/same\n./turned.md notes.md\n");
+        EXPECT_EQ(go("main"), "");
+        EXPECT_EQ(run(links), "./same " + outside.path.string() + "/same\n./turned.md same\n");
+        EXPECT_EQ(read("figures/a.png") + " " + read("alias.md") + " " + status(), "mine no link ## main\n");
+    }
+    EXPECT_EQ(run_in(outside.path, "cat */*"), "outsideoutside");
     EXPECT_EQ(get("/api/history")["unrecorded"], false);
 }
 

@@ -19,7 +19,7 @@ export interface Stage {
 }
 
 export type History =
-  | { tracked: false }
+  | { tracked: false; elsewhere?: string } // a folder outside of the book's, which nobody was asked about yet
   | {
       tracked: true
       branch: string | null // the line of work that the draft is on
@@ -101,6 +101,8 @@ export interface BookAtVersion {
 export const getVersion = (rev: string): Promise<Answer<BookAtVersion>> => get("/api/version", { rev })
 
 export const startHistory = (): Promise<Answer<unknown>> => post("/api/history/start")
+
+export const allowHistory = (folder: string): Promise<Answer<unknown>> => post("/api/history/allow", { folder })
 
 export const saveVersion = (message: string): Promise<Answer<{ saved: true; short: string } | { saved: false; reason: string }>> =>
   post("/api/save", { message })

@@ -1,5 +1,6 @@
-// The requests that change a book's history. Each holds `editing` from beginning to end: a chapter that was saved between
-// looking for unrecorded writing and moving would be lost, or land on the wrong line.
+// The requests that change a book's history. Those that move the book hold `editing` from beginning to end: a chapter that
+// was saved between looking for unrecorded writing and moving would be lost, or land on the wrong line. Recording alone
+// keeps nobody from writing.
 #include "folvane/gui/server/history.hpp"
 
 #include "base/files.hpp"
@@ -34,6 +35,16 @@ Result<void> record_before_starting(vcs::Repo const& repo, std::string const& li
     return {};
 }
 
+Result<vcs::Repo> turn_on_history(BookContext& context)
+{
+    std::lock_guard const lock(context.editing);
+    if (TRY(vcs::open_repository(context.folder)))
+        return fail("this book is already keeping history");
+    if (!files::exists(context.folder / ".gitignore"))
+        TRY(files::write_inside(context.folder, ".gitignore", "build/\nreview/\n"));
+    return vcs::init_repository(context.folder);
+}
+
 }
 
 Result<vcs::Repo> open_history(BookContext const& context)
@@ -56,13 +67,14 @@ Result<void> move_to_line(BookContext& context, vcs::Repo const& repo, std::stri
 
 Result<Json> start_history(BookContext& context)
 {
-    std::lock_guard const lock(context.editing);
-    if (TRY(vcs::open_repository(context.folder)))
-        return fail("this book is already keeping history");
-    if (!files::exists(context.folder / ".gitignore"))
-        TRY(files::write_inside(context.folder, ".gitignore", "build/\nreview/\n"));
-    auto const repo = TRY(vcs::init_repository(context.folder));
-    TRY(vcs::record_version(repo, "What was here when Folvane started keeping history"));
+    auto const repo = TRY(turn_on_history(context));
+    TRY(vcs::record_version(repo, "What was here when Folvane started keeping history", &context.editing));
+    return Json { { "tracked", true } };
+}
+
+Result<Json> allow_history(BookContext const& context, std::string_view folder)
+{
+    TRY(vcs::allow_history_elsewhere(context.folder, folder));
     return Json { { "tracked", true } };
 }
 
@@ -70,9 +82,8 @@ Result<Json> save_version(BookContext& context, std::string_view message)
 {
     if (trim(message).empty())
         return fail("Give the version a name, so you can find it again.");
-    std::lock_guard const lock(context.editing);
     auto const repo = TRY(open_history(context));
-    auto const version = TRY(vcs::record_version(repo, trim(message)));
+    auto const version = TRY(vcs::record_version(repo, trim(message), &context.editing));
     if (!version)
         return Json { { "saved", false }, { "reason", "Nothing has changed." } };
     return Json { { "saved", true }, { "id", version->id }, { "short", vcs::short_id(version->id) } };

@@ -100,6 +100,8 @@ Result<std::string> current_version_id(vcs::Repo const& repo)
 
 Result<Json> get_history(BookContext& context, std::uint64_t limit)
 {
+    if (auto const folder = vcs::history_elsewhere(context.folder))
+        return Json { { "tracked", false }, { "elsewhere", folder->string() }, { "versions", Json::array() } };
     auto const repo = TRY(vcs::open_repository(context.folder));
     if (!repo)
         return Json { { "tracked", false }, { "versions", Json::array() } };

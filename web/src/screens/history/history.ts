@@ -11,7 +11,7 @@ import { inTurn } from "../../ui/turns.js"
 import { compare } from "./comparison.js"
 import { closeNewLineForms, offerToFork } from "./new-line.js"
 import { readVersion } from "./reading.js"
-import { turnOnHistory } from "./turn-on.js"
+import { askAboutHistory, turnOnHistory } from "./turn-on.js"
 import { versionRow } from "./version-row.js"
 import { whoAreYou } from "./who-are-you.js"
 
@@ -42,6 +42,7 @@ function contents(history: History): HTMLElement[] {
   if (history.tracked) {
     return [history.author_unknown ? whoAreYou(renderHistory) : createAVersion(history), versionList(history), ...linesOfWork(history)]
   }
+  if (history.elsewhere) return [askAboutHistory(history.elsewhere, renderHistory)]
   return [
     h("section", {}, [
       h("h3", {}, "This book is not keeping history yet."),

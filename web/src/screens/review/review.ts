@@ -10,7 +10,7 @@ import { madeOnce, redrawWithFocus } from "../../ui/redraw.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { failure, hint, waiting } from "../../ui/sentences.js"
 import { inTurn } from "../../ui/turns.js"
-import { turnOnHistory } from "../history/turn-on.js"
+import { askAboutHistory, turnOnHistory } from "../history/turn-on.js"
 import { whoAreYou } from "../history/who-are-you.js"
 import { openPass } from "../pass/pass-page.js"
 import { forgetTheReviewCopy, madeTheReviewCopy, sendForm } from "./send-form.js"
@@ -60,7 +60,7 @@ const renderPass = (): Promise<void> =>
     const [history, passes, notes] = await Promise.all([getHistory(), getPasses(), getSuggestions()])
     const draw = (): HTMLElement[] => {
       if ("error" in history) return [failure(history.error)]
-      if (!history.value.tracked) return [noHistory()]
+      if (!history.value.tracked) return [history.value.elsewhere ? askAboutHistory(history.value.elsewhere, renderPass) : noHistory()]
       if ("error" in passes) return [failure(passes.error)]
       return "error" in notes ? [failure(notes.error)] : contents(history.value, passes.value, notes.value)
     }
