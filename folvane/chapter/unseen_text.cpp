@@ -161,7 +161,7 @@ private:
 
         Word const *beside = nullptr, *last_heir = nullptr;
         auto leads_its_word = false;
-        std::size_t words = 0, staying = 0;
+        std::size_t words = 0, staying = 0, run = 0, longest_run = 0; // a run of words that still follow one another
         for (std::size_t i = 0; i < before.size(); ++i) {
             if (before[i].edit != edit)
                 continue;
@@ -169,11 +169,15 @@ private:
                 beside = heirs[i], leads_its_word = before[i].start > at;
             ++words;
             staying += heirs[i] != nullptr;
+            run = !heirs[i] ? 0 : run > 0 && heirs[i] == std::next(last_heir) ? run + 1
+                                                                              : 1;
+            longest_run = std::max(longest_run, run);
             last_heir = heirs[i] ? heirs[i] : last_heir;
         }
         // A paragraph that was moved, or joined to another, has not gone.
         auto const has_own_lines = !edits_[edit].lines.empty();
-        if (!has_own_lines && staying * 2 <= words)
+        constexpr std::size_t no_accident = 3;
+        if (!has_own_lines && staying * 2 <= words && longest_run < no_accident)
             return {};
 
         std::vector<Spot> spots;

@@ -115,6 +115,8 @@ TEST(Rewrite, KeepsWhatOnlyTheTextSays)
         { "a comment on lines of its own", "It was <!-- ask\nAnna --> *night*.\n", write("night", "late"), "It was <!-- ask\nAnna --> *late*.\n" },
         { "links by name, and their titles", "See [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n", write("See", "Look at"), "Look at [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n" },
         { "a cell without a column", "a | b\n--|--\n1 | 2 | 3\n", write("1", "4"), "a | b\n--|--\n4 | 2 | 3\n" },
+        { "joined to the paragraph before, with half of its words gone", "It was late.\n\nThe sea <!-- which? --> was rough and the wind blew cold.\n",
+            [](auto& blocks) { blocks = { para("It was late.The sea was rough") }; }, "It was late.The sea<!-- which? --> was rough\n" },
         { "a comment in a quotation", "> It was <!-- really? -->\n> night.\n", write("night", "late"), "> It was <!-- really? -->\n> late.\n" },
         { "a comment in a note", "a[^1]\n\n[^1]: b <!-- page? --> c\n", write("c", "d"), "a[^1]\n\n[^1]: b <!-- page? --> d\n" },
         { "a paragraph that becomes a heading", "a <!-- b -->\nc\n", [](auto& blocks) { blocks = { { ir::Heading { .c = words("a c") } } }; }, "# a<!-- b --> c\n" },
