@@ -306,9 +306,9 @@ private:
     // Where the speaker ends is for the reader to find, so only the written line counts.
     void write_message(ir::Message const& message)
     {
-        auto line = message.c;
-        if (!message.from.empty())
-            line.insert(line.begin(), { ir::Str { message.from + ": " } });
+        auto [from, line] = message.from.empty() ? import::markdown::split_message_line(message.c) : message;
+        if (!from.empty())
+            line.insert(line.begin(), { ir::Str { from + ": " } });
         if (is_visible(line))
             text(line);
     }

@@ -289,8 +289,13 @@ private:
     {
         if (message.from.empty())
             return write_text(message.c, notes_, Setting::Lines);
-        // Few speakers have a name that needs a backslash.
         auto lead = message.from + ": ";
+        if (import::markdown::split_message_line({ { ir::Str { lead + "x" } } }).from != message.from) { // longer, or with a point in it
+            auto line = message.c;
+            line.insert(line.begin(), { { ir::Strong { { { ir::Str { message.from + ":" } } } } }, { ir::Str { " " } } });
+            return write_text(line, notes_, Setting::Lines);
+        }
+        // Few speakers have a name that needs a backslash.
         auto const read = import::markdown::read(lead + "x");
         auto paragraph = read.size() == 1 ? std::get_if<ir::Para>(&read.front().kind) : nullptr;
         auto const words = ir::plain_text(message.c);

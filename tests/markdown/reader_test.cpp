@@ -127,7 +127,7 @@ TEST(MarkdownReader, FindsItsOwnConstructs)
         { "nothing above it takes the line in", "::: a\n- b\n:::\n> c\n:::\n|d|\n|-|\n:::", "aside a; list; item; paragraph “b”; quotation; paragraph “c”; paragraph “:::”; table; header; cell; paragraph “d”; paragraph “:::”" },
         { "a backslash keeps it text", "\\::: a\n\\:::", "paragraph “::: a :::”" },
         { "so does code", "`:::` a", "paragraph “code(:::) a”" },
-        { "a conversation", "::: messages\nAnna: a  \nb\n\nMr. X: c\n\n**Bob**: d\n\n…\n\n| e\n\n![f](g)\n\n\nh\n:::", "conversation; message from Anna “a⏎b”; message “Mr.\u00A0X: c”; message “strong(Bob): d”; message “…”; message “| e”; message “picture[g](f)”; message “h”" },
+        { "a conversation", "::: messages\nAnna: a  \nb\n\nMr. X: c\n\n**Bob**: d\n\n**The man in black:** d\n\n…\n\n| e\n\n![f](g)\n\n\nh\n:::", "conversation; message from Anna “a⏎b”; message “Mr.\u00A0X: c”; message “strong(Bob): d”; message from The man in black “d”; message “…”; message “| e”; message “picture[g](f)”; message “h”" },
         { "what nobody can say parts it", "::: messages\na\n\n- b\n\nc\n:::", "conversation; message “a”; list; item; paragraph “b”; conversation; message “c”" },
         { "plates and names", "![a](b)\n\n{#fig-1}\n\n{#x}\n\n![](c)\n\n{.plate}\n\n{.plate}", "picture b “a” caption “a” #fig-1; paragraph “{#x}”; plate c “”; paragraph “{.plate}”" },
         { "a name with a note is none", "![](b)\n\n{#x}[^1] c[^2]\n\n![](b)\n\n{#x}[^1]\n\n[^1]: d\n[^2]: e", "picture b “”; paragraph “{#x}note(paragraph “d”) cnote(paragraph “e”)”; picture b “”; paragraph “{#x}note(paragraph “d”)”" },

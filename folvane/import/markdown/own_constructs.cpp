@@ -249,8 +249,32 @@ bool take_marker(ir::Block& before, ir::Para const& paragraph)
     return set_once(table ? table->id : image->label, marker.substr(2, marker.size() - 3));
 }
 
+namespace {
+
+// "**Mr. Smith:** Thank you." In bold letters anything before a colon is a name.
+std::optional<ir::Message> said_by_bold_name(ir::Inlines& inlines)
+{
+    auto const* bold = inlines.empty() ? nullptr : std::get_if<ir::Strong>(&inlines.front().kind);
+    auto const* name = bold && bold->c.size() == 1 ? std::get_if<ir::Str>(&bold->c.front().kind) : nullptr;
+    if (!name || name->v.size() < 2 || name->v.find(':') != name->v.size() - 1)
+        return {};
+    ir::Message message { name->v.substr(0, name->v.size() - 1), {} };
+    inlines.erase(inlines.begin());
+    if (auto* words = inlines.empty() ? nullptr : std::get_if<ir::Str>(&inlines.front().kind); words && words->v.starts_with(' ')) {
+        words->v.erase(0, 1);
+        if (words->v.empty())
+            inlines.erase(inlines.begin());
+    }
+    message.c = std::move(inlines);
+    return message;
+}
+
+}
+
 ir::Message split_message_line(ir::Inlines inlines)
 {
+    if (auto message = said_by_bold_name(inlines))
+        return std::move(*message);
     constexpr std::size_t longest_speaker = 32, most_words = 3;
     auto first = inlines.empty() ? nullptr : std::get_if<ir::Str>(&inlines.front().kind);
     auto colon = first ? first->v.find(": ") : std::string::npos;
