@@ -3,7 +3,8 @@
 // what fills an empty place, and marks of one text stand in the order of the marks here.
 import { Schema, type Attrs, type AttributeSpec, type MarkSpec, type Node as DocNode, type NodeSpec, type TagParseRule } from "prosemirror-model"
 import { bulletList, listItem, orderedList } from "prosemirror-schema-list"
-import { carriedNode } from "./clipboard.js"
+import { bookAddress } from "./addresses.js"
+import { carriedNode, forOthers } from "./clipboard.js"
 
 // Where the page finds a picture of the manuscript. Drawing never changes the path itself.
 let addressOf = (path: string): string => path
@@ -43,7 +44,7 @@ const nodes: Record<string, NodeSpec> = {
     group: "block",
     content: "inline*",
     attrs: { role: some("body", "string") },
-    parseDOM: [read("p", element => ({ role: element.dataset["role"] ?? "body" }))],
+    parseDOM: [{ tag: `.${forOthers}`, ignore: true, priority: 70 }, read("p", element => ({ role: element.dataset["role"] ?? "body" }))],
     toDOM: ({ attrs }) => ["p", attrs["role"] === "body" ? {} : { "data-role": attrs["role"] }, 0],
   },
   heading: {
@@ -83,7 +84,7 @@ const nodes: Record<string, NodeSpec> = {
     ...part,
     content: "table_cell+",
     attrs: { head: some(false, "boolean") },
-    parseDOM: [read("tr")],
+    parseDOM: [read("tr", element => ({ head: element.classList.contains("ve-head") }))],
     toDOM: ({ attrs }) => ["tr", { class: attrs["head"] ? "ve-head" : "" }, 0],
   },
   table_cell: { ...part, content: "block+", isolating: true, parseDOM: [{ tag: "td" }, { tag: "th" }], toDOM: () => ["td", 0] },
@@ -195,7 +196,7 @@ const marks: Record<string, MarkSpec> = {
     // The same ones write bold words so. Headings are bold by themselves, so a style counts within a line only.
     { tag: "span", getAttrs: element => /^(bold|[6-9]00)$/.test(element.style.fontWeight) && null },
   ),
-  strike: styled("del", { tag: "s" }),
+  strike: styled("del", { tag: "s" }, { tag: "strike" }, { style: "text-decoration", getAttrs: value => value.includes("line-through") && null }),
   code: styled("code"),
   smallcaps: { parseDOM: [{ tag: "span.ve-smallcaps" }, { style: "font-variant=small-caps" }], toDOM: () => ["span", { class: "ve-smallcaps" }, 0] },
   underline: styled("u", { style: "text-decoration=underline" }),
@@ -204,12 +205,11 @@ const marks: Record<string, MarkSpec> = {
   link: {
     inclusive: false,
     attrs: { href: needed("string") },
-    parseDOM: [{ tag: "a[href]", getAttrs: element => isAddress(element.getAttribute("href") ?? "") && { href: element.getAttribute("href") } }],
+    parseDOM: [{ tag: "a[href]", getAttrs: element => hrefOf(bookAddress(element.getAttribute("href")!)) }], // else its words are left
     toDOM: ({ attrs }) => ["a", { href: attrs["href"] }, 0],
   },
 }
-// A link that would run something is pasted as its words.
-const isAddress = (href: string): boolean => !/^\W*(javascript|vbscript|data):/i.test(href)
+const hrefOf = (href: string | null): Attrs | false => href !== null && { href }
 
 export const schema = new Schema({ nodes, marks })
 

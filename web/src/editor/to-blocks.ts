@@ -1,14 +1,17 @@
 // An edited document becomes the blocks that are saved.
 import type { Mark, Node as DocNode } from "prosemirror-model"
 import type { Alignment, Block, Inline, StyleTag } from "../api/blocks.js"
+import { bookAddress } from "./addresses.js"
 import { markOfStyle } from "./from-blocks.js"
 
 export const docToIr = (doc: DocNode): Block[] => blocksIn(doc)
 
 const blocksIn = (parent: DocNode): Block[] => withBlankBreaks(parent.children.flatMap(toBlock))
 
-const isParagraph = (block: Block | undefined): boolean => block?.t === "Para" && block.c.length > 0
-const isEmpty = (block: Block | undefined): boolean => block?.t === "Para" && block.c.length === 0
+// Nobody sees a line of spaces, and other programs write their empty lines so.
+const isBlank = (inline: Inline): boolean => inline.t === "Break" || (inline.t === "Str" ? !inline.v.trim() : inline.t in markOfStyle && (inline as Run).c.every(isBlank))
+const isEmpty = (block: Block | undefined): boolean => block?.t === "Para" && block.c.every(isBlank)
+const isParagraph = (block: Block | undefined): boolean => block?.t === "Para" && !isEmpty(block)
 
 // Empty lines between two paragraphs are a scene break without a sign. Elsewhere they stay, and the file leaves them out.
 function withBlankBreaks(blocks: Block[]): Block[] {
@@ -107,7 +110,10 @@ function inlineOf(node: DocNode): Inline {
 
 // Marks stand in the schema's order, so the first is the innermost.
 function wrap(inner: Inline, { type, attrs }: Mark): Inline {
-  if (type.name === "link") return { t: "Link", href: attrs["href"] as string, c: [inner] }
+  if (type.name === "link") {
+    const href = bookAddress(attrs["href"] as string)
+    return href === null ? inner : { t: "Link", href, c: [inner] }
+  }
   const style = styleOfMark.get(type.name)
   return style ? { t: style, c: [inner] } : inner
 }

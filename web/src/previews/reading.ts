@@ -92,6 +92,22 @@ function open(): void {
 open()
 if (document.images.length) window.addEventListener("load", open) // they have pushed the text down
 
+// A copied passage takes its notes along. Left to the browser, its links would lead to this page, by the window's key.
+document.addEventListener("copy", event => {
+  const selection = getSelection()
+  if (!selection?.rangeCount || selection.isCollapsed || !event.clipboardData) return
+  const copy = document.createElement("div")
+  copy.append(selection.getRangeAt(0).cloneContents())
+  for (const sign of copy.querySelectorAll<HTMLElement>(".noteref[href]")) {
+    const words = document.getElementById(sign.getAttribute("href")!.slice(1))
+    if (words && !copy.querySelector(`#${CSS.escape(words.id)}`)) copy.append(words.cloneNode(true))
+  }
+  for (const picture of copy.querySelectorAll("img")) picture.remove()
+  event.clipboardData.setData("text/html", copy.innerHTML)
+  event.clipboardData.setData("text/plain", selection.toString())
+  event.preventDefault()
+})
+
 // When a section gets its real height, the lines before the reader's eyes stay where they are.
 let place: Place | null = null
 device.addEventListener("scroll", () => (place = placeIn(document)))

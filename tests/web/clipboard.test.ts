@@ -1,0 +1,104 @@
+// What comes into a chapter from other programs, and what they get from it.
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { openEditor, savedChapter } from "./mounted_editor.js"
+
+async function pasted(page: Page, kind: string, text: string): Promise<string> {
+  await page.evaluate(
+    ([kind, text]) => {
+      document.body.replaceChildren()
+      window.chapter = FolvaneEditor.mount(document.body, [])
+      window.chapter.focus()
+      const clipboardData = new DataTransfer()
+      clipboardData.setData(kind, text)
+      window.chapter.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
+    },
+    [kind, text] as const,
+  )
+  return savedChapter(page)
+}
+
+// As these programs write it, without the styles that say nothing.
+const wordNote = (number: number, words: string): string =>
+  `<div style='mso-element:footnote' id=ftn${number}><p class=MsoFootnoteText><a style='mso-footnote-id:ftn${number}' href="#_ftnref${number}" name="_ftn${number}" title=""><span class=MsoFootnoteReference><span style='mso-special-character:footnote'><![if !supportFootnotes]>[${number}]<![endif]></span></span></a> ${words}</p></div>`
+const wordSign = (number: number): string =>
+  `<a style='mso-footnote-id:ftn${number}' href="#_ftn${number}" name="_ftnref${number}" title=""><span class=MsoFootnoteReference><span style='mso-special-character:footnote'><![if !supportFootnotes]>[${number}]<![endif]></span></span></a>`
+const wordItem = (sign: string, level: number, words: string): string =>
+  `<p class=MsoListParagraphCxSpMiddle style='margin-left:36.0pt;mso-add-space:auto;text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp; </span></span></span><![endif]>${words}<o:p></o:p></p>`
+const word = (body: string): string => `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><meta name=Generator content="Word"></head><body lang=EN-GB><!--StartFragment-->${body}<!--EndFragment--></body></html>`
+
+const cases: [why: string, html: string, chapter: string][] = [
+  ["a gap between two scenes", word("<p class=MsoNormal>End of scene.<o:p></o:p></p><p class=MsoNormal><o:p>&nbsp;</o:p></p><p class=MsoNormal>New scene.<o:p></o:p></p>"), `paragraph("End of scene."), paragraph, paragraph("New scene.")`],
+  ["the same from a mail", "<div>End of scene.</div><div><br></div><div>New scene.</div>", `paragraph("End of scene."), paragraph, paragraph("New scene.")`],
+  ["and from one on the web", `<b style="font-weight:normal"><p>End of scene.</p><br><p>New scene.</p></b><br class="Apple-interchange-newline">`, `paragraph("End of scene."), paragraph, paragraph("New scene.")`],
+  [
+    "notes of a word processor",
+    word(`<p class=MsoNormal>He left${wordSign(1)} early${wordSign(2)}.</p><div style='mso-element:footnote-list'><![if !supportFootnotes]><br clear=all><hr align=left size=1 width="33%"><![endif]>${wordNote(1, "In <i>1904</i>.")}${wordNote(2, "Or not.")}</div>`),
+    `paragraph("He left", footnote(paragraph("In ", em("1904"), ".")), " early", footnote(paragraph("Or not.")), ".")`,
+  ],
+  [
+    "notes of another",
+    `<p>ging<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>. He <strike>left</strike></p><div id="sdfootnote1"><p class="sdfootnote"><a class="sdfootnotesym" name="sdfootnote1sym" href="#sdfootnote1anc">1</a>In\n\t<i>1904</i>.</p></div>`,
+    `paragraph("ging", footnote(paragraph("In ", em("1904"), ".")), ". He ", strike("left"))`,
+  ],
+  [
+    "notes of one on the web",
+    `<p>He left<sup><a href="#ftnt1" id="ftnt_ref1">[1]</a></sup>.</p><hr><div><p><a href="#ftnt_ref1" id="ftnt1">[1]</a><span>&nbsp;In 1904.</span></p></div><div><p><a href="#cmnt_ref1" id="cmnt1">[a]</a><span>Sure?</span></p></div>`,
+    `paragraph("He left", footnote(paragraph("\u00a0In 1904.")), ".")`,
+  ],
+  ["a note whose words were not copied", `<p>ging<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>.</p>`, `paragraph("ging.")`],
+  [
+    "comments",
+    word(
+      `<p class=MsoNormal>He <a style='mso-comment-reference:JS_1;mso-comment-date:20260101T1200'>left</a><span class=MsoCommentReference><span style='font-size:8.0pt'><![if !supportAnnotations]><a class=msocomanchor id="_anchor_1" href="#_msocom_1" name="_msoanchor_1">[JS1]</a><![endif]></span></span> early.</p><div style='mso-element:comment-list'><![if !supportAnnotations]><hr class=msocomoff align=left size=1 width="33%"><![endif]><div style='mso-element:comment'><div id="_com_1" class=msocomtxt><p class=MsoCommentText><span class=MsoCommentReference>&nbsp;<a href="#_msoanchor_1" class=msocomoff>[JS1]</a></span>Did he?</p></div></div></div>`,
+    ),
+    `paragraph("He left early.")`,
+  ],
+  [
+    "typed lists",
+    word(`${wordItem("·", 1, "bread")}${wordItem("o", 2, "rye")}${wordItem("·", 1, "milk")}<p class=MsoNormal>And</p>${wordItem("1.", 1, "one")}`),
+    `bullet_list(list_item(paragraph("bread"), bullet_list(list_item(paragraph("rye")))), list_item(paragraph("milk"))), paragraph("And"), ordered_list(list_item(paragraph("one")))`,
+  ],
+  [
+    "a table's first row is its head",
+    "<table><tr><td><p>Miles</p></td><td>Cost</td></tr><tr><td>12</td><td>3</td></tr></table>",
+    `table(table_row(table_cell(paragraph("Miles")), table_cell(paragraph("Cost"))), table_row(table_cell(paragraph("12")), table_cell(paragraph("3"))))`,
+  ],
+  ["struck words", `<p>He <span style="text-decoration:line-through">left</span> <span style="text-decoration:underline line-through">late</span></p>`, `paragraph("He ", strike("left"), " ", strike("late"))`],
+  [
+    "links of the window itself",
+    `<p><a href="http://book.test/preview?key=secret#sea">the sea</a>, <a href="http://book.test/?key=secret">here</a>, <a href="https://a.org/">there</a></p>`,
+    `paragraph(link("the sea"), ", here, ", link("there"))`,
+  ],
+]
+
+test("what other programs copied becomes what they meant", async () => {
+  const page = await openEditor()
+  for (const [why, html, chapter] of cases) assert.equal(await pasted(page, "text/html", html), chapter, why)
+  const heads = await pasted(page, "text/html", cases.find(([why]) => why.includes("first row"))![1]).then(() => page.evaluate(() => (window.chapter.blocks()[0] as { header: unknown[] }).header.length))
+  assert.equal(heads, 2)
+  assert.equal(await pasted(page, "text/plain", "One.\nTwo.\n\nNew scene."), `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`)
+  assert.equal(await pasted(page, "text/plain", "One.\n\nTwo."), `paragraph("One."), paragraph("Two.")`)
+  assert.ok(!JSON.stringify(await page.evaluate(() => window.chapter.blocks())).includes("secret"))
+})
+
+test("another program gets the notes at the end and the speakers before their words, and the chapter gets all back", async () => {
+  const page = await openEditor()
+  const copied = await page.evaluate(() => {
+    const words = (v: string) => [{ t: "Str" as const, v }]
+    const note = (v: string) => ({ t: "Note" as const, blocks: [{ t: "Para" as const, role: "body", c: words(v) }] })
+    document.body.replaceChildren()
+    const chapter = FolvaneEditor.mount(document.body, [
+      { t: "Para", role: "body", c: [...words("He left"), note("In 1904."), ...words(" early"), note("Or not.")] },
+      { t: "Messages", items: [{ from: "Anna", c: words("Where?") }, { from: "", c: words("Here.") }] },
+    ])
+    const { dom, text } = chapter.view.serializeForClipboard(chapter.view.state.doc.slice(0, chapter.view.state.doc.content.size))
+    const shown = document.body.appendChild(document.createElement("div"))
+    shown.innerHTML = dom.innerHTML
+    return { html: dom.innerHTML, seen: shown.innerText, text, chapter: chapter.view.state.doc.toString().slice(4, -1) }
+  })
+  assert.equal(copied.text, "He left[1] early[2]\n\nAnna: Where?\nHere.\n\n[1] In 1904.\n\n[2] Or not.")
+  assert.equal(copied.seen.replace(/\n+/g, "\n"), "He left1 early2\nAnna: Where?\nHere.\n1 In 1904.\n2 Or not.")
+  assert.equal(await pasted(page, "text/html", copied.html), copied.chapter)
+})
