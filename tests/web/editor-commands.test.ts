@@ -5,7 +5,8 @@ import { EditorState, type Command } from "prosemirror-state"
 import { commands } from "../../web/src/editor/commands.js"
 import { keys } from "../../web/src/editor/keys.js"
 import { nesting } from "../../web/src/editor/nesting.js"
-import { after, read } from "./document.js"
+import { speakers } from "../../web/src/editor/speakers.js"
+import { after, read, stateOf, textOf } from "./document.js"
 
 type Case = [command: Command, from: string, to: string]
 function check(cases: Case[]): void {
@@ -42,7 +43,7 @@ test("lines of text become headings, except in tables and notes", () => {
 })
 
 test("frames stand around the chapter's own blocks, and never in one another", () => {
-  const { written, aside, align, quote, bulletList } = commands
+  const { written, aside, align, quote, bulletList, orderedList } = commands
   check([
     [written(), `paragraph("a|"), aside(paragraph("b")), paragraph("c|")`, `written(paragraph("a|")), aside(paragraph("b")), written(paragraph("c|"))`],
     [aside(), `aside(paragraph("a|"))`, `does not apply`],
@@ -53,6 +54,7 @@ test("frames stand around the chapter's own blocks, and never in one another", (
     [quote(), `blockquote(paragraph("a|"))`, `paragraph("a|")`],
     [quote(), `paragraph("a|"), verse(verse_line("b|"))`, `does not apply`],
     [bulletList(), `paragraph("a|"), paragraph("b|")`, `bullet_list(list_item(paragraph("a|")), list_item(paragraph("b|")))`],
+    [orderedList(), `bullet_list(list_item(paragraph("a|")), list_item(paragraph("b")))`, `ordered_list(list_item(paragraph("a|")), list_item(paragraph("b")))`],
     [bulletList(), `table(table_row(table_cell(paragraph("a|"))))`, `does not apply`],
   ])
 })
@@ -70,6 +72,9 @@ test("after what is put in, writing goes on", () => {
     [pageBreak(), `table(table_row(table_cell(paragraph("a|"))))`, `table(table_row(table_cell(paragraph("a")))), page_break, paragraph("|")`],
     [table(), `paragraph("a|")`, `paragraph("a"), table(table_row(table_cell(paragraph("|")), table_cell(paragraph)), ${empty}), paragraph`],
     [footnote(), `paragraph("a|b")`, `paragraph("a", footnote(paragraph), "b") with footnote selected`],
+    [footnote(), `paragraph("a |b |c")`, `paragraph("a b", footnote(paragraph), " c") with footnote selected`],
+    [sceneBreak(), `paragraph("a |b| c"), paragraph("d")`, `paragraph("a b c"), scene_break, paragraph("|d")`],
+    [pageBreak(), `paragraph("|a"), paragraph("|b")`, `paragraph("a"), page_break, paragraph("|b")`],
     [picture("x"), `paragraph("|")`, `image, paragraph("|")`],
     [picture("x"), `paragraph("a|")`, `paragraph("a", inline_image, "|")`],
     [picture("x"), `bullet_list(list_item(paragraph("|")))`, `bullet_list(list_item(paragraph(inline_image, "|")))`],
@@ -122,8 +127,11 @@ test("Enter and Tab do what the line needs", () => {
     [back!, `table(${row(`"a|"`)})`, `does not apply`],
     [back!, `bullet_list(list_item(paragraph("a|")))`, `paragraph("a|")`],
     [Tab!, `bullet_list(list_item(paragraph("a")), list_item(paragraph("b|")))`, `bullet_list(list_item(paragraph("a"), bullet_list(list_item(paragraph("b|")))))`],
-    [Tab!, `bullet_list(list_item(paragraph("a|")))`, `does not apply`],
-    [Tab!, `paragraph("a|")`, `does not apply`],
+    [Tab!, `bullet_list(list_item(paragraph("a|")))`, `bullet_list(list_item(paragraph("a|")))`], // and what is typed next stays here, too
+    [Tab!, `paragraph("a|")`, `paragraph("a|")`],
+    [keys["Mod-End"]!, `paragraph("a|"), image`, `paragraph("a"), image, paragraph("|")`],
+    [keys["Mod-End"]!, `paragraph("a|"), paragraph("b")`, `does not apply`],
+    [keys["Shift-Enter"]!, `heading("a|b")`, `heading("a|b")`], // it is one line in the file
   ])
 })
 
@@ -155,12 +163,28 @@ test("Backspace and Delete take nothing away that the cursor isn't in", () => {
   ])
 })
 
+test("a speaker's name ends at the colon", () => {
+  const said = (from: string, text: string): string => `messages(message(message_from(${from}), message_text(${text})))`
+  const cases = [
+    [said(`"The man in black: Thank you.|"`, ``), said(`"The man in black"`, `"Thank you.|"`)],
+    [said(`"Anna:|"`, `"Where?"`), said(`"Anna"`, `"|Where?"`)],
+    [said(``, `"Anna: W|here?"`), said(`"Anna"`, `"W|here?"`)],
+    [said(``, `"So this is it, then: go|"`), said(``, `"So this is it, then: go|"`)],
+  ].map(([from, to]) => [from!, to!.replace("()", "")])
+  for (const [from, to] of cases) {
+    const before = stateOf(from!)
+    const state = EditorState.create({ doc: before.doc, selection: before.selection, plugins: [speakers()] })
+    assert.equal(textOf(state.apply(state.tr.insert(state.doc.content.size, read(`paragraph("x")`).firstChild!))), `${to}, paragraph("x")`)
+  }
+})
+
 test("what the file can't hold in one another keeps its words", () => {
   const cases = [
     [`blockquote(paragraph("a"), verse(verse_line("b"), verse_line("c")))`, `blockquote(paragraph("a"), paragraph("b"), paragraph("c"))`],
     [`written(verse(verse_line("a")), aside(aside_title("b"), paragraph("c")))`, `written(verse(verse_line("a")), paragraph("b"), paragraph("c"))`],
     [`aligned(messages(message(message_from("Anna"), message_text("a"))))`, `aligned(paragraph("Anna: a"))`],
     [`table(table_row(table_cell(paragraph("a", hard_break, "b"), heading("c"))))`, `table(table_row(table_cell(paragraph("a b c"))))`],
+    [`heading("a", hard_break, "b"), blockquote(paragraph("a"), paragraph, paragraph("b"))`, `heading("a b"), blockquote(paragraph("a"), paragraph("b"))`],
     [`blockquote(table(table_caption("a"), table_row(table_cell(paragraph("b")))))`, `blockquote(table(table_row(table_cell(paragraph("b")))), paragraph("a"))`],
   ]
   for (const [from, to] of cases) {

@@ -64,3 +64,18 @@ test("a chapter is opened, written and formed with keys alone", async t => {
   assert.deepEqual(made, [])
   await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved")
 })
+
+test("a menu that is dismissed gives the keyboard back to the text, and a button keeps no letters", async t => {
+  const { page } = await openBook(t, { files: { "manuscript/01-storm.md": "# The Storm\n\nIt was late.\n" } })
+  await page.click("#editor p")
+  await press(page, "End")
+  for (const menu of ["#insert-menu", "#view-menu", "#book-menu"]) {
+    await page.click(menu)
+    await page.waitForSelector(".fv-menu")
+    await press(page, "Escape")
+    await page.keyboard.type(" And so on")
+  }
+  await page.focus("#tab-outline .fv-item")
+  await page.keyboard.type("!")
+  assert.equal(await page.textContent("#editor p"), "It was late. And so on And so on And so on!")
+})

@@ -10,7 +10,7 @@ test("what can't be done at the cursor looks off", async t => {
   const off = (selector: string): Promise<string[]> => page.locator(`${selector} [aria-disabled=true]:visible`).allTextContents()
   await page.click("#editor li")
   await page.waitForSelector("[data-cmd=paragraph][aria-pressed=true]")
-  assert.deepEqual((await off("#toolbar")).filter(label => !label.startsWith("🔗")), ["Sc", "Title", "H2", "H3", "• List", "1. List", "❝ Quote"])
+  assert.deepEqual((await off("#toolbar")).filter(label => !label.startsWith("🔗")), ["Sc", "Title", "H2", "H3", "• List", "❝ Quote"])
   await page.click("#insert-menu")
   assert.deepEqual(await page.locator(".fv-menu [aria-disabled=true] .fv-menu-label").allTextContents(), ["Quotation", "Verse", "Conversation"])
 })

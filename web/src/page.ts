@@ -1,6 +1,7 @@
 // The book page's start: first what is fixed on it, then the book.
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
+import { sendStrayLettersToTheText } from "./chapter/stray-letters.js"
 import { watchTheManuscript } from "./chapter/watch.js"
 import { startMargin } from "./margin/margin.js"
 import { startChapterHistory } from "./screens/history/chapter-history.js"
@@ -13,6 +14,7 @@ import { count } from "./text/numbers.js"
 import { byId, h } from "./ui/elements.js"
 import { listenForEscape } from "./ui/escape.js"
 import { when } from "./ui/events.js"
+import { rememberTheFocus } from "./ui/focus.js"
 import { nameWhatIsAdded, sayWhatTheyDo } from "./ui/labels.js"
 import { addScreens, closeScreen, measureBar, openScreen } from "./ui/screens.js"
 import { toast } from "./ui/toast.js"
@@ -66,6 +68,8 @@ function wire(): void {
   addScreens(screens)
   listenForEscape()
   listenForKeys()
+  rememberTheFocus()
+  sendStrayLettersToTheText()
   startToolbar()
   startContents()
   startInspector()

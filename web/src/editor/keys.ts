@@ -3,9 +3,9 @@ import { chainCommands } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import { liftListItem, sinkListItem, splitListItem } from "prosemirror-schema-list"
-import type { Command, Plugin } from "prosemirror-state"
+import { Plugin, type Command } from "prosemirror-state"
 import { commands } from "./commands.js"
-import { leaveCode, leaveTable, lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toSaid } from "./commands/enter.js"
+import { leaveCode, leaveTable, lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toLastLine, toSaid } from "./commands/enter.js"
 import { nextRow, toCell } from "./commands/tables.js"
 import { schema } from "./schema.js"
 import { unwritableKeys } from "./unwritable.js"
@@ -28,7 +28,7 @@ export const keys: Record<string, Command> = {
   "Shift-Mod-4": commands.heading(4),
   "Shift-Mod-0": commands.paragraph(),
   "Mod-Enter": commands.sceneBreak(),
-  Tab: chainCommands(toSaid, toCell(1), sinkListItem(item)),
+  Tab: chainCommands(toSaid, toCell(1), sinkListItem(item), () => true), // the words after it belong here, too
   "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
   Enter: chainCommands(leaveCode, leaveTable, nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
   "Shift-Enter": lineBreak,
@@ -37,6 +37,23 @@ export const keys: Record<string, Command> = {
   "Shift-Backspace": overTheEdge(-1),
   Delete: overTheEdge(1),
   "Mod-Delete": overTheEdge(1),
+  "Mod-End": toLastLine,
 }
 
 export const editorKeys = (): Plugin => keymap(keys)
+
+// Who goes through the window by keys leaves the text with Escape and then Tab.
+export function wayOut(): Plugin {
+  let isNext = false
+  return new Plugin({
+    props: {
+      handleDOMEvents: {
+        keydown(_, { key }) {
+          const leaves = isNext && key === "Tab"
+          isNext = key === "Escape" || (isNext && key === "Shift")
+          return leaves // to the browser
+        },
+      },
+    },
+  })
+}

@@ -10,15 +10,18 @@ import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
 import { commands } from "./commands.js"
 import type { Editor, EditorHandle, SelectedWords } from "./contract.js"
 import { irToDoc } from "./from-blocks.js"
-import { editorKeys } from "./keys.js"
+import { editorKeys, wayOut } from "./keys.js"
 import { light, lighting } from "./lighting.js"
 import { nesting } from "./nesting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
+import { linesWithGaps, tidyPasted } from "./pasted.js"
 import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
+import { speakers } from "./speakers.js"
+import { takingOut } from "./taking-out.js"
 import { docToIr } from "./to-blocks.js"
 import { onlyWritable } from "./unwritable.js"
 
@@ -37,7 +40,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     spellcheck: String(spellcheck !== false),
     lang: language ?? "",
   }
-  const plugins = [history(), writingInNotes(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), lighting(), sides()]
+  const plugins = [history(), wayOut(), writingInNotes(), takingOut(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), speakers(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
     state: EditorState.create({ doc: irToDoc(blocks), plugins }),
     attributes,
@@ -46,6 +49,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     nodeViews: { footnote: drawNote, image: drawPicture, inline_image: drawPicture },
     clipboardSerializer: clipboardSerializer(schema),
     clipboardTextSerializer: clipboardText,
+    transformPastedHTML: tidyPasted,
+    clipboardTextParser: (text, $context) => ($context.depth === 1 ? linesWithGaps(text, $context.marks()) : null)!,
     transformPasted: slice => onlyWritable(commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
     dispatchTransaction(transaction) {
       view.updateState(view.state.apply(transaction))

@@ -1,6 +1,6 @@
 // A footnote is a sign in the text. While it is selected, its words open below it in an editor of their own. What is
 // written there is written into the chapter at the same time, so the chapter's undo history holds it too.
-import { baseKeymap } from "prosemirror-commands"
+import { baseKeymap, toggleMark } from "prosemirror-commands"
 import { redo, undo } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode, ResolvedPos } from "prosemirror-model"
@@ -8,6 +8,7 @@ import { EditorState, NodeSelection, Plugin, Selection, TextSelection, type Comm
 import { StepMap } from "prosemirror-transform"
 import { EditorView, type NodeView } from "prosemirror-view"
 import { inOneLine } from "./clipboard.js"
+import { tidyPasted } from "./pasted.js"
 import { onlyWritable, unwritableKeys } from "./unwritable.js"
 
 const openNotes = new WeakMap<EditorView, EditorView>()
@@ -32,10 +33,10 @@ export function inHistory(chapter: EditorView, step: Command): true {
   return true
 }
 
-export const behindNote = ({ tr, doc, selection }: EditorState): Transaction => tr.setSelection(TextSelection.create(doc, selection.to))
+export const behindSelected = ({ tr, doc, selection }: EditorState): Transaction => tr.setSelection(TextSelection.create(doc, selection.to))
 
 function leave(chapter: EditorView): true {
-  chapter.dispatch(behindNote(chapter.state))
+  chapter.dispatch(behindSelected(chapter.state))
   chapter.focus()
   return true
 }
@@ -81,7 +82,7 @@ export const writingInNotes = (): Plugin =>
       },
       handleDOMEvents: {
         // A dead key may come without a key press of its own.
-        compositionstart: chapter => void (isNoteSelected(chapter.state) && chapter.dispatch(behindNote(chapter.state))),
+        compositionstart: chapter => void (isNoteSelected(chapter.state) && chapter.dispatch(behindSelected(chapter.state))),
       },
     },
   })
@@ -111,17 +112,23 @@ export function drawNote(start: DocNode, chapter: EditorView, getPos: () => numb
     dom.classList.add("ve-footnote-open")
     const panel = dom.appendChild(document.createElement("div"))
     panel.className = "ve-footnote-note"
+    const { marks } = node.type.schema
     const keys = {
       "Mod-z": () => inHistory(chapter, undo),
       "Mod-y": () => inHistory(chapter, redo),
       "Shift-Mod-z": () => inHistory(chapter, redo),
       Escape: () => leave(chapter),
+      Tab: () => true,
+      "Mod-b": toggleMark(marks["strong"]!),
+      "Mod-i": toggleMark(marks["em"]!),
+      "Shift-Mod-x": toggleMark(marks["strike"]!),
       ...unwritableKeys,
     }
     inner = new EditorView(panel, {
       state: EditorState.create({ doc: node, plugins: [keymap(keys), keymap(baseKeymap)] }),
       dispatchTransaction: dispatch,
       attributes: { role: "textbox", "aria-multiline": "true", "aria-label": "Footnote" },
+      transformPastedHTML: tidyPasted,
       transformPasted: slice => inOneLine(onlyWritable(slice), node.type.schema),
       handleDOMEvents: {
         mousedown: view => void (chapter.hasFocus() && view.focus()),

@@ -1,4 +1,5 @@
-// The button that comes up under selected words.
+// The button that comes up beside selected words. It stands next to the text, never on it: the next press may be meant
+// for any word.
 import { current } from "../chapter/current.js"
 import { byId } from "../ui/elements.js"
 import { when } from "../ui/events.js"
@@ -15,10 +16,14 @@ function place(): void {
   const selected = getSelection()
   const words = selected?.rangeCount && !selected.isCollapsed ? selected.getRangeAt(0).getBoundingClientRect() : null
   if (!words || (!words.width && !words.height)) return
-  const pane = byId("editor").getBoundingClientRect()
-  button.style.left = `${Math.max(8, Math.min(words.left, innerWidth - (button.offsetWidth || 96) - 12))}px`
-  button.style.top = `${words.bottom + 6}px`
-  button.hidden = words.bottom < pane.top || words.bottom > pane.bottom
+  const pane = byId("editor")
+  const { top, bottom, left } = pane.getBoundingClientRect()
+  const textEnd = editor.view.dom.getBoundingClientRect().right - parseFloat(getComputedStyle(editor.view.dom).paddingRight)
+  button.hidden = words.bottom < top || words.bottom > bottom
+  button.classList.remove("fv-sign-only")
+  button.classList.toggle("fv-sign-only", textEnd + 4 + button.offsetWidth > left + pane.clientWidth)
+  button.style.left = `${textEnd + 4}px`
+  button.style.top = `${Math.min(words.bottom, bottom) - button.offsetHeight}px`
 }
 
 export function watchTheSelection(): void {

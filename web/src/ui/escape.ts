@@ -11,6 +11,8 @@ export function onEscape(close: () => void): () => void {
   }
 }
 
+export const isCovered = (): boolean => layers.length > 0
+
 export function listenForEscape(): void {
   document.addEventListener("keydown", event => {
     const close = layers.at(-1)

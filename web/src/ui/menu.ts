@@ -1,6 +1,7 @@
 // The pop-up menu of the whole page. It takes the focus and gives it back; the arrow keys go through its rows.
 import { h } from "./elements.js"
 import { onEscape } from "./escape.js"
+import { focusBefore } from "./focus.js"
 
 export type MenuItem =
   | "-" // a rule
@@ -30,6 +31,7 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   open?.close()
   if (mine) return () => {}
 
+  const before = focusBefore()
   const close = (): void => {
     if (open?.close !== close) return
     open = null
@@ -38,7 +40,8 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
     const hadFocus = box.contains(document.activeElement)
     box.remove()
     button.setAttribute("aria-expanded", "false")
-    if (hadFocus) asItIsNow(button).focus({ preventScroll: true })
+    const wasWriting = before instanceof HTMLElement && before.isContentEditable && before.isConnected
+    if (hadFocus) (wasWriting ? before : asItIsNow(button)).focus({ preventScroll: true })
   }
   const pressElsewhere = (event: PointerEvent): void => {
     const target = event.target as Node

@@ -48,8 +48,18 @@ const aroundPlainBlocks =
     return isPlain === true && !around(state, "table") && command(state, dispatch)
   }
 
-export const bulletList = (): Command => aroundPlainBlocks(wrapInList(nodes["bullet_list"]!))
-export const orderedList = (): Command => aroundPlainBlocks(wrapInList(nodes["ordered_list"]!))
+// A list of the other kind becomes one of this kind.
+const listOf =
+  (name: "bullet_list" | "ordered_list"): Command =>
+  (state, dispatch) => {
+    const item = around(state, "list_item")
+    const list = item && state.selection.$from.node(item.depth - 1)
+    if (!list || list.type.name === name) return aroundPlainBlocks(wrapInList(nodes[name]!))(state, dispatch)
+    dispatch?.(state.tr.setNodeMarkup(state.selection.$from.before(item.depth - 1), nodes[name]))
+    return true
+  }
+export const bulletList = (): Command => listOf("bullet_list")
+export const orderedList = (): Command => listOf("ordered_list")
 export const quote = (): Command => (state, dispatch) => (around(state, "blockquote") ? lift : aroundPlainBlocks(wrapIn(nodes["blockquote"]!)))(state, dispatch)
 
 // The chapter's own blocks that the selection touches, in runs of those that `isMeant` accepts.

@@ -66,8 +66,17 @@ export const lineBreak: Command = (state, dispatch) => {
   if (exitCode(state, dispatch)) return true
   const { $from } = state.selection
   const lineEnd = schema.nodes["hard_break"]!
-  if (!inTable(state) && $from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
+  const isOneLine = inTable(state) || $from.parent.type.name === "heading"
+  if (!isOneLine && $from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
   return true // the browser's own line break would tear a speaker or a cell apart
+}
+
+// A chapter may end with a picture or a break. Behind it there is a line to write in.
+export const toLastLine: Command = ({ doc, tr }, dispatch) => {
+  if (!doc.lastChild!.isAtom) return false
+  tr.insert(doc.content.size, schema.node("paragraph"))
+  dispatch?.(tr.setSelection(Selection.atEnd(tr.doc)).scrollIntoView())
+  return true
 }
 
 // From the speaker's name to what is said.

@@ -2,14 +2,30 @@
 import type { Node as DocNode } from "prosemirror-model"
 import { NodeSelection, Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import type { SelectedPicture } from "../contract.js"
-import { behindNote, focusText, isNoteSelected } from "../notes.js"
+import { behindSelected, focusText, isNoteSelected } from "../notes.js"
 import { makeNote, schema } from "../schema.js"
 import { around } from "./blocks.js"
 
 const { nodes } = schema
 
-// Where something new goes. An open note is not replaced by it.
-const change = (state: EditorState): Transaction => (isNoteSelected(state) ? behindNote(state) : state.tr)
+// Something new takes nobody's place: it goes behind the last of the selected words, or behind the open note.
+function change(state: EditorState): Transaction {
+  const { tr, doc, selection } = state
+  if (selection.empty) return tr
+  if (selection instanceof NodeSelection) return selection.node.isBlock ? tr : behindSelected(state)
+  const { $from, $to } = selection
+  const isLineStart = $to.parentOffset === 0 && !$from.sameParent($to) // nothing of the last line is selected
+  const end = isLineStart ? Selection.near(doc.resolve($to.before()), -1).to : $to.pos
+  const words = doc.textBetween($from.pos, end, " ", "\ufffc")
+  return tr.setSelection(TextSelection.create(doc, end - (words.length - words.trimEnd().length)))
+}
+
+// Blocks stand behind the paragraph whose words are selected; at a mere cursor they part it.
+function changeBelow(state: EditorState): Transaction {
+  const tr = change(state)
+  const { $to } = tr.selection
+  return state.selection.empty || isNoteSelected(state) || !$to.parent.isTextblock ? tr : tr.setSelection(TextSelection.create(tr.doc, $to.end()))
+}
 
 // Writing goes on after the new block, so there is always a line.
 function writeOnAfter(tr: Transaction, block: DocNode): Transaction {
@@ -39,9 +55,9 @@ function endOfWhole(state: EditorState): number | null {
 const insertBlock =
   (make: () => DocNode, settle: (tr: Transaction, block: DocNode) => Transaction = writeOnAfter): Command =>
   (state, dispatch) => {
-    const tr = change(state)
+    const tr = changeBelow(state)
     const block = make()
-    const after = endOfWhole(state)
+    const after = endOfWhole(state) ?? (tr.selection instanceof NodeSelection ? tr.selection.to : null)
     if (!canHold(tr.selection, block)) return false
     if (after) tr.replaceRangeWith(after, after, block)
     else tr.replaceSelectionWith(block, false)

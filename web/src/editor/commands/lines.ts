@@ -2,6 +2,7 @@
 import { Fragment, type Node as DocNode } from "prosemirror-model"
 import { Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
+import { speakerIn } from "../speakers.js"
 import { around, selectedRuns } from "./blocks.js"
 
 const make = (name: string, content?: Fragment | DocNode | readonly DocNode[]): DocNode => schema.node(name, null, content)
@@ -69,14 +70,11 @@ function fromMessage({ children: [from, text] }: DocNode): DocNode {
   return make("paragraph", speaker ? Fragment.from(schema.text(`${speaker}: `)).append(text!.content) : text!.content)
 }
 
-// "Anna: Come in." The name is short and no sentence.
+// "Anna: Come in."
 function toMessage(paragraph: DocNode): DocNode {
-  const text = paragraph.firstChild?.text ?? ""
-  const end = text.indexOf(": ")
-  const speaker = text.slice(0, Math.max(0, end))
-  const isName = speaker !== "" && speaker.length <= 32 && speaker.trim().split(/\s+/).length <= 3 && !/[.!?,;]/.test(speaker)
+  const speaker = speakerIn(paragraph.firstChild?.text ?? "")
   return make("message", [
-    make("message_from", isName ? schema.text(speaker) : []),
-    make("message_text", isName ? paragraph.content.cut(end + 2) : paragraph.content),
+    make("message_from", speaker ? schema.text(speaker) : []),
+    make("message_text", speaker ? paragraph.content.cut(speaker.length + 2) : paragraph.content),
   ])
 }

@@ -1,0 +1,58 @@
+// Keys and pointer in the chapter editor, where the browser has a say too.
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Page } from "playwright-core"
+import type { Block } from "../../web/src/api/blocks.js"
+import { openEditor, savedChapter } from "./mounted_editor.js"
+
+const para = (v: string): Block => ({ t: "Para", role: "body", c: v ? [{ t: "Str", v }] : [] })
+const picture: Block = { t: "Image", src: "a.png", alt: "", label: null, caption: null, full_page: false }
+const table: Block = { t: "Table", header: [[para("one")], [para("two")]], rows: [[[para("three")], [para("four")]]], align: null, caption: null, id: null }
+const talk: Block = { t: "Messages", items: [{ from: "", c: [] }] }
+
+const cell = (text: string): string => `table_cell(paragraph${text && `("${text}")`})`
+const rows = (...texts: string[]): string => `table(table_row(${cell(texts[0]!)}, ${cell(texts[1]!)}), table_row(${cell(texts[2]!)}, ${cell(texts[3]!)}))`
+
+async function work(page: Page, blocks: Block[], steps: string[]): Promise<string> {
+  await page.evaluate(blocks => {
+    document.body.innerHTML = "<button>before</button><div id=editor></div><button>after</button>"
+    window.chapter = FolvaneEditor.mount(document.querySelector("div")!, blocks)
+    window.chapter.focus()
+  }, blocks)
+  for (const step of steps) {
+    const [, presses, words] = /^(press|triple): (.*)/.exec(step) ?? []
+    if (presses) await page.getByText(words!, { exact: true }).first().click({ clickCount: presses === "triple" ? 3 : 1, position: { x: 2, y: 4 } })
+    else if (/^(Control|Shift|Enter|Tab|Escape|Backspace|Delete|Arrow\w+|Home|End)(\+.+)?$/.test(step)) await page.keyboard.press(step)
+    else await page.keyboard.type(step)
+  }
+  return savedChapter(page)
+}
+
+test("keys take out what was meant, and letters stay in the text", async () => {
+  const page = await openEditor()
+  const three = [para("one"), para("two"), para("three")]
+  const cases: [why: string, blocks: Block[], steps: string[], chapter: string][] = [
+    ["a paragraph", three, ["triple: two", "Delete"], `paragraph("one"), paragraph("three")`],
+    ["and cut", three, ["triple: two", "Control+x", "x"], `paragraph("one"), paragraph("xthree")`],
+    ["other words for it", three, ["triple: two", "so"], `paragraph("one"), paragraph("so"), paragraph("three")`],
+    ["its words by keys, to write others", three, ["press: two", "Home", "Shift+End", "Delete", "so"], `paragraph("one"), paragraph("so"), paragraph("three")`],
+    ["the only paragraph", [para("one")], ["triple: one", "Delete", "x"], `paragraph("x")`],
+    ["cells over two rows", [table], ["press: two", "Home", "Shift+ArrowDown", "Delete"], rows("one", "", "", "four")],
+    ["the same, typed over", [table], ["press: two", "Home", "Shift+ArrowDown", "x"], rows("one", "x", "", "four")],
+    ["behind a picture", [para("one"), picture], ["Control+End", "x"], `paragraph("one"), image, paragraph("x")`],
+    ["Tab", [para("one")], ["Home", "Tab", "x"], `paragraph("xone")`],
+    ["a speaker", [talk], ["The man in black: Thank you."], `messages(message(message_from("The man in black"), message_text("Thank you.")))`],
+    ["bold words in a note", [{ t: "Para", role: "body", c: [{ t: "Note", blocks: [para("so")] }] }], ["ArrowRight", " ", "Control+b", "late"], `paragraph(footnote(paragraph("so ", strong("late"))))`],
+  ]
+  for (const [why, blocks, steps, chapter] of cases) assert.equal(await work(page, blocks, steps), chapter, why)
+})
+
+test("Escape and then Tab lead out of the text", async () => {
+  const page = await openEditor()
+  const focus = (): Promise<string | null> => page.evaluate(() => document.activeElement!.textContent)
+  await work(page, [para("one")], ["Tab"])
+  assert.equal(await focus(), "one")
+  await page.keyboard.press("Escape")
+  await page.keyboard.press("Tab")
+  assert.equal(await focus(), "after")
+})

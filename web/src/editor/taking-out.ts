@@ -1,0 +1,83 @@
+// What is taken out whole: a paragraph that was selected by a triple click goes with its line, and the words of several
+// cells go without their cells.
+import type { Node as DocNode } from "prosemirror-model"
+import { Plugin, PluginKey, TextSelection, type EditorState, type Transaction } from "prosemirror-state"
+import type { EditorView } from "prosemirror-view"
+
+interface Line {
+  from: number // of its words
+  to: number
+}
+const key = new PluginKey<Line | null>("the line that was selected as a whole")
+
+export const takingOut = (): Plugin<Line | null> =>
+  new Plugin<Line | null>({
+    key,
+    state: {
+      init: () => null,
+      apply: (transaction, line) => (transaction.getMeta(key) as Line | undefined) ?? (transaction.docChanged || transaction.selectionSet ? null : line),
+    },
+    appendTransaction(transactions, before, state) {
+      const line = key.getState(before)
+      return line && transactions.some(transaction => isTakenOut(transaction, line)) ? withoutLineAt(state, line.from) : null
+    },
+    props: {
+      handleTripleClick(view, at) {
+        const $at = view.state.doc.resolve(at)
+        if (!/^(paragraph|heading)$/.test($at.parent.type.name) || !$at.parent.childCount) return false
+        const line = { from: $at.start(), to: $at.end() }
+        view.focus()
+        view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, line.from, line.to)).setMeta(key, line))
+        return true
+      },
+      handleKeyDown: (view, { key }) => (key === "Backspace" || key === "Delete") && emptyCells(view),
+      handleTextInput: (view, _from, _to, text) => emptyCells(view, text),
+      handleDOMEvents: {
+        cut(view, event) {
+          if (!event.clipboardData || selectedCells(view.state).length < 2) return false
+          const { dom, text } = view.serializeForClipboard(view.state.selection.content())
+          event.clipboardData.setData("text/html", dom.innerHTML)
+          event.clipboardData.setData("text/plain", text)
+          event.preventDefault()
+          return emptyCells(view)
+        },
+      },
+    },
+  })
+
+// All its words went, and none came for them.
+function isTakenOut({ steps, mapping, doc }: Transaction, { from, to }: Line): boolean {
+  return steps.length === 1 && mapping.map(from, -1) === from && mapping.map(to) === from && !doc.resolve(from).parent.childCount
+}
+
+function withoutLineAt({ doc, tr }: EditorState, at: number): Transaction | null {
+  const $line = doc.resolve(at)
+  const isNeeded = $line.node(-1).childCount === 1 && $line.depth < 2 // a chapter has at least one line
+  return isNeeded || $line.node(-1).type.name === "table_cell" ? null : tr.deleteRange($line.before(), $line.after())
+}
+
+function selectedCells({ doc, selection: { from, to } }: EditorState): { cell: DocNode; at: number }[] {
+  const cells: { cell: DocNode; at: number }[] = []
+  doc.nodesBetween(from, to, (node, at) => {
+    if (node.type.name === "table_cell") cells.push({ cell: node, at })
+    return !node.isTextblock
+  })
+  return cells
+}
+
+// Without this, the cells of two rows would become one row.
+function emptyCells(view: EditorView, text = ""): boolean {
+  const { tr, selection } = view.state
+  const cells = selectedCells(view.state)
+  const { $from, $to } = selection
+  const isWithinTable = $from.sharedDepth($to.pos) > 0 && $from.node($from.sharedDepth($to.pos)).type.name.startsWith("table")
+  if (cells.length < 2 || !isWithinTable) return false
+  for (const { cell, at } of [...cells].reverse()) {
+    const [start, end] = [Math.max(at + 1, selection.from), Math.min(at + cell.nodeSize - 1, selection.to)]
+    const $start = tr.doc.resolve(start)
+    if (start < end) tr.delete($start.parent.isTextblock ? start : start + 1, tr.doc.resolve(end).parent.isTextblock ? end : end - 1)
+  }
+  if (text) tr.insertText(text, tr.mapping.map(selection.from))
+  view.dispatch(tr.setSelection(TextSelection.near(tr.doc.resolve(tr.mapping.map(selection.from) + text.length))).scrollIntoView())
+  return true
+}
