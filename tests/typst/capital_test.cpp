@@ -15,7 +15,7 @@ namespace {
 
 std::string run(std::string const& code)
 {
-    SmallWorld const world("#import \"/_folvane/capstan/extract.typ\": extract\n#import \"/_folvane/capstan/split.typ\": breakpoints, split\n#metadata(" + code + ")");
+    SmallWorld const world("#import \"/_folvane/capstan/extract.typ\": extract\n#metadata(" + code + ")");
     auto const content = evaluate(world);
     if (!content)
         return content.error().front().message;
@@ -105,23 +105,6 @@ TEST(Capital, IsTakenWithItsMarks)
     };
     for (auto const& [body, parts] : cases)
         EXPECT_EQ(run("extract(" + std::string(body) + ")"), parts) << body;
-}
-
-TEST(Capital, WordsAreSplitAtTheirBreaks)
-{
-    std::string const body = "[#(text(\"a b\") + emph(text(\"c d\")) + linebreak() + text(\"e\"))]";
-    constexpr std::pair<int, std::string_view> cases[] = {
-        { 0, "(none, text(\"a b\") + emph(text(\"c d\")) + linebreak() + text(\"e\"), none)" },
-        { 1, "(text(\"a\"), text(\"b\") + emph(text(\"c d\")) + linebreak() + text(\"e\"), space)" },
-        { 2, "(text(\"a b\") + emph(text(\"c\")), emph(text(\"d\")) + linebreak() + text(\"e\"), space)" },
-        { 3, "(text(\"a b\") + emph(text(\"c d\")), text(\"e\"), linebreak())" },
-        { -1, "(text(\"a b\") + emph(text(\"c d\")), text(\"e\"), linebreak())" },
-        { 4, "(text(\"a b\") + emph(text(\"c d\")) + linebreak() + text(\"e\"), none, none)" },
-    };
-    EXPECT_EQ(run("breakpoints(" + body + ")"), "3");
-    for (auto const& [index, parts] : cases)
-        EXPECT_EQ(run("split(" + body + ", " + std::to_string(index) + ")"), parts) << index;
-    EXPECT_EQ(run("split(none, 1) + (breakpoints(none),)"), "(none, none, none, 0)");
 }
 
 // The ink reaches from the head of the first line's capitals to the baseline of the last line, touches no word, and the

@@ -72,12 +72,12 @@ TEST(Compile, SetsTheSampleBook)
         { 3, "ell,” she said", 10.8, 314.39, 0 },
         { 3, "“Well", 10.8, 0, 314.39 },
         { 3, "stopped since", 10.8, 330.16, 0 },
-        { 3, "Nobody answered.", 10.8, 361.69, 345.92 },
-        { 3, "See ", 10.8, 377.46, 361.69 },
-        { 3, "Notes", 11.988, 408.70, 392.93 },
-        { 3, "Hi", 10.152, 440.53, 424.76 },
-        { 3, "— A", 10.152, 456.30, 440.53 },
-        { 3, "Morning came.", 10.8, 503.60, 487.84 },
+        { 3, "Nobody answered.", 10.8, 345.92, 345.92 },
+        { 3, "See ", 10.8, 361.69, 361.69 },
+        { 3, "Notes", 11.988, 392.93, 392.93 },
+        { 3, "Hi", 10.152, 424.76, 424.76 },
+        { 3, "— A", 10.152, 440.53, 440.53 },
+        { 3, "Morning came.", 10.8, 487.84, 487.84 },
         { 3, "Nobody ever did.", 9.18, 555.71, 0 },
     };
     for (auto const* document : { &dropped, &plain }) {
@@ -104,7 +104,7 @@ TEST(Compile, SetsTheSampleBook)
         "1 54 vn-starts contents\n1 54 vn-folio-at i\n1 54 vn-opener contents\n1 54 vn-ink\n"
         "3 54 vn-starts the-storm\n3 54 vn-folio-at 1\n3 54 vn-opener the-storm\n"
         "3 306.29 paragraph\n3 337.82 next\n3 353.59 next\n3 479.74 paragraph\n");
-    EXPECT_EQ(marks_of(dropped).substr(marks_of(dropped).find("3 353.59")), "3 353.59 paragraph\n3 369.36 next\n3 495.5 paragraph\n3 548.82 vn-foot\n");
+    EXPECT_EQ(marks_of(dropped).substr(marks_of(dropped).find("3 306.29")), "3 306.29 paragraph\n3 337.82 next\n3 353.59 next\n3 479.74 paragraph\n3 548.82 vn-foot\n") << "the second paragraph goes on beside the capital";
 }
 
 // Notes at the back come from one piece of code that asks for all of them and begins a page of its own.

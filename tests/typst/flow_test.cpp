@@ -34,6 +34,18 @@ Child lines(std::string_view names, bool orphans = true, bool widows = true)
     return { TextChild { .paragraph = paragraph, .width = 50, .leading = 2, .keep_first_two = !orphans, .keep_last_two = !widows, .above = paragraph_space, .below = paragraph_space, .lines = broken } };
 }
 
+// A capital begins a line of the poem; the small letters behind it are what has turned over.
+Child poem(std::string_view names)
+{
+    auto child = lines(names);
+    auto& text = std::get<TextChild>(child.kind);
+    auto broken = std::make_shared<TextLines>(*text.lines);
+    for (std::size_t i = 1; i < names.size(); ++i)
+        broken->at(i).begins_anew = names[i] < 'a';
+    text.lines = broken;
+    return child;
+}
+
 Child with_note(Child text, std::string_view note)
 {
     auto& child = std::get<TextChild>(text.kind);
@@ -157,6 +169,8 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
         { "or doesn't fit at all", { lines("a"), space(66), lines("bcd", false, true) }, "a0 | b0 c12 d24" },
         { "three lines and both rules: all together", { lines("a"), space(60), lines("bcd", false, false) }, "a0 | b0 c12 d24" },
         { "without a better place the rule gives way", { lines("abc", false, false) }, "a0 b12 | c0" },
+        { "no line of a poem is torn", { space(66), poem("ABCcD") }, "A66 B78 | C0 c12 D24" },
+        { "and none of a stanza stands alone", { space(66), poem("ABCD") }, "A66 B78 | C0 D12" },
         { "a heading stays with its text, also inside other blocks",
             { lines("a"), space(62), block(wrapped), block(heading), lines("H"), close(), close(), lines("b") }, "a0 | H0 b16" },
         { "an empty line above a heading stays away from the head of a page",
@@ -197,6 +211,8 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "also one that goes on overleaf", { prose("aaaaaaaaaaa", &longer), prose("bbb") }, "++++++|++++++|bbb" },
         { "else both pages end a line short", { prose("aaaaa"), prose("bbbbbbbb") }, "aaaaa|bbbbb|bbb" },
         { "which pages face each other depends on the first", { prose("aaaaaa"), prose("bbbbb"), prose("cccccccc") }, "aaaaaa|bbbbb|ccccc|ccc", Hand::Right },
+        { "or the text begins lower below its title",
+            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "Taabb|ccddee|fff" },
         { "the last page gets its two lines", { prose("aa", &longer), prose("bbbbbbbbb"), prose("c"), prose("d") }, "+++bbb|bbbbbb|cd" },
         { "an orphan is avoided where it is allowed", { prose("aaaaa", &longer), prose("bbbbbbbbb", nullptr, true) }, "++++++|bbbbbb|bbb" },
         { "no word is divided as the leaf turns", { prose("aaa", &longer), divided_at(8, prose(std::string(17, 'b'))) }, "++++bb|bbbbbb|bbbbbb|bbb" },

@@ -63,6 +63,7 @@ struct TextChild {
     double width = 0; // infinite: no line ends by itself
     double leading = 0;
     bool keep_first_two = false, keep_last_two = false; // no orphans, no widows
+    bool sticky = false;
     SoftSpace above = {}, below = {};
     std::vector<AnchoredRider> riders = {}; // in the order of the pieces
     std::shared_ptr<TextLines const> lines = {}; // filled in by the workers …
@@ -111,6 +112,7 @@ struct OpenChild {
     SoftSpace above = {}, below = {};
     bool breakable = true, sticky = false;
     double line = 0; // from one baseline to the next in the text around it
+    std::optional<double> whole_lines = {}; // it takes up so many and this much, the size of that text
     std::shared_ptr<Border const> border = {}; // null: none
 };
 struct CloseChild { };

@@ -17,6 +17,28 @@ SoftSpace stronger(SoftSpace first, SoftSpace second)
 
 namespace {
 
+// Which line of a poem each of these belongs to: one that is too long turns over. None for prose, where a forced end between
+// long stretches says nothing about the lines.
+std::vector<std::size_t> lines_of_verse(TextLines const& lines)
+{
+    constexpr std::size_t most_turns = 2;
+    std::vector<std::size_t> verse;
+    std::size_t turns = 0;
+    for (auto const& line : lines) {
+        turns = verse.empty() || line.begins_anew ? 0 : turns + 1;
+        if (turns > most_turns)
+            return {};
+        verse.push_back(verse.empty() ? 0 : verse.back() + line.begins_anew);
+    }
+    return verse.empty() || verse.back() == 0 ? std::vector<std::size_t>() : verse;
+}
+
+// A page tears no line of a poem, and leaves no single one of a stanza alone.
+bool holds_to_verse_above(std::vector<std::size_t> const& verse, std::size_t line)
+{
+    return line > 0 && (verse[line] == verse[line - 1] || verse[line] == 1 || verse[line] == verse.back());
+}
+
 // One open container while its children come in.
 struct Level {
     std::uint32_t container = 0;
@@ -76,15 +98,18 @@ private:
     {
         if (!text.lines || text.lines->empty())
             return;
-        next_to(text.above, text.below, false);
+        next_to(text.above, text.below, text.sticky);
+        if (text.paragraph->notch.goes_on)
+            tie_ = std::max(tie_, Tie::Block);
         auto const other = other_lines_.find(child_);
         auto const& lines = other == other_lines_.end() ? *text.lines : *other->second;
         auto const count = static_cast<std::uint32_t>(lines.size());
+        auto const verse = lines_of_verse(lines);
         for (std::uint32_t i = 0; i < count; ++i) {
             auto const& line = lines[i];
             if (i > 0)
                 gap_ = text.leading;
-            if (holds_to_line_above(text, i, count))
+            if (holds_to_line_above(text, i, count) || (!verse.empty() && holds_to_verse_above(verse, i)))
                 tie_ = std::max(tie_, Tie::Paragraph);
             push({ .kind = Strip::Kind::Line, .line = i, .height = line.above + line.below, .text_line = &line });
         }
@@ -142,6 +167,8 @@ private:
         auto sticky = open.sticky || closed.sticky;
         if (open.height)
             fill_up(closed, container, *open.height - open.top - open.bottom);
+        else if (open.whole_lines)
+            fill_up(closed, container, height_on_grid(open, natural_height(closed)));
         else if (next_strip() == closed.first)
             push({ .kind = Strip::Kind::Rest });
         else if (closed.aligned)
@@ -166,11 +193,9 @@ private:
         } else if (closed.aligned) {
             rest = free - align(closed.first, std::max(free, 0.0));
         } else if (closed.holds_ink && free > 0 && height <= page_height_) {
-            auto const& above = container.open->above;
-            auto const at_head = above.kind == SoftSpace::Kind::Own && above.size == 0;
             if (closed.sticky)
                 lead = free;
-            else if (!at_head)
+            else if (!is_opening(*container.open))
                 lead = free / 2;
             rest = free - lead;
         }
@@ -303,9 +328,16 @@ private:
 
 }
 
+bool is_opening(OpenChild const& open) { return open.height && open.above.kind == SoftSpace::Kind::Own && open.above.size == 0; }
+
 std::shared_ptr<Frame const> const& ink_frame(Strip const& strip)
 {
     return strip.text_line ? strip.text_line->frame : std::get<FrameChild>(strip.child->kind).frame;
+}
+
+double height_on_grid(OpenChild const& open, double height)
+{
+    return *open.whole_lines + std::max(0.0, std::ceil((height - *open.whole_lines) / open.line - 0.01)) * open.line;
 }
 
 std::size_t with_space_above(Column const& column, std::size_t page_begin, std::size_t end)
@@ -321,7 +353,8 @@ std::size_t with_space_above(Column const& column, std::size_t page_begin, std::
 
 bool holds_to_line_above(TextChild const& text, std::size_t line, std::size_t lines)
 {
-    return (line == 1 && text.keep_first_two) || (line > 0 && line + 1 == lines && text.keep_last_two);
+    auto const beside_letter = line < text.paragraph->notch.lines;
+    return line > 0 && (beside_letter || (line == 1 && text.keep_first_two) || (line + 1 == lines && text.keep_last_two));
 }
 
 Column make_column(Children const& children, double width, double page_height, OtherLines const& other_lines)

@@ -79,6 +79,10 @@ using OtherLines = std::map<Child const*, std::shared_ptr<TextLines const>>;
 // that shall not break does so after all when it is higher than a page.
 Column make_column(Children const& children, double width, double page_height = std::numeric_limits<double>::infinity(), OtherLines const& other_lines = {});
 
+double height_on_grid(OpenChild const& open, double height); // of a block that takes up whole lines
+
+bool is_opening(OpenChild const& open); // of a chapter: a block of fixed height without space above it
+
 bool holds_to_line_above(TextChild const& text, std::size_t line, std::size_t lines); // lest one of the two stand alone on its page
 
 // Where the next page begins when one ends before this strip. A block of fixed height that shows nothing yet moves on whole:

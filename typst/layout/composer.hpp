@@ -91,6 +91,7 @@ private:
     void set(element::Context const& context);
     void set(element::Layout const& layout);
     void set(element::Par const& par);
+    void set(element::Initial const& initial);
     void set(element::VerticalSpace const& space);
     void set(element::HorizontalSpace const& space);
     void set(element::PageBreak const& page_break);
@@ -185,6 +186,7 @@ private:
     bool after_paragraph_ = false;
     int aligned_ = 0; // inside so many `align`: what they hold isn't counted
     double vertical_share_ = 0; // where the last child was aligned
+    Notch notch_ = {}; // of the coming paragraph
     std::shared_ptr<Paragraph> lone_text_ = {}; // becomes a paragraph should blocks follow …
     double lone_indent_ = 0; // … and is indented by this much
     std::optional<WaitingParagraph> waiting_ = {};
@@ -193,5 +195,8 @@ private:
 
 // Breaks all text among these children, also that of their notes, into lines.
 void break_lines(std::span<Child> children, Workshop& workshop);
+
+// Where a paragraph ends beside its large letter, the next one goes on there.
+void fill_notches(std::span<Child> children, Workshop& workshop);
 
 }

@@ -58,6 +58,8 @@ void Composer::set(element::Block const& block)
         .sticky = block.sticky.value_or(false),
         .line = text_size() + at_size(styles_.paragraph->leading),
     };
+    if (block.whole_lines.value_or(false))
+        open.whole_lines = text_size();
     // In an endless region a share of the width means nothing.
     if (block.width && (std::isfinite(region_.width) || block.width->ratio == 0))
         open.width = in_width(*block.width);

@@ -82,14 +82,38 @@ private:
         auto const head = stacked_height(column_, next_, static_cast<std::size_t>(first - strips.begin()) + 1, progress_) - first->height;
         other_lines_.erase(stale, other_lines_.end());
 
-        auto const ends = choose_page_ends({ spot, head, left_over_ }, hand_, *galley_, area_);
+        auto const beginning = next_ == 0 && end_of_opening() ? Beginning::BelowOpening : Beginning::Fixed;
+        auto const ends = choose_page_ends({ spot, head, left_over_ }, beginning, hand_, *galley_, area_);
         chosen_.assign(ends.next_pages.begin(), ends.next_pages.end());
         for (auto const& changed : ends.changed) {
             auto const* child = galley_->passages()[changed.passage].child;
             other_lines_[child] = set_variant_(std::get<TextChild>(child->kind), changed.more_lines);
         }
-        if (any_stale || !ends.changed.empty()) // the strips of the pages that are done keep their numbers
-            column_ = make_column(children_, area_.size.width, area_.size.height + page_slack, other_lines_);
+        if (next_ == 0)
+            lines_lower_ = ends.lines_lower;
+        if (any_stale || !ends.changed.empty() || ends.lines_lower > 0)
+            remake_column();
+    }
+
+    // The strips of the pages that are done keep their numbers.
+    void remake_column()
+    {
+        column_ = make_column(children_, area_.size.width, area_.size.height + page_slack, other_lines_);
+        if (lines_lower_ > 0)
+            column_.strips[*end_of_opening()].height += lines_lower_ * area_.grid->line;
+    }
+
+    // The strip that holds what is free below the title of a chapter.
+    std::optional<std::size_t> end_of_opening() const
+    {
+        auto const first = std::ranges::find_if(column_.strips, &Strip::ink);
+        if (first == column_.strips.end())
+            return std::nullopt;
+        auto const title = static_cast<std::size_t>(first - column_.strips.begin());
+        for (auto id = first->container; id != 0; id = column_.containers[id].parent)
+            if (auto const& container = column_.containers[id]; container.last > title && is_opening(*container.open))
+                return container.last;
+        return std::nullopt;
     }
 
     // Nothing when no end is chosen for this page. Should it not hold what was reckoned, the later ends are void too.
@@ -131,7 +155,7 @@ private:
                     break;
                 filled.foot.take_new(called, area_.size.height - bottom);
             }
-            pen.pass(strip, rest_height(column_, filled.end, progress_));
+            pen.pass(strip, rest_height(column_, filled.end, progress_, pen.y));
         }
         pen.leave_to(0);
         filled.height = pen.y;
@@ -185,7 +209,7 @@ private:
         auto any = false;
         for (auto id = column_.strips[end].container; id != 0; id = column_.containers[id].parent) {
             auto const& container = column_.containers[id];
-            if (container.lead > 0 && container.first >= next_ && container.first < end && !progress_.broken[id]) {
+            if ((container.lead > 0 || container.open->whole_lines) && container.first >= next_ && container.first < end && !progress_.broken[id]) {
                 progress_.broken[id] = true;
                 any = true;
             }
@@ -261,6 +285,7 @@ private:
     Column column_;
     NoteColumns notes_;
     Progress progress_ = {};
+    int lines_lower_ = 0; // by which the text begins below its opening, for the sake of the pages
     std::size_t next_ = 0; // the strip with which the next page begins
     std::vector<NotePart> left_over_ = {}, late_notes_ = {};
     std::deque<Child> cut_children_ = {};

@@ -198,8 +198,9 @@ void Composer::set_cells(Cells const& cells)
     Children rows;
     for (std::size_t row = 0; row < heights.size(); ++row) {
         auto [frame, riders] = row_frame(cells, row, widths, heights[row]);
-        auto const is_head = row == 0 && heights.size() > 1; // it never stands alone at the foot of a page
-        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), is_head }, stage_.record.last_element });
+        // A head and its first two rows stand together, and so do the last two: no page holds “Total” alone.
+        auto const holds = row + 1 < heights.size() && (row < 2 || row + 2 == heights.size());
+        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), holds }, stage_.record.last_element });
     }
     add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
     --stage_.tables;

@@ -14,16 +14,18 @@ constexpr double uneven_charge = 1000; // for a page that ends short of the one 
 constexpr double nearly_full_charge = 600; // for a last page that seems to do so, rather than to end the chapter
 constexpr double scanty_charge = 300, scanty_line_charge = 20; // for a last page with too few lines, and for each that it lacks
 constexpr double widow_charge = 120, orphan_charge = 100; // where they are allowed at all
-constexpr double turn_charge = 80; // for a divided word at the foot of a right-hand page
+constexpr double turn_charge = 300; // for a divided word at the foot of a right-hand page
 constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
 constexpr double lone_line_charge = 50; // for a single line above a scene break at the head of a page
 constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, or more
 constexpr double short_again_charge = 45; // for a short spread right after another one
 constexpr double above_notes_charge = 3; // for an empty line between text and notes
+constexpr double lower_charge = 50; // for each line by which the text of a chapter begins lower
 // A run knows nothing of its neighbours. Its first page may face the last of another: best if that is not full, and this is.
 constexpr double short_opening_charge = 60, full_end_charge = 60;
 
 constexpr double level = 0.25, nearly_full = 2.5; // in lines
+constexpr int most_lines_lower = 4;
 
 // So many of the cheapest ways go on from each page to the next. That keeps the search linear.
 constexpr std::size_t most_ways = 40;
@@ -36,9 +38,13 @@ public:
     {
     }
 
-    PageEnds choose(PageStart const& start, Hand hand)
+    PageEnds choose(PageStart const& start, Beginning beginning, Hand hand)
     {
-        pages_.push_back({ .filling = { .next = start } });
+        for (int lines = 0; lines <= (beginning == Beginning::BelowOpening ? most_lines_lower : 0); ++lines) {
+            auto lower = start;
+            lower.head += lines * area_.grid->line;
+            pages_.push_back({ .filling = { .next = std::move(lower) }, .cost = lines * lower_charge, .lines_lower = lines });
+        }
         for (std::size_t first = 0; first < pages_.size(); hand = other(hand)) {
             auto further = turn_page(first, hand);
             first = pages_.size();
@@ -49,14 +55,16 @@ public:
 
 private:
     struct Page { // the last one of a way through the run
-        std::size_t previous = 0, number = 0;
+        std::size_t previous = 0, number = 0; // number 0 is no page: it only says where the run begins
         Filling filling = {};
         double cost = 0; // of the whole way
         std::optional<double> short_by = {}; // of a left-hand page: the next one has to match it
+        long short_steps = 0; // the same, in steps that nobody sees
         bool after_short_spread = false; // the last whole spread was short
+        int lines_lower = 0; // where the run begins
 
         // Ways that are alike in this go on alike.
-        auto future() const { return std::tuple(filling.next.spot, std::lround(short_by.value_or(0) / level), after_short_spread); }
+        auto future() const { return std::tuple(filling.next.spot, short_steps, after_short_spread); }
     };
 
     // Adds a page to all ways from `first` on. Those that go on with the same line stand side by side.
@@ -95,6 +103,7 @@ private:
         page.cost = before.cost + charge_of_depth(filling) + charge_of_end(filling, hand);
         if (hand == Hand::Left) {
             page.short_by = short_by(filling);
+            page.short_steps = std::lround(*page.short_by / level);
             page.cost += is_short && before.after_short_spread ? short_again_charge : 0;
         } else {
             page.after_short_spread = is_short;
@@ -119,12 +128,12 @@ private:
         auto const& before = pages_[previous];
         auto cost = before.cost + filling.changes;
         auto const wanted = static_cast<double>(area_.grid->last_lines);
-        auto const lacking = !filling.next.left_over.empty() ? wanted : previous > 0 ? wanted - filling.lines
-                                                                                     : 0;
+        auto const lacking = !filling.next.left_over.empty() ? wanted : before.number > 0 ? wanted - filling.lines
+                                                                                          : 0;
         if (lacking > 0.5)
             cost += scanty_charge + scanty_line_charge * lacking;
         auto const facing = hand == Hand::Right ? before.short_by.value_or(0) : 0;
-        if (previous > 0 && short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
+        if (before.number > 0 && short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
             cost += nearly_full_charge;
         else if (hand == Hand::Left && short_by(filling) < nearly_full)
             cost += full_end_charge;
@@ -166,26 +175,28 @@ private:
     PageEnds follow_back(Page const& last) const
     {
         PageEnds ends;
-        for (auto const* page = &last; page != &pages_.front(); page = &pages_[page->previous]) {
+        auto const* page = &last;
+        for (; page->number > 0; page = &pages_[page->previous]) {
             ends.next_pages.push_back(page->filling.next.spot);
             ends.changed.insert(ends.changed.end(), page->filling.changed.begin(), page->filling.changed.end());
         }
+        ends.lines_lower = page->lines_lower;
         std::ranges::reverse(ends.next_pages);
         return ends;
     }
 
     Galley const& galley_;
     TextArea const& area_;
-    std::vector<Page> pages_ = {}; // the first is none: it only says where the run begins
+    std::vector<Page> pages_ = {};
     std::optional<Page> finished_ = {}; // the cheapest way to the end
     std::optional<std::size_t> stuck_ = {}; // the best way to a page that can't be weighed
 };
 
 }
 
-PageEnds choose_page_ends(PageStart const& start, Hand first_page, Galley const& galley, TextArea const& area)
+PageEnds choose_page_ends(PageStart const& start, Beginning beginning, Hand first_page, Galley const& galley, TextArea const& area)
 {
-    return Chooser(galley, area).choose(start, first_page);
+    return Chooser(galley, area).choose(start, beginning, first_page);
 }
 
 }

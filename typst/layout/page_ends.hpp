@@ -1,5 +1,6 @@
 // Where the pages of a run end, chosen for all of them together as the line ends of a paragraph are. A compositor's two
 // means keep facing pages level and lonely lines away: a paragraph runs a line longer or shorter, or a spread a line short.
+// Where they don't suffice, the text of a chapter begins some lines lower below its title.
 #pragma once
 
 #include "typst/layout/page_fillings.hpp"
@@ -11,9 +12,14 @@ namespace folvane::typst {
 struct PageEnds {
     std::vector<Spot> next_pages = {}; // for each page, where the next one begins
     std::vector<Spot> changed = {}; // paragraphs with another number of lines
+    int lines_lower = 0; // by which the run's text begins below its opening
 };
 
 // They reach to the end of the galley, or else to the first page that can't be weighed.
-PageEnds choose_page_ends(PageStart const& start, Hand first_page, Galley const& galley, TextArea const& area);
+enum class Beginning {
+    Fixed,
+    BelowOpening
+};
+PageEnds choose_page_ends(PageStart const& start, Beginning beginning, Hand first_page, Galley const& galley, TextArea const& area);
 
 }

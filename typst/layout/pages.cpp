@@ -8,10 +8,10 @@ namespace folvane::typst {
 
 namespace {
 
-// Books are bound on the left: the inside of an odd page.
+// The spine is on the left of an odd page, or on its right when the book reads from right to left.
 double left_margin(PageStyle const& style, std::size_t page)
 {
-    return style.margin(page % 2 == 1 ? style.inside : style.outside);
+    return style.margin((page % 2 == 1) != style.bound_on_right ? style.inside : style.outside);
 }
 
 }

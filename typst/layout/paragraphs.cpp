@@ -1,7 +1,9 @@
 // Text of the column: lines, and paragraphs with their indents and rules.
 #include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
+#include "typst/layout/frames.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace folvane::typst {
@@ -71,6 +73,27 @@ void Composer::set(element::Par const& par)
     enter_until_end(Ending::Paragraph, par.body, inner_styles(content_, styles_, stage_.workshop.styles));
 }
 
+// The letter hangs beside the first line, like the number of a list's item.
+void Composer::set(element::Initial const& initial)
+{
+    begin_block();
+    auto letter = frame_of(initial.letter, styles_, region_);
+    auto const overhang = at_size(initial.overhang);
+    auto const hanging = std::max(0.0, -ink_extent(*letter.frame).first); // the quotation mark before it, by half
+    auto const width = letter.frame->size.width - hanging - overhang;
+    notch_ = { static_cast<std::size_t>(std::max<std::int64_t>(initial.lines, 1)), width + at_size(initial.gap) };
+    add(RiderChild { FrameBeside { std::move(letter.frame), right_to_left() ? region_.width - width : -overhang } });
+    for (auto& rider : letter.riders)
+        add(RiderChild { std::move(rider.rider) });
+    if (initial.body->empty()) { // a lone “I” takes its lines all the same
+        auto const leading = at_size(styles_.paragraph->leading);
+        auto const height = static_cast<double>(std::exchange(notch_, {}).lines) * (text_size() + leading) - leading;
+        add(FrameChild { std::make_shared<Frame const>(Frame { { 0, height } }), 0, paragraph_space(), paragraph_space() });
+        return;
+    }
+    enter_until_end(Ending::Paragraph, initial.body, styles_);
+}
+
 void Composer::set(element::Raw const& raw)
 {
     auto const inner = inner_styles(content_, styles_, stage_.workshop.styles);
@@ -114,7 +137,9 @@ void Composer::end_text()
     auto const outer = std::exchange(styles_, styles);
     auto text = gathered_text();
     auto const& settings = *styles.paragraph;
-    auto const indent = stands_at_start() ? at_size(settings.first_line_indent.amount) : 0;
+    text.paragraph->notch = std::exchange(notch_, {});
+    auto const is_indented = stands_at_start() && text.paragraph->notch.lines == 0;
+    auto const indent = is_indented ? at_size(settings.first_line_indent.amount) : 0;
     if (kind_ == Kind::Page || holds_blocks_) {
         if (settings.first_line_indent.all || after_paragraph_)
             text.paragraph->first_line_indent = indent;
@@ -149,6 +174,7 @@ TextChild Composer::gathered_text()
         .leading = at_size(settings.leading),
         .keep_first_two = settings.costs.orphan > 0,
         .keep_last_two = settings.costs.widow > 0,
+        .sticky = settings.sticky,
         .above = space,
         .below = space,
         .riders = std::move(riders),
@@ -205,15 +231,64 @@ void break_notes(Rider const& rider, Workshop& workshop)
 
 }
 
+namespace {
+
+void break_text(TextChild& text, Workshop& workshop)
+{
+    auto const broken = break_paragraph(*text.paragraph, text.width, workshop.world, workshop.caches);
+    text.lines = { broken, &broken->lines };
+    text.variants = &broken->variants;
+}
+
+// Empty lines keep the room that a large letter still takes.
+void add_empty_lines(TextChild& text, std::size_t number)
+{
+    auto lines = std::make_shared<TextLines>(*text.lines);
+    auto const& last = lines->back();
+    auto const empty = TextLine { .frame = std::make_shared<Frame const>(Frame { last.frame->size }), .above = last.above, .below = last.below };
+    lines->resize(lines->size() + number, empty);
+    text.lines = std::move(lines);
+    text.variants = nullptr;
+}
+
+}
+
+void fill_notches(std::span<Child> children, Workshop& workshop)
+{
+    TextChild* above = nullptr; // it has ended beside the letter
+    auto notch = Notch {}; // what is left there
+    auto const close = [&] {
+        if (above)
+            add_empty_lines(*std::exchange(above, nullptr), notch.lines);
+    };
+    for (auto& child : children) {
+        if (std::holds_alternative<RiderChild>(child.kind))
+            continue;
+        auto* text = std::get_if<TextChild>(&child.kind);
+        if (!text || text->lines->empty()) {
+            close();
+            continue;
+        }
+        if (above) {
+            auto paragraph = *text->paragraph;
+            paragraph.notch = notch;
+            text->paragraph = std::make_shared<Paragraph>(std::move(paragraph));
+            break_text(*text, workshop);
+        }
+        notch = text->paragraph->notch;
+        above = text->lines->size() < notch.lines ? text : nullptr;
+        notch.lines -= std::min(notch.lines, text->lines->size());
+        notch.goes_on = true;
+    }
+    close();
+}
+
 void break_lines(std::span<Child> children, Workshop& workshop)
 {
     for (auto& child : children) {
         if (auto* text = std::get_if<TextChild>(&child.kind)) {
-            if (!text->lines) {
-                auto const broken = break_paragraph(*text->paragraph, text->width, workshop.world, workshop.caches);
-                text->lines = { broken, &broken->lines };
-                text->variants = &broken->variants;
-            }
+            if (!text->lines)
+                break_text(*text, workshop);
             for (auto const& rider : text->riders)
                 break_notes(rider.rider, workshop);
         } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {

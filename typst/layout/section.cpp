@@ -79,6 +79,8 @@ public:
             set_margin(style.inside, settings.margin->inside, style.size.width);
             set_margin(style.outside, settings.margin->outside, style.size.width);
         }
+        if (settings.binding)
+            style.bound_on_right = settings.binding->horizontal == Horizontal::Right;
         set(style.fill, settings.fill);
         set(style.header, settings.header);
         set(style.footer, settings.footer);
@@ -160,6 +162,7 @@ void deal_run(PageRun& run, Workshop& workshop)
     });
     if (run.empty)
         return;
+    fill_notches(run.children, workshop);
 
     auto area = TextArea { run.style->text_area(), run.styles.text->size, is_right_to_left(run.styles.text->language) };
     if (run.style->grid.line >= 1)

@@ -18,6 +18,7 @@ struct PageStyle {
     Size size = { 595.28, 841.89 };
     // Relative to the page. None: the margins that a page of this size has by default.
     std::optional<double> top = {}, bottom = {}, inside = {}, outside = {};
+    bool bound_on_right = false;
     std::optional<Color> fill = {};
     Content header = {}, footer = {};
     std::string numbering = {};

@@ -243,7 +243,7 @@ private:
 
     void set_rest(std::size_t index)
     {
-        auto const height = rest_height(column_, index, progress_);
+        auto const height = rest_height(column_, index, progress_, pen_.y - stretch_.top);
         auto const room = std::max(0.0, stretch_.top + stretch_.height - pen_.y);
         pen_.y += std::min(height, room);
     }
@@ -329,7 +329,7 @@ double stacked_height(Column const& column, std::size_t begin, std::size_t end, 
     Pen pen(column, measuring);
     for (auto i = begin; i < end; ++i) {
         pen.reach(i);
-        pen.pass(column.strips[i], rest_height(column, i, progress));
+        pen.pass(column.strips[i], rest_height(column, i, progress, pen.y));
     }
     pen.leave_to(0);
     return pen.y;
@@ -344,10 +344,13 @@ double lead_of(Column const& column, std::uint32_t id, Progress const& progress)
     return container.first == progress.page_begin ? container.lead - container.less_at_head : container.lead;
 }
 
-double rest_height(Column const& column, std::size_t strip, Progress const& progress)
+double rest_height(Column const& column, std::size_t strip, Progress const& progress, double y)
 {
     auto const id = column.strips[strip].container;
-    return progress.broken[id] ? column.containers[id].free : column.strips[strip].height;
+    auto const& container = column.containers[id];
+    if (!progress.broken[id])
+        return column.strips[strip].height;
+    return container.open->whole_lines ? height_on_grid(*container.open, y) - y : container.free;
 }
 
 }

@@ -45,6 +45,6 @@ SetStretch set_strips(Column const& column, Stretch const& stretch, Progress& pr
 // How high these strips stand when a page begins with them; shares and alignment take nothing.
 double stacked_height(Column const& column, std::size_t begin, std::size_t end, Progress const& progress);
 
-double rest_height(Column const& column, std::size_t strip, Progress const& progress);
+double rest_height(Column const& column, std::size_t strip, Progress const& progress, double y); // when it stands so far down its page
 
 }

@@ -102,6 +102,13 @@ struct Layout { // a block of its own; call it with the size of the container (s
 struct Par : ParagraphSettings { // par(…)[…], and what show rules for paragraphs get
     Content body = {};
 };
+struct Initial { // a paragraph whose first lines stand beside a large letter
+    std::int64_t lines = 2;
+    Length gap = {}; // between the letter and these lines
+    Length overhang = {}; // how far it reaches into the margin
+    Content letter = {};
+    Content body = {};
+};
 struct VerticalSpace {
     std::variant<Relative, Fraction> amount = {};
 };
@@ -261,7 +268,7 @@ struct End { };
 using AnyElement = BoxedVariant<40, element::Sequence, element::Styled, element::TextRun, element::Space, element::LineBreak, element::ParagraphBreak,
     element::SmartQuote, element::Emph, element::Strong, element::Underline, element::Strike, element::Super, element::Sub, element::SmallCaps, element::Raw,
     element::Link, element::Footnote, element::FootnoteEntry, element::Metadata, element::StateUpdate, element::CounterUpdate, element::Context,
-    element::Layout, element::Par, element::VerticalSpace, element::HorizontalSpace, element::PageBreak, element::Block, element::Box, element::Align,
+    element::Layout, element::Par, element::Initial, element::VerticalSpace, element::HorizontalSpace, element::PageBreak, element::Block, element::Box, element::Align,
     element::Pad, element::Stack, element::Grid, element::Place, element::Move, element::Rotate, element::Line, element::Polygon, element::Circle,
     element::Rect, element::CurveMove, element::CurveLine, element::CurveCubic, element::CurveClose, element::Curve, element::Image, element::ListItem, element::List, element::EnumItem, element::Enum,
     element::TableCell, element::TableLine, element::Table, element::Figure, element::FigureCaption, element::End>;

@@ -224,7 +224,7 @@ template <typename... T> constexpr std::array<ElementTable const*, sizeof...(T)>
 
 // What the source can name. Marks of layout's own and what only methods make are not here.
 constexpr auto named = tables_of<TextCall, LineBreak, ParagraphBreak, SmartQuote, Emph, Strong, Underline, Strike, Super, Sub, SmallCaps, Raw, Link,
-    Footnote, FootnoteEntry, Metadata, Layout, Par, VerticalSpace, HorizontalSpace, PageBreak, PageCall, DocumentCall, Block, Box, Align, Pad, Stack, Grid,
+    Footnote, FootnoteEntry, Metadata, Layout, Par, Initial, VerticalSpace, HorizontalSpace, PageBreak, PageCall, DocumentCall, Block, Box, Align, Pad, Stack, Grid,
     Place, Move, Rotate, element::Line, Polygon, Circle, element::Rect, CurveMove, CurveLine, CurveCubic, CurveClose, element::Curve, element::Image, ListItem, List, EnumItem, Enum, TableCell,
     TableLine, element::Table, Figure, FigureCaption>;
 

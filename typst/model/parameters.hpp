@@ -104,7 +104,17 @@ template <> constexpr auto parameters<Par> = Parameters {
     Row { "spacing", &Par::spacing },
     Row { "first-line-indent", &Par::first_line_indent },
     Row { "hanging-indent", &Par::hanging_indent },
+    Row { "sticky", &Par::sticky },
     Row { "body", &Par::body, body },
+};
+template <> constexpr auto parameters<Initial> = Parameters {
+    "initial",
+    "an initial",
+    Row { "lines", &Initial::lines },
+    Row { "gap", &Initial::gap },
+    Row { "overhang", &Initial::overhang },
+    Row { "letter", &Initial::letter, required },
+    Row { "body", &Initial::body, body },
 };
 template <> constexpr auto parameters<VerticalSpace> = Parameters { "v", "vertical space", Row { "amount", &VerticalSpace::amount, required } };
 template <> constexpr auto parameters<HorizontalSpace> = Parameters { "h", "horizontal space", Row { "amount", &HorizontalSpace::amount, required } };
@@ -139,6 +149,7 @@ template <> constexpr auto parameters<Block> = Parameters {
     Row { "stroke", &Block::stroke },
     Row { "breakable", &Block::breakable },
     Row { "sticky", &Block::sticky },
+    Row { "whole-lines", &Block::whole_lines },
     Row { "body", &Block::body, optional },
 };
 template <> constexpr auto parameters<Box> = Parameters {

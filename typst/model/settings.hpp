@@ -55,6 +55,7 @@ struct ParagraphSettings {
     std::optional<Length> leading = {}, spacing = {};
     std::optional<FirstLineIndent> first_line_indent = {};
     std::optional<Length> hanging_indent = {};
+    std::optional<bool> sticky = {}; // stays on the page of what follows it
 };
 
 struct BlockSettings {
@@ -65,6 +66,7 @@ struct BlockSettings {
     Sides<StrokeSetting> stroke = {};
     std::optional<bool> breakable = {}; // true when empty
     std::optional<bool> sticky = {};
+    std::optional<bool> whole_lines = {}; // it takes up whole lines of the text around it
 };
 
 struct AlignSettings {

@@ -60,6 +60,7 @@ void apply(ParagraphSettings const& settings, ParagraphStyle& style)
     set(style.spacing, settings.spacing);
     set(style.first_line_indent, settings.first_line_indent);
     set(style.hanging_indent, settings.hanging_indent);
+    set(style.sticky, settings.sticky);
 }
 
 void apply(BlockSettings const& settings, BlockStyle& style)

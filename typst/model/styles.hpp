@@ -31,6 +31,7 @@ struct ParagraphStyle { // em parts count the size of the text they are used on
     Length leading = { 0, 0.65 }, spacing = { 0, 1.2 };
     FirstLineIndent first_line_indent = {};
     Length hanging_indent = {};
+    bool sticky = false;
     Costs costs = {};
     bool operator==(ParagraphStyle const&) const = default;
 };

@@ -60,6 +60,9 @@ constexpr std::string_view titles[] = { "Dr.", "Fr.", "Hr.", "M.", "Mlle.", "Mme
 constexpr std::string_view articles[] = { " a", " an", " the", " der", " die", " das", " le", " la", " les", " el", " il" };
 constexpr std::string_view opening_quotes[] = { "“", "‘", "„", "‚", "«", "»", "‹", "›" };
 
+constexpr std::string_view dashes[] = { "–", "—", "―", "⸺", "⸻" }; // each three bytes, like the quotation marks behind them
+constexpr std::string_view closing_quotes[] = { "”", "’" };
+
 std::string_view without_quotes(std::string_view word)
 {
     for (auto const quote : opening_quotes)
@@ -131,8 +134,8 @@ private:
     float charge_at(std::uint32_t end, std::uint32_t begin) const
     {
         auto const next = text_.substr(begin, 3);
-        if (next == "—" || next == "–")
-            return dash_charge;
+        if (std::ranges::count(dashes, next))
+            return std::ranges::count(closing_quotes, text_.substr(begin + 3, 3)) ? lone_quote_charge : dash_charge;
         // French typed with ordinary spaces: « these marks » belong to the words between them.
         if (next.starts_with("»") && (next.size() == 2 || std::string_view(" ,.").contains(next[2])))
             return lone_quote_charge;

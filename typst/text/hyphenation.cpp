@@ -45,8 +45,19 @@ constexpr PatternFile pattern_files[] = {
     { "sv", "", "sv" },
 };
 
-constexpr std::size_t shortest_word = 5, shortest_start = 2, shortest_end = 3; // in letters
+constexpr std::size_t shortest_word = shortest_start + shortest_end;
 constexpr std::size_t longest_word = 90; // longer ones are no words, and would only cost time
+
+// British patterns divide “star-ted” and “sur-roun-ded”. Only a doubled consonant parts there: “admit-ted”.
+std::string without_torn_endings(std::string patterns)
+{
+    patterns += '\n';
+    for (std::string const last : { "t", "d" })
+        for (auto const before : std::string_view("bcdfghklmnprstvwxz"))
+            if (before != last.front())
+                patterns += std::string(1, before) + "8" + last + "ed.\n";
+    return patterns;
+}
 
 }
 
@@ -82,7 +93,7 @@ Hyphenation const* Hyphenation::of(std::string_view language, std::string_view r
         auto const file = carried_file("hyphenation/" + std::string(pattern_files[row].name) + ".dic");
         if (!file)
             throw InternalFault("The program doesn't carry its hyphenation patterns.");
-        hyphenations[row] = new Hyphenation(*file);
+        hyphenations[row] = new Hyphenation(pattern_files[row].name == "en-GB" ? without_torn_endings(std::string(*file)) : std::string(*file));
     });
     return hyphenations[row];
 }

@@ -1,6 +1,7 @@
 // Where words may be divided at the end of a line, by the patterns of their language.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
 #include <string_view>
 #include <vector>
@@ -8,6 +9,8 @@
 struct _HyphenDict;
 
 namespace folvane::typst {
+
+constexpr std::size_t shortest_start = 2, shortest_end = 3; // letters of a divided word that stay, and that go to the next line
 
 class Hyphenation {
 public:

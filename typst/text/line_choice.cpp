@@ -16,6 +16,7 @@ constexpr double unlimited = std::numeric_limits<double>::infinity();
 // look unlike. Raising one charge raises what the others are there to avoid.
 constexpr double loose_charge = 100, tight_charge = 250; // for spaces as wide or narrow as they should ever be
 constexpr double gaping_charge = 700, gaping = 2.05; // on top, for spaces that have grown to more than twice their width
+constexpr double squeezed_charge = 300; // on top, for letters that close up in need, and once more for such as do so as far as they may
 constexpr double step_charge = 30; // for one line as it should be beside one that is as loose as it may be
 constexpr double hyphen_charge = 140;
 constexpr double third_hyphen_charge = 10'000; // in a row, whatever hyphens cost
@@ -35,6 +36,12 @@ constexpr double ragged_room = 0.08;
 constexpr double dearest_variant = 900'000;
 constexpr double loosest_variant = 1.45, most_ragged_variant = 2.5;
 
+// Where there is none, a looser one may still save a spread. It has so much more of a surcharge.
+constexpr double loosest_in_need = 2, surcharge_in_need = 5;
+
+// How far a line goes to what its spaces and letters may grow (1) or shrink (-1). From there to `fullest` the letters close up in need.
+constexpr double fullest = -2, too_long = -3;
+
 class BestLines {
 public:
     BestLines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured)
@@ -53,9 +60,11 @@ public:
         for (std::size_t first = 0; first < places_.size();) {
             auto const forced = std::find_if(places_.begin() + first, places_.end(), [](BreakPlace const& place) { return is_forced(place.kind); });
             auto const last = static_cast<std::size_t>(forced - places_.begin());
+            lines_above_ = choice.ends.size();
             find_ways(first, last);
             auto const* way = &*std::ranges::min_element(whole_ways(), {}, &Node::cost);
-            if (first == 0 && last + 1 == places_.size()) { // verse keeps its lines
+            // Verse keeps its lines, and so does what is pushed to a side: it would be full wherever it ends.
+            if (first == 0 && last + 1 == places_.size() && measured_.back().at_end.shares == 0) {
                 auto const *shorter = variant_of(*way, -1), *longer = variant_of(*way, 1);
                 choice.variants = { described(shorter, *way), described(longer, *way) };
                 if (auto const* wanted = paragraph_.more_lines < 0 ? shorter : longer; wanted && paragraph_.more_lines != 0)
@@ -93,23 +102,28 @@ private:
         nodes_.assign(1, Node {});
         starts_.clear();
         active_ = 0;
-        add_start(first == 0 ? nullptr : &places_[first - 1], first - 1, 0);
+        add_starts(first == 0 ? nullptr : &places_[first - 1], first - 1, 0);
         for (auto end = first; end <= last; ++end) {
-            auto const first_node = nodes_.size();
+            last_nodes_ = nodes_.size();
             reach(end, end == last);
-            add_start(&places_[end], end, first_node);
+            add_starts(&places_[end], end, last_nodes_);
         }
     }
 
-    std::span<Node const> whole_ways() const { return std::span(nodes_).subspan(starts_.back().first_node); }
+    std::span<Node const> whole_ways() const { return std::span(nodes_).subspan(last_nodes_); }
 
     Node const* variant_of(Node const& best, int more_lines) const
     {
-        auto const loosest = std::max(best.loosest, sound_stretch());
+        auto const* sound = variant_of(best, more_lines, std::max(best.loosest, sound_stretch()));
+        return sound ? sound : variant_of(best, more_lines, stretch_in_need());
+    }
+
+    Node const* variant_of(Node const& best, int more_lines, double loosest) const
+    {
         auto const last = places_.size() - 1;
         Node const* found = nullptr;
         for (auto const& way : whole_ways()) {
-            auto const is_sound = way.loosest <= loosest && way.cost <= best.cost + dearest_variant;
+            auto const is_sound = way.loosest <= loosest && way.cost <= best.cost + dearest_variant && lines_above_ + way.lines >= paragraph_.notch.lines;
             auto const ends_well = runt_faults(starts_[way.start], last) <= std::max(runt_charge, runt_faults(starts_[best.start], last));
             if (is_sound && ends_well && way.lines == best.lines + more_lines && (!found || way.cost < found->cost))
                 found = &way;
@@ -121,7 +135,8 @@ private:
     {
         if (!way)
             return std::nullopt;
-        auto variant = Variant { (way->cost - best.cost) / dearest_variant };
+        auto const is_sound = way->loosest <= std::max(best.loosest, sound_stretch());
+        auto variant = Variant { (way->cost - best.cost) / dearest_variant + (is_sound ? 0 : surcharge_in_need) };
         for (; way->lines > 0; way = &nodes_[way->previous])
             if (way->hyphens > 0)
                 variant.divided_lines.push_back(static_cast<std::size_t>(way->lines - 1));
@@ -147,14 +162,17 @@ private:
             lowest = std::min(lowest, starts_[start].cost);
         for (auto start = active_; start < starts_.size(); ++start) {
             auto const stretch = stretch_of(starts_[start], end);
-            auto const may_stand_out = start + 1 == starts_.size(); // when nothing shorter is left
-            if (stretch < -1 && !may_stand_out) {
+            auto const may_stand_out = starts_[start].place == starts_.back().place; // when nothing shorter is left
+            if (stretch < fullest && !may_stand_out) {
                 active_ += start == active_;
                 continue;
             }
             auto const faults = faults_of(starts_[start], end, stretch, is_last);
-            if (lowest + faults * faults > cheapest + hopeless)
-                break; // from here on lines only get looser
+            if (lowest + faults * faults > cheapest + hopeless) {
+                if (paragraph_.notch.lines == 0)
+                    break; // from here on lines only get looser
+                continue;
+            }
             for (auto node = starts_[start].first_node; node < starts_[start].last_node; ++node) {
                 auto const& before = nodes_[node];
                 auto const all_faults = faults + faults_beside(before, starts_[start], end, stretch, is_last);
@@ -183,7 +201,8 @@ private:
         auto const rivals = std::span(nodes_).subspan(first_node);
         auto const rival = std::ranges::find_if(rivals, [&](Node const& other) {
             return other.lines == way.lines && other.hyphens == way.hyphens && other.look == way.look
-                && (other.loosest > sound_stretch()) == (way.loosest > sound_stretch());
+                && (other.loosest > sound_stretch()) == (way.loosest > sound_stretch())
+                && (other.loosest > stretch_in_need()) == (way.loosest > stretch_in_need());
         });
         if (rival == rivals.end())
             nodes_.push_back(way);
@@ -206,44 +225,67 @@ private:
     }
 
     double sound_stretch() const { return paragraph_.justify ? loosest_variant : most_ragged_variant; }
+    double stretch_in_need() const { return paragraph_.justify ? loosest_in_need : most_ragged_variant; }
     int look_of(double stretch) const { return paragraph_.justify ? (stretch >= -0.4) + (stretch >= 0.3) + (stretch >= 0.9) : 0; }
 
-    void add_start(BreakPlace const* before, std::size_t place, std::size_t first_node)
+    // Lines beside a large letter have less room than those below it.
+    void add_starts(BreakPlace const* before, std::size_t place, std::size_t first_node)
     {
-        auto const measured = before ? measured_[place] : MeasuredPlace { .hangs_at_begin = measured_.back().hangs_at_begin };
-        auto const room = width_ - line_indent(paragraph_, before) + measured.hangs_at_begin + measured.at_begin.width;
-        auto cost = unlimited;
-        for (auto node = first_node; node < nodes_.size(); ++node)
-            cost = std::min(cost, nodes_[node].cost);
-        starts_.push_back({ place, room, measured.at_begin, first_node, nodes_.size(), cost });
+        auto const ways = std::span(nodes_).subspan(first_node);
+        auto const is_beside = [&](Node const& way) { return lines_above_ + way.lines < paragraph_.notch.lines; };
+        auto const below = std::ranges::stable_partition(ways, is_beside);
+        auto const first_below = nodes_.size() - below.size();
+        if (first_below > first_node)
+            add_start(before, place, first_node, first_below);
+        if (first_below < nodes_.size() || first_below == first_node)
+            add_start(before, place, first_below, nodes_.size());
     }
 
-    // How far a line goes to what its spaces and letters may grow (1) or shrink (-1). A ragged one can't shrink.
+    void add_start(BreakPlace const* before, std::size_t place, std::size_t first_node, std::size_t last_node)
+    {
+        auto const measured = before ? measured_[place] : MeasuredPlace { .hangs_at_begin = measured_.back().hangs_at_begin };
+        auto const number = first_node < last_node ? lines_above_ + nodes_[first_node].lines : 0;
+        auto const room = width_ - line_indent(paragraph_, number, before) + measured.hangs_at_begin + measured.at_begin.width;
+        auto cost = unlimited;
+        for (auto node = first_node; node < last_node; ++node)
+            cost = std::min(cost, nodes_[node].cost);
+        starts_.push_back({ place, room, measured.at_begin, first_node, last_node, cost });
+    }
+
+    // A ragged line can't shrink.
     double stretch_of(Start const& start, std::size_t end) const
     {
         auto const& place = measured_[end];
         auto const room = start.room + place.hangs_at_end - place.hyphen - place.at_end.width;
-        auto const ends_freely = places_[end].kind == LineEnd::Forced && paragraph_.alignment != Side::Center;
+        // The last line of a centred title, or of a name at the right, counts like the others: they are seen as a figure.
+        auto const ends_freely = places_[end].kind == LineEnd::Forced && paragraph_.begins_at_start();
         if (room >= 0 && (ends_freely || place.at_end.shares > start.extent.shares))
             return 0;
         if (!paragraph_.justify)
-            return room < -1e-6 ? -2 : std::max(room, 0.0) / (ragged_room * width_ + 1e-9);
+            return room < -1e-6 ? too_long : std::max(room, 0.0) / (ragged_room * width_ + 1e-9);
         auto const spaces = place.at_end.spaces - start.extent.spaces;
         auto const letters = letter_stretch * (place.at_end.letters - start.extent.letters) + 1e-9;
-        return room / ((room < 0 ? space_shrink : space_stretch) * spaces + letters);
+        auto const stretch = room / ((room < 0 ? space_shrink : space_stretch) * spaces + letters);
+        if (stretch >= -1)
+            return stretch;
+        auto const more = letters * (utmost_letter_shrink / letter_stretch - 1);
+        auto const squeezed = (room + space_shrink * spaces + letters) / more;
+        return spaces > 0 && squeezed >= -1 ? squeezed - 1 : too_long;
     }
 
     double faults_of_spaces(double stretch) const
     {
         if (!paragraph_.justify)
             return loose_charge * stretch;
+        if (stretch < -1)
+            return tight_charge - squeezed_charge * stretch;
         return (stretch < 0 ? tight_charge : loose_charge) * std::abs(stretch * stretch * stretch) + (stretch > gaping ? gaping_charge : 0);
     }
 
     // What is wrong with a line by itself.
     double faults_of(Start const& start, std::size_t end, double stretch, bool is_last) const
     {
-        if (stretch < -1)
+        if (stretch < fullest)
             return too_full;
         auto faults = 1 + faults_of_spaces(stretch);
         if (!has_hyphen(places_[end].kind))
@@ -290,6 +332,8 @@ private:
     std::vector<MeasuredPlace> const& measured_;
     std::vector<Node> nodes_;
     std::vector<Start> starts_;
+    std::size_t last_nodes_ = 0; // from this one on, ways to the place that was reached last
+    std::size_t lines_above_ = 0; // before the last forced end
     std::size_t active_ = 0; // lines from earlier starts are too full
 };
 
@@ -299,7 +343,7 @@ std::vector<std::size_t> full_lines(Paragraph const& paragraph, double width, st
     std::vector<std::size_t> ends;
     BreakPlace const* previous = nullptr;
     for (std::size_t begin = 0; begin < places.size(); begin = ends.back() + 1) {
-        auto const reach = width - line_indent(paragraph, previous) + (previous ? measured[begin - 1].at_begin.width : 0) + 1e-6;
+        auto const reach = width - line_indent(paragraph, ends.size(), previous) + (previous ? measured[begin - 1].at_begin.width : 0) + 1e-6;
         auto end = begin; // what can't be cut stands out
         while (!is_forced(places[end].kind) && measured[end + 1].at_end.width + measured[end + 1].hyphen <= reach)
             ++end;
@@ -326,11 +370,12 @@ LineChoice choose_lines(Paragraph const& paragraph, double width, std::vector<Br
     return BestLines(paragraph, width, places, measured).choose();
 }
 
-double line_indent(Paragraph const& paragraph, BreakPlace const* previous)
+double line_indent(Paragraph const& paragraph, std::size_t number, BreakPlace const* previous)
 {
+    auto const beside = number < paragraph.notch.lines ? paragraph.notch.width : 0;
     if (!previous)
-        return paragraph.first_line_indent;
-    return is_forced(previous->kind) ? 0 : paragraph.hanging_indent;
+        return beside + paragraph.first_line_indent;
+    return beside + (is_forced(previous->kind) ? 0 : paragraph.hanging_indent);
 }
 
 }

@@ -13,8 +13,9 @@ namespace folvane::typst {
 // more is needed, the spaces alone go on growing. A space that shrinks further catches the eye among usual ones.
 constexpr double space_stretch = 1.0 / 2, space_shrink = 0.29, letter_stretch = 0.006;
 
-// Before a space grows by more than this part of its width and the line looks loose, the letters give once more, up to this in all.
-constexpr double widest_space = 0.55, utmost_letter_stretch = 0.014;
+// Before a space grows by more than this part of its width and the line looks loose, the letters give once more, up to this
+// in all. They also close up once more before a word goes to the next line and leaves this one gaping.
+constexpr double widest_space = 0.55, utmost_letter_stretch = 0.014, utmost_letter_shrink = 0.012;
 
 struct LineChoice {
     std::vector<std::size_t> ends = {}; // the places that end the lines, as indices; the last is the end of the paragraph
@@ -23,6 +24,6 @@ struct LineChoice {
 LineChoice choose_lines(Paragraph const& paragraph, double width, std::vector<BreakPlace> const& places, std::vector<MeasuredPlace> const& measured);
 
 // Where a line begins, counted from the side on which the text starts. `previous` ended the line before it, if there is one.
-double line_indent(Paragraph const& paragraph, BreakPlace const* previous);
+double line_indent(Paragraph const& paragraph, std::size_t number, BreakPlace const* previous);
 
 }

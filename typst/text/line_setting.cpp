@@ -28,10 +28,11 @@ double metric(Font const& font, hb_ot_metrics_tag_t tag)
 
 class LineSetter {
 public:
-    LineSetter(SetParagraph const& from, BreakPlace const* previous, BreakPlace const& end)
+    LineSetter(SetParagraph const& from, std::size_t number, BreakPlace const* previous, BreakPlace const& end)
         : from_(from)
         , previous_(previous)
         , end_(end)
+        , indent_(line_indent(from.paragraph, number, previous))
         , line_(from, previous, end)
         , parts_(line_.parts())
     {
@@ -55,7 +56,7 @@ private:
         auto const tracking = tracking_of(part);
         return part + 1 < parts_.size() && parts_[part + 1].run && tracking_of(part + 1) == tracking ? tracking : 0;
     }
-    double tracking_of(std::size_t part) const { return parts_[part].run->style->tracking.at(parts_[part].run->style->size); }
+    double tracking_of(std::size_t part) const { return parts_[part].run->tracking(); }
 
     void measure()
     {
@@ -163,13 +164,14 @@ private:
 
     void stretch()
     {
-        auto const indent = line_indent(paragraph(), previous_);
         auto const justify = paragraph().justify && !std::isinf(from_.width);
         if (justify) {
             hangs_at_begin_ = hanging_at_begin();
             hangs_at_end_ = hanging_at_end();
+        } else if (!paragraph().begins_at_start() && paragraph().alignment != Side::Center) {
+            hangs_at_end_ = note_mark_at_end(); // figures stand under one another, with a mark or without
         }
-        room_ = std::isinf(from_.width) ? 0 : from_.width - indent - extent_.width + hangs_at_begin_ + hangs_at_end_;
+        room_ = std::isinf(from_.width) ? 0 : from_.width - indent_ - extent_.width + hangs_at_begin_ + hangs_at_end_;
         if (extent_.shares > 0) {
             share_ = std::max(room_, 0.0) / extent_.shares;
             room_ = std::min(room_, 0.0);
@@ -182,6 +184,8 @@ private:
         per_letter_ = (growing ? part : -part) * letter_stretch;
         if (auto const excess = room_ - widest_space * extent_.spaces; excess > letters && extent_.letters > 0)
             per_letter_ = std::min(excess / extent_.letters, utmost_letter_stretch);
+        if (auto const lack = room_ + space_shrink * extent_.spaces; lack < -letters && extent_.letters > 0)
+            per_letter_ = std::max(lack / extent_.letters, -utmost_letter_shrink);
         auto const rest = room_ - per_letter_ * extent_.letters;
         per_space_ = growing ? rest / extent_.spaces : std::max(rest / extent_.spaces, -space_shrink);
         room_ -= per_letter_ * extent_.letters + per_space_ * extent_.spaces;
@@ -206,10 +210,21 @@ private:
         return hanging_part(part.text.substr(glyph.begin, part.end - glyph.begin)) * glyph.x_advance * part.run->size;
     }
 
+    double note_mark_at_end() const
+    {
+        auto const is_mark = [](LinePart const& part) { return part.run && part.run->style->script == Script::Super; };
+        if (parts_.size() < 2 || !is_mark(parts_.back()) || is_mark(parts_[parts_.size() - 2]))
+            return 0;
+        auto width = 0.0;
+        auto const& mark = parts_.back();
+        for (auto i = mark.first; i < mark.last; ++i)
+            width += (*mark.glyphs)[i].x_advance * mark.run->size;
+        return width;
+    }
+
     void place()
     {
         auto const right_to_left = paragraph().right_to_left;
-        auto const indent = line_indent(paragraph(), previous_);
         auto side = paragraph().alignment;
         if (side == Side::Start)
             side = right_to_left ? Side::Right : Side::Left;
@@ -218,8 +233,8 @@ private:
         // What is too wide stands out on the far side.
         if (room_ < 0)
             side = right_to_left ? Side::Right : Side::Left;
-        x_ = (right_to_left ? -hangs_at_end_ : indent - hangs_at_begin_) + (side == Side::Left ? 0 : side == Side::Center ? room_ / 2
-                                                                                                                          : room_);
+        x_ = (right_to_left ? -hangs_at_end_ : indent_ - hangs_at_begin_) + (side == Side::Left ? 0 : side == Side::Center ? room_ / 2
+                                                                                                                           : room_);
 
         std::vector<std::uint8_t> levels;
         auto const turned = std::ranges::any_of(parts_, [](LinePart const& part) { return part.level > 0; });
@@ -368,15 +383,17 @@ private:
             .frame = std::make_shared<Frame const>(Frame { { width, edges_.above + edges_.below }, std::move(items_) }),
             .above = edges_.above,
             .below = edges_.below,
-            .width = line_indent(paragraph(), previous_) + extent_.width + ink_behind_,
+            .width = indent_ + extent_.width + ink_behind_,
             .anchors = anchor_places(),
             .divided = has_hyphen(end_.kind),
+            .begins_anew = previous_ && is_forced(previous_->kind),
         };
     }
 
     SetParagraph const& from_;
     BreakPlace const* previous_;
     BreakPlace const& end_;
+    double indent_;
     LineParts line_;
     std::vector<LinePart> const& parts_;
 
@@ -403,6 +420,9 @@ private:
 
 }
 
-TextLine set_line(SetParagraph const& from, BreakPlace const* previous, BreakPlace const& end) { return LineSetter(from, previous, end).set(); }
+TextLine set_line(SetParagraph const& from, std::size_t number, BreakPlace const* previous, BreakPlace const& end)
+{
+    return LineSetter(from, number, previous, end).set();
+}
 
 }

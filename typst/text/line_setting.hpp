@@ -5,7 +5,7 @@
 
 namespace folvane::typst {
 
-// `previous` ended the line before it; null for the first.
-TextLine set_line(SetParagraph const& from, BreakPlace const* previous, BreakPlace const& end);
+// `previous` ended the line before it; null for the first. `number` counts from 0.
+TextLine set_line(SetParagraph const& from, std::size_t number, BreakPlace const* previous, BreakPlace const& end);
 
 }

@@ -1,6 +1,7 @@
 #include "typst/text/long_words.hpp"
 
 #include "base/unicode.hpp"
+#include "typst/text/hyphenation.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -53,13 +54,30 @@ std::vector<BreakPlace> between_letters(ParagraphText const& text)
     return places;
 }
 
+// Of these, none that would leave less of a word than hyphenation does: “Sh-ips”, not “Ship-s”.
+std::vector<BreakPlace> inside_words(ParagraphText const& text)
+{
+    auto places = between_letters(text);
+    std::vector<BreakPlace> inside;
+    for (auto begin = places.begin(); begin != places.end();) {
+        auto const end = std::find_if(begin, places.end(), [](BreakPlace const& place) { return place.kind != LineEnd::Hyphen; });
+        auto const letters = end - begin + 1;
+        if (letters >= static_cast<std::ptrdiff_t>(shortest_start + shortest_end))
+            inside.insert(inside.end(), begin + (shortest_start - 1), end - (shortest_end - 1));
+        if (end != places.end())
+            inside.push_back(*end);
+        begin = end == places.end() ? end : end + 1;
+    }
+    return inside;
+}
+
 }
 
 BreakPlaces places_for(Paragraph const& paragraph, ParagraphText const& text, ShapedText const& shaped, double width)
 {
     auto known = BreakPlaces { break_places(text, paragraph.justify ? Hyphens::UnlessForbidden : Hyphens::WhereAsked), {} };
     known.measured = measure_places(paragraph, text, shaped, known.places);
-    for (auto const more : { between_syllables, between_letters }) {
+    for (auto const more : { between_syllables, inside_words, between_letters }) {
         auto const words = words_wider_than(width, known);
         if (words.empty())
             break;

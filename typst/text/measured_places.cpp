@@ -52,8 +52,8 @@ private:
     {
         run_ = &run;
         hyphen_ = -1;
-        auto const tracking = run.style->tracking.at(run.style->size);
-        auto const goes_on = next && next->begin == run.end && next->style->tracking.at(next->style->size) == tracking;
+        auto const tracking = run.tracking();
+        auto const goes_on = next && next->begin == run.end && next->tracking() == tracking;
         auto const text = std::string_view(text_.text);
         for_each_cluster(shaped_.glyphs, run.first_glyph, run.last_glyph, run.end, [&](Cluster const& cluster) {
             reach(cluster.begin);

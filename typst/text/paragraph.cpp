@@ -23,7 +23,7 @@ BrokenParagraph make_lines(Paragraph const& paragraph, double width, World const
     lines.reserve(ends.size());
     BreakPlace const* previous = nullptr;
     for (auto const end : ends) {
-        lines.push_back(set_line(from, previous, places[end]));
+        lines.push_back(set_line(from, lines.size(), previous, places[end]));
         previous = &places[end];
     }
     return { std::move(lines), std::move(variants) };

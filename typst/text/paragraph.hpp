@@ -47,14 +47,23 @@ enum class Side {
     Right
 }; // start and end follow the direction of the text
 
+struct Notch { // so many lines at the head of a paragraph begin further in, beside a large letter
+    std::size_t lines = 0;
+    double width = 0;
+    bool goes_on = false; // the letter stands at an earlier paragraph, which has ended beside it
+    bool operator==(Notch const&) const = default;
+};
+
 struct Paragraph {
     std::vector<std::variant<TextPiece, Inset, Gap, Break, Anchor>> pieces = {};
     bool justify = false;
     Side alignment = Side::Start;
     bool right_to_left = false;
     double first_line_indent = 0, hanging_indent = 0;
+    Notch notch = {};
     double hyphenation_cost = 1, runt_cost = 1;
     int more_lines = 0; // -1 or 1 asks for that variant; a paragraph without it has its best lines
+    bool begins_at_start() const { return alignment == Side::Start || alignment == (right_to_left ? Side::Right : Side::Left); }
     bool operator==(Paragraph const&) const = default;
 };
 
@@ -69,12 +78,13 @@ struct TextLine { // the frame is as wide as the paragraph and holds ink only, i
     double width = 0; // what indent, text, boxes and gaps take up, without the spaces at the line's end
     std::vector<AnchorPlace> anchors = {};
     bool divided = false; // it ends in the middle of a word
+    bool begins_anew = false; // a forced end lies between it and the line above
 };
 
 using TextLines = std::vector<TextLine>;
 
 struct Variant { // a setting with a line less or more, none of them tight or loose
-    double surcharge = 0; // how much worse than the best it is: 0 not at all, 1 as much as anybody would put up with
+    double surcharge = 0; // how much worse than the best it is: 0 not at all, 1 as much as anybody would put up with, more only in need
     std::vector<std::size_t> divided_lines = {}; // in order
 };
 struct Variants {

@@ -30,9 +30,11 @@ hb_buffer_t* empty_buffer()
     return buffer.get();
 }
 
+bool may_be_spaced(hb_script_t script) { return !std::ranges::count(joined_scripts, script); }
+
 class Features {
 public:
-    explicit Features(TextStyle const& style, bool own_script_glyphs)
+    Features(TextStyle const& style, bool own_script_glyphs, bool spaced)
     {
         if (style.small_caps)
             set("smcp");
@@ -42,7 +44,7 @@ public:
             set(style.number_width == NumberWidth::Tabular ? "tnum" : "pnum");
         if (own_script_glyphs)
             set(style.script == Script::Super ? "sups" : "subs");
-        if (std::abs(style.tracking.at(style.size)) >= loose_tracking * style.size) {
+        if (spaced && std::abs(style.tracking.at(style.size)) >= loose_tracking * style.size) {
             set("liga", 0);
             set("clig", 0);
         }
@@ -83,7 +85,7 @@ std::span<hb_glyph_info_t const> shape_into_buffer(hb_buffer_t* buffer, std::str
     hb_buffer_set_language(buffer, language_of(*stretch.style));
     hb_buffer_set_flags(buffer, HB_BUFFER_FLAG_REMOVE_DEFAULT_IGNORABLES);
     hb_buffer_add_utf8(buffer, text.data(), static_cast<int>(text.size()), stretch.begin, static_cast<int>(stretch.end - stretch.begin));
-    Features const features(*stretch.style, own_script_glyphs);
+    Features const features(*stretch.style, own_script_glyphs, may_be_spaced(stretch.script));
     hb_shape(font.shaper.get(), buffer, features.data(), features.count());
     if (right_to_left)
         hb_buffer_reverse_clusters(buffer);
@@ -273,7 +275,7 @@ private:
             .raise = !made_script ? 0 : style.script == Script::Super ? raise_of_super
                                                                       : raise_of_sub,
             .own_script_glyphs = own_script_glyphs,
-            .spaced = !std::ranges::count(joined_scripts, stretch.script),
+            .spaced = may_be_spaced(stretch.script),
             .script = stretch.script,
             .level = stretch.level,
         };

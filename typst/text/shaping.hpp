@@ -31,6 +31,7 @@ struct ShapedRun { // bytes of the text, and glyphs in the order of the text, al
     hb_script_t script;
     std::uint8_t level; // odd: from right to left
     bool right_to_left() const { return level % 2 == 1; }
+    double tracking() const { return spaced ? style->tracking.at(style->size) : 0; }
 };
 
 struct ShapedText {

@@ -30,7 +30,7 @@ struct CompileMemo {
 namespace {
 
 constexpr std::string_view capstan_folder = "/_folvane/capstan/";
-constexpr std::string_view capstan_files[] = { "lib.typ", "capstan.typ", "extract.typ", "split.typ", "util.typ" };
+constexpr std::string_view capstan_files[] = { "lib.typ", "capstan.typ", "extract.typ", "util.typ" };
 
 // Names that a Windows machine keeps for its devices. A book with such a file could not be opened there.
 bool is_device_name(std::string_view name)

@@ -2,6 +2,7 @@
 #include "tests/typst/text/sample_book.hpp"
 
 #include "base/unicode.hpp"
+#include "typst/layout/frames.hpp"
 
 #include <gtest/gtest.h>
 #include <random>
@@ -161,6 +162,7 @@ TEST_F(Lines, EndWhereTheyMay)
         { "a space without width lets go", paragraph("onetwo\u200Bthree"), 40, "onetwo|three" },
         { "a soft hyphen shows only at a line's end", paragraph("un\u00ADbe\u00ADlievable"), 50, "unbe-|lievable" },
         { "a word wider than the line is divided, also without hyphenation", paragraph("a unbelievable b"), 40, "a unbe-|lievable|b" },
+        { "and leaves no single letter where that can be helped", paragraph("Ships Boats"), 21, "Sh-|ips|Bo-|ats" },
         { "German patterns", paragraph("Haustürschlüssel", german), 50, "Haustür-|schlüssel" },
         { "British ones", paragraph("photography", british), 36, "photo-|graphy" },
         { "and in a language without patterns", paragraph("photography", unknown), 36, "photog-|raphy" },
@@ -192,6 +194,21 @@ TEST_F(Lines, StandWhereTheirParagraphSays)
     EXPECT_NEAR(lines(text, 60)[2].frame->items.at(0).at.x, (60 - five_six) / 2, 1e-6);
     text.alignment = Side::End;
     EXPECT_NEAR(lines(text, 60)[2].frame->items.at(0).at.x, 60 - five_six, 1e-6);
+}
+
+TEST_F(Lines, StandBesideALargeLetter)
+{
+    auto text = justified("one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen");
+    text.notch = { 2, 40 };
+    auto const set = lines(text, 120);
+    ASSERT_EQ(set.size(), 4u);
+    for (std::size_t i = 0; i < set.size(); ++i) {
+        auto const [left, right] = ink_extent(*set[i].frame);
+        EXPECT_NEAR(left, i < 2 ? 40 : 0, 0.5) << text_of(set[i]);
+        if (i + 1 < set.size()) {
+            EXPECT_NEAR(right, 120, 0.5) << text_of(set[i]);
+        }
+    }
 }
 
 TEST_F(Lines, FillTheirWidthAndLetPunctuationHang)
