@@ -120,6 +120,15 @@ static bool can_stand_apart(std::string_view capital)
     });
 }
 
+// A figure would stand apart from its number, and a dash reach across half the measure.
+static bool is_letter_in_quotes(std::string_view capital)
+{
+    constexpr std::u32string_view marks = U"\"'“”„‟‘’‚‛«»‹›¿¡\u00A0\u202F";
+    auto const characters = characters_of(capital);
+    auto const letter = characters.find_first_not_of(marks);
+    return letter != characters.npos && is_letter(characters[letter]);
+}
+
 std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style, std::uint64_t word_count)
 {
     auto is_break = [](ir::Block const& block) {
@@ -129,11 +138,15 @@ std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style,
     auto const* paragraph = first == blocks.end() ? nullptr : std::get_if<ir::Para>(&first->kind);
     if (style == "plain" || !paragraph || paragraph->role != "first")
         return {};
-    if (style != "smallcaps") {
+    auto const has_capital = style != "smallcaps";
+    if (has_capital) {
         auto split = split_opening(paragraph->c, word_count);
-        return can_stand_apart(split.capital) ? std::optional(std::move(split)) : std::nullopt;
+        if (!can_stand_apart(split.capital))
+            return {};
+        if (is_letter_in_quotes(split.capital))
+            return split;
     }
-    auto words = lead_words(paragraph->c, std::max<std::uint64_t>(word_count, 1));
+    auto words = lead_words(paragraph->c, has_capital ? word_count : std::max<std::uint64_t>(word_count, 1));
     return Opening { {}, std::move(words.lead), std::move(words.rest) };
 }
 

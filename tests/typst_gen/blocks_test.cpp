@@ -69,16 +69,15 @@ TEST(Blocks, AreWrittenToTheLetter)
 #block(sticky: true)[#(text("a"))
 
 #(text("b"))]
-#par(first-line-indent: 0pt)[#h(1fr)#text(style: "italic", fill: muted, text("— ") + text("A"))#h(1fr)]
+#align(center, text(style: "italic", fill: muted, text("— ") + text("A")))
 ])" },
 
-        { no_grid, { ir::Verse { { { str("a") }, { str("b") } } } }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
-#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)
+        { no_grid, { ir::Verse { { { str("a") }, { str("b") }, {}, { str("c") } } } }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
+#set text(hyphenate: false)
+#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: 1em)
 #(text("a") + linebreak() + text("b"))
-])" },
-        { no_grid, { ir::Verse {} }, R"(#block(above: 1.2em, below: 1.2em, inset: (left: 2em))[
-#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)
-#()
+
+#(text("c"))
 ])" },
 
         { no_grid, { ir::List { .ordered = true, .start = -3, .items = { { para("a") }, { para("b"), para("c") } } } }, R"(#block(above: 1em, below: 1em)[
@@ -145,6 +144,7 @@ TEST(Blocks, AreWrittenToTheLetter)
     };
     for (auto const& [toml, block, source] : cases)
         EXPECT_EQ(blocks_source({ block }, toml), source) << toml;
+    EXPECT_EQ(blocks_source({ { ir::Verse { { {} } } }, { ir::BlockQuote {} }, para("Hi") }), R"(#(text("Hi")))") << "nothing leaves nothing";
 }
 
 // The folder of these tests holds figs/map.png, and figs/plan.png with figs/plan.pdf.png beside it.
@@ -208,6 +208,15 @@ table.cell([#(text("B"))]),
 [#(text("1"))],
 [#(text("2"))],
   table.hline(stroke: 0.6pt + rule-color, y: 1)
+)
+])" },
+        { "", { .header = { { para("") }, {} }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, whole-lines: true)[
+#set par(first-line-indent: 0pt, justify: false)
+#table(columns: 2, align: (left, left), stroke: none,
+  inset: (x: 0.6em, y: 0.4em),
+  table.hline(stroke: 0.6pt + rule-color),
+[#(text("1"))],
+[#(text("2"))]
 )
 ])" },
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[

@@ -26,7 +26,7 @@ TEST_P(Styles, KeepTheGridAndTheSpaceBetweenStanzas)
 {
     auto const theme = theme::load(GetParam()).value();
     ir::Block const stanza { ir::Verse { { { str("Stanza") } } } };
-    ir::Table const table { .header = { { para("On") } }, .rows = { { { para("On") } } } };
+    ir::Table const table { .header = { { para("Cell") } }, .rows = { { { para("Cell") } }, { { para("Cell") } } } };
     auto captioned = table;
     captioned.caption = { { str("Tides") } };
     ir::Blocks blocks { stanza, stanza };
@@ -45,7 +45,7 @@ TEST_P(Styles, KeepTheGridAndTheSpaceBetweenStanzas)
                 (run.text == "On" ? lines : stanzas).push_back(run.y / pdf::line_step(theme));
     ASSERT_EQ(stanzas.size(), 2u);
     EXPECT_NEAR(stanzas[1] - stanzas[0], 2, 0.001);
-    EXPECT_GE(lines.size(), 18u);
+    EXPECT_GE(lines.size(), 14u);
     for (auto const line : lines)
         EXPECT_NEAR(std::remainder(line - stanzas[0], 1), 0, 0.001);
 }

@@ -61,6 +61,9 @@ TEST(Opener, IsTheFirstParagraphOfAChapter)
     EXPECT_FALSE(opening({ para("في الشتاء", "first") }, "drop", 1)) << "its letters join";
     EXPECT_TRUE(opening({ para("בשנה ההיא", "first") }, "drop", 1));
     EXPECT_EQ(written(*opening({ first }, "smallcaps", 0)), "|One| two");
+    EXPECT_EQ(written(*opening({ para("“¿Qué?” dijo", "first") }, "drop", 1)), "“¿Q|ué?”| dijo");
+    EXPECT_EQ(written(*opening({ para("24 July. Left Munich", "first") }, "drop", 2)), "|24 July.| Left Munich");
+    EXPECT_EQ(written(*opening({ para("⸻The road", "first") }, "raised", 0)), "||⸻The road");
 }
 
 }

@@ -291,12 +291,19 @@ private:
         return static_cast<std::size_t>(std::ranges::lower_bound(lines, y) - lines.begin());
     }
 
+    // Where a section begins, what came before it has ended: its number and title alone on a page are no last line.
+    std::size_t lines_before_opening(std::size_t page) const
+    {
+        auto const opening = openings_.find(page);
+        return opening == openings_.end() ? lines_on(page) : lines_above(page, opening->second);
+    }
+
     // No stretch runs on into the blank page before an opening.
     std::optional<End> last_text_up_to(std::size_t page) const
     {
-        while (page > 0 && lines_on(page) == 0)
+        while (page > 0 && lines_before_opening(page) == 0)
             --page;
-        return page > 0 ? std::optional(End { page, lines_on(page) }) : std::nullopt;
+        return page > 0 ? std::optional(End { page, lines_before_opening(page) }) : std::nullopt;
     }
 
     std::optional<End> end_of(std::size_t page, ParagraphStart const* next) const

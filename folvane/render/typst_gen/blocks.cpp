@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 
 namespace folvane::render::typst_gen {
 
@@ -81,15 +82,13 @@ static void emit_attribution(TypstContext const& context, ir::Inlines const& att
         fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string(has_dash ? "" : "—\u00A0"), code_of(context, attribution));
     };
     auto const side = theme::string_or(context.theme, "quote.attribution_align", "right");
-    if (context.grid_leading <= 0)
-        return fill(out, "\n#v(0.4em)\n#align({}, {})", design_code(side), words);
-    auto const before = side == "left" ? "" : "#h(1fr)";
-    auto const behind = side == "center" ? "#h(1fr)" : "";
-    fill(out, "\n#par(first-line-indent: 0pt)[{}#{}{}]", before, words, behind);
+    fill(out, "\n{}#align({}, {})", context.grid_leading > 0 ? "" : "#v(0.4em)\n", side == "left" || side == "center" ? side : "right", words);
 }
 
 static void emit_quotation(TypstContext const& context, ir::BlockQuote const& quotation, std::string& out)
 {
+    if (quotation.blocks.empty() && !quotation.attribution)
+        return;
     auto const space = snap_em(context, "1.2em");
     auto const indent = design_code(theme::string_or(context.theme, "quote.indent", "2em"));
     auto const size = design_code(theme::string_or(context.theme, "quote.size", "0.94em"));
@@ -105,17 +104,30 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
         space, space, indent, indent, size, style, line_edges(context), words);
 }
 
+// Each stanza is a paragraph, so that the space between two of them goes where a page ends there.
 static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
+    if (std::ranges::all_of(verse.lines, &ir::Inlines::empty))
+        return;
     auto const space = snap_em(context, "1.2em");
-    auto const lines = [&](std::string& out) {
-        Pieces joined(out, " + linebreak() + ");
-        for (auto const& line : verse.lines)
-            joined.add(code_of(context, line));
+    auto const stanzas = [&](std::string& out) {
+        Pieces joined(out, "\n\n");
+        for (auto rest = std::span(verse.lines); !rest.empty();) {
+            auto const end = std::ranges::find_if(rest, &ir::Inlines::empty);
+            auto const stanza = rest.first(static_cast<std::size_t>(end - rest.begin()));
+            rest = rest.subspan(std::min(stanza.size() + 1, rest.size()));
+            auto const lines = [&](std::string& out) {
+                Pieces joined(out, " + linebreak() + ");
+                for (auto const& line : stanza)
+                    joined.add(code_of(context, line));
+            };
+            if (!stanza.empty())
+                joined.add([&](std::string& out) { fill(out, "#({})", lines); });
+        }
     };
-    fill(out, "#block(above: {}, below: {}, inset: (left: 2em))[\n{}"
-              "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em)\n#({})\n]",
-        space, space, line_edges(context), lines);
+    fill(out, "#block(above: {}, below: {}, inset: (left: 2em))[\n{}#set text(hyphenate: false)\n"
+              "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: {})\n{}\n]",
+        space, space, line_edges(context), snap_em(context, "1em"), stanzas);
 }
 
 static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);

@@ -10,6 +10,16 @@
 
 namespace folvane::render::typst_gen {
 
+// Markdown has no table without a head: an empty one says that there is none.
+static bool has_head(ir::Table const& table)
+{
+    auto const is_blank = [](ir::Block const& block) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        return paragraph && ir::plain_text(paragraph->c).empty();
+    };
+    return !std::ranges::all_of(table.header, [&](ir::Cell const& cell) { return std::ranges::all_of(cell, is_blank); });
+}
+
 static std::size_t column_count(ir::Table const& table)
 {
     auto columns = std::max(table.header.size(), std::size_t { 1 });
@@ -40,7 +50,7 @@ static void emit_cells(TypstContext const& context, ir::Table const& table, std:
             joined.add([&](std::string& out) { fill(out, "{}[{}]{}", before, markup_of(context, cell), behind); });
         }
     };
-    if (!table.header.empty())
+    if (has_head(table))
         emit_row(table.header, "table.cell(", ")");
     for (auto const& row : table.rows)
         emit_row(row, "", "");
@@ -58,34 +68,17 @@ static std::string figure_settings(Theme const& theme)
     return settings.empty() ? "" : filled("#set text({})\n", settings);
 }
 
-// On the grid rows stand on its lines. Where cells may run to several lines, an empty one tells the rows apart.
-static std::string cell_inset(TypstContext const& context, ir::Table const& table)
-{
-    if (context.grid_leading <= 0)
-        return "y: 0.4em";
-    auto const is_long = [](ir::Row const& row) {
-        constexpr std::size_t short_row = 40, between_cells = 3; // in letters
-        std::size_t length = 0;
-        for (auto const& cell : row) {
-            auto const* paragraph = cell.size() == 1 ? std::get_if<ir::Para>(&cell.front().kind) : nullptr;
-            length += between_cells + (paragraph ? ir::plain_text(paragraph->c).size() : cell.size() * short_row);
-        }
-        return length > short_row + between_cells;
-    };
-    return filled("top: {}, bottom: {}", is_long(table.header) || std::ranges::any_of(table.rows, is_long) ? "vn-line" : "0pt", empty_lines(0));
-}
-
 void emit_table(TypstContext const& context, ir::Table const& table, std::string& out)
 {
     auto const space = snap_em(context, "1.4em");
-    auto const below = context.grid_leading > 0 ? "vn-line" : space; // the last row brings the leading along
+    auto const whole_lines = context.grid_leading > 0 ? ", whole-lines: true" : "";
     auto const columns = column_count(table);
     auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
-    auto const rule_below_header = table.header.empty() ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
+    auto const rule_below_header = !has_head(table) ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
     auto const block = [&](std::string& out) {
-        fill(out, "#block(above: {}, below: {})[\n#set par(first-line-indent: 0pt, justify: false)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
-                  "  inset: (x: 0.6em, {}),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
-            space, below, figure_settings(context.theme), columns, alignments(table, columns), cell_inset(context, table), cells, rule_below_header);
+        fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
+                  "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
+            space, space, whole_lines, figure_settings(context.theme), columns, alignments(table, columns), cells, rule_below_header);
     };
     if (table.caption)
         fill(out, "#figure([{}], caption: [#({})], kind: table){}", block, code_of(context, *table.caption), label_markup(table.id.value_or("")));
