@@ -1,7 +1,7 @@
 // What a chapter is made of while it is edited: every node and mark, how it is drawn, and the HTML it is read from. The
 // style sheet and other parts of the page rely on the classes that begin with "ve-". The order counts: the first block is
 // what fills an empty place, and marks of one text stand in the order of the marks here.
-import { Schema, type Attrs, type AttributeSpec, type MarkSpec, type Node as DocNode, type NodeSpec, type TagParseRule } from "prosemirror-model"
+import { Schema, type Attrs, type AttributeSpec, type Fragment, type MarkSpec, type Node as DocNode, type NodeSpec, type TagParseRule } from "prosemirror-model"
 import { bulletList, listItem, orderedList } from "prosemirror-schema-list"
 import { bookAddress } from "./addresses.js"
 import { carriedNode, forOthers } from "./clipboard.js"
@@ -38,7 +38,7 @@ const fixed = (tag: string, name: string, text: string) => [tag, { class: name, 
 // The lines of a poem, the cells of a table: they can't be selected as a whole, or the next letter would take them out.
 const part = { selectable: false }
 
-const nodes: Record<string, NodeSpec> = {
+const nodes = {
   doc: { content: "block+" },
   paragraph: {
     group: "block",
@@ -147,7 +147,7 @@ const nodes: Record<string, NodeSpec> = {
     draggable: false,
     // ProseMirror puts blocks that fit nowhere into whatever can hold them. What must be given an attribute is left alone.
     attrs: { isNote: needed("boolean") },
-    parseDOM: [{ ...read("span.ve-footnote", () => isNote), getContent: element => carriedNode(element as HTMLElement, schema)?.content ?? makeNote().content }],
+    parseDOM: [{ ...read("span.ve-footnote", () => isNote), getContent: (element): Fragment => carriedNode(element as HTMLElement, schema)?.content ?? makeNote().content }],
     toDOM: () => ["span", { class: "ve-footnote" }],
   },
   opaque_inline: {
@@ -163,7 +163,8 @@ const nodes: Record<string, NodeSpec> = {
   ordered_list: { ...orderedList, group: "block", content: "list_item+" },
   bullet_list: { ...bulletList, group: "block", content: "list_item+" },
   list_item: { ...listItem, ...part, content: "paragraph block*" },
-}
+} satisfies Record<string, NodeSpec>
+export type NodeName = keyof typeof nodes
 
 // What an editor proposed. Text typed at its edge is the author's own.
 const proposed = (tag: "ins" | "del"): MarkSpec => ({
@@ -211,7 +212,7 @@ const marks: Record<string, MarkSpec> = {
 }
 const hrefOf = (href: string | null): Attrs | false => href !== null && { href }
 
-export const schema = new Schema({ nodes, marks })
+export const schema: Schema = new Schema({ nodes, marks })
 
 const isNote = { isNote: true }
 export const makeNote = (words?: DocNode[]): DocNode => schema.nodes["footnote"]!.createAndFill(isNote, words)!

@@ -3,10 +3,11 @@ import type { Mark, Node as DocNode } from "prosemirror-model"
 import type { Alignment, Block, Inline, StyleTag } from "../api/blocks.js"
 import { bookAddress } from "./addresses.js"
 import { markOfStyle } from "./from-blocks.js"
+import type { NodeName } from "./schema.js"
 
 export const docToIr = (doc: DocNode): Block[] => blocksIn(doc)
 
-const blocksIn = (parent: DocNode): Block[] => withBlankBreaks(parent.children.flatMap(toBlock))
+const blocksIn = (parent: DocNode): Block[] => withBlankBreaks(parent.children.map(toBlock))
 
 // Nobody sees a line of spaces, and other programs write their empty lines so.
 const isBlank = (inline: Inline): boolean => inline.t === "Break" || (inline.t === "Str" ? !inline.v.trim() : inline.t in markOfStyle && (inline as Run).c.every(isBlank))
@@ -27,9 +28,12 @@ function withBlankBreaks(blocks: Block[]): Block[] {
   return result
 }
 
-type Writer = (node: DocNode) => Block
+// Every node of the schema is written by itself or with the one around it, or the author's words in it would be lost.
+type Inner = "doc" | "list_item" | "verse_line" | "message" | "message_from" | "message_text" | "aside_title" | "table_caption" | "table_row" | "table_cell"
+type InlineName = "text" | "hard_break" | "footnote" | "inline_image" | "opaque_inline"
+type BlockName = Exclude<NodeName, Inner | InlineName>
 
-const writers: Record<string, Writer> = {
+const blockWriters: Record<BlockName, (node: DocNode) => Block> = {
   paragraph: node => ({ t: "Para", role: node.attrs["role"] as string, c: inlinesIn(node) }),
   heading: node => {
     const { level, id, classes, extra } = node.attrs as { level: number; id: string; classes: string[]; extra: Record<string, string> }
@@ -49,7 +53,7 @@ const writers: Record<string, Writer> = {
     t: "Aside",
     kind: node.attrs["kind"] as string,
     title: wordsOf(node, "aside_title"),
-    blocks: node.children.filter(child => child.type.name !== "aside_title").flatMap(toBlock),
+    blocks: node.children.filter(child => child.type.name !== "aside_title").map(toBlock),
   }),
   messages: node => ({ t: "Messages", items: node.children.map(({ children: [from, text] }) => ({ from: from!.textContent.trim(), c: inlinesIn(text!) })) }),
   written: node => ({ t: "Written", blocks: blocksIn(node) }),
@@ -59,10 +63,7 @@ const writers: Record<string, Writer> = {
   opaque: node => node.attrs["ir"] as Block,
 }
 
-const toBlock = (node: DocNode): Block[] => {
-  const writer = writers[node.type.name]
-  return writer ? [writer(node)] : []
-}
+const toBlock = (node: DocNode): Block => blockWriters[node.type.name as BlockName](node)
 
 // A table has one header. Rows that were pasted in with theirs become plain ones.
 function tableBlock(node: DocNode): Block {
@@ -95,18 +96,20 @@ function isLeftOut({ marks }: DocNode): boolean {
 function inlinesIn(parent: DocNode): Inline[] {
   const result: Inline[] = []
   for (const node of parent.children) {
-    if (node.isText && !isLeftOut(node)) append(result, node.marks.reduce(wrap, { t: "Str", v: node.text! }))
-    else if (!node.isText) append(result, inlineOf(node))
+    if (!node.isText) append(result, toInline(node))
+    else if (!isLeftOut(node)) append(result, node.marks.reduce(wrap, toInline(node)))
   }
   return result
 }
 
-function inlineOf(node: DocNode): Inline {
-  if (node.type.name === "hard_break") return { t: "Break" }
-  if (node.type.name === "footnote") return { t: "Note", blocks: blocksIn(node) }
-  if (node.type.name === "inline_image") return { t: "InlineImage", src: node.attrs["src"] as string, alt: node.attrs["alt"] as string }
-  return node.attrs["ir"] as Inline
+const inlineWriters: Record<InlineName, (node: DocNode) => Inline> = {
+  text: node => ({ t: "Str", v: node.text! }),
+  hard_break: () => ({ t: "Break" }),
+  footnote: node => ({ t: "Note", blocks: blocksIn(node) }),
+  inline_image: node => ({ t: "InlineImage", src: node.attrs["src"] as string, alt: node.attrs["alt"] as string }),
+  opaque_inline: node => node.attrs["ir"] as Inline,
 }
+const toInline = (node: DocNode): Inline => inlineWriters[node.type.name as InlineName](node)
 
 // Marks stand in the schema's order, so the first is the innermost.
 function wrap(inner: Inline, { type, attrs }: Mark): Inline {
