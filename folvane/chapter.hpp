@@ -32,11 +32,11 @@ Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& bl
 
 // What the first heading of a chapter file says about the kind of its section.
 ir::Heading* first_heading(ir::Blocks& blocks); // null when there is none
-std::optional<std::string> named_kind(ir::Heading const& heading); // when a class names one: {.part}
+std::optional<ir::SectionKind> named_kind(ir::Heading const& heading); // when a class names one: {.part}
 
 // Changes that class and nothing else. A title that tells the kind by itself needs none; a part carries one always, since
 // it gives its chapters their place.
-void set_kind(ir::Heading& heading, std::string const& kind);
+void set_kind(ir::Heading& heading, ir::SectionKind const& kind);
 
 // The text on both sides of a block: comments and lines as the author wrote them, each note with the words that refer to
 // it. The block begins the second text, so it is not the first of the chapter.

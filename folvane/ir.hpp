@@ -174,9 +174,61 @@ struct Block {
     bool operator==(Block const&) const = default;
 };
 
+// What a section is. A heading may also name it with a word of the author's own, which is kept: then it is `Other`.
+class SectionKind {
+public:
+    enum Known : std::uint8_t { // in book order: front matter, the body, back matter
+        HalfTitle,
+        TitlePage,
+        Copyright,
+        Dedication,
+        Epigraph,
+        Contents,
+        Foreword,
+        Preface,
+        Introduction,
+        Cast,
+        Map,
+        Blurbs,
+        Book,
+        Part,
+        Chapter,
+        Interlude,
+        Untitled,
+        Prologue,
+        Epilogue,
+        Afterword,
+        Acknowledgments,
+        AboutAuthor,
+        AlsoBy,
+        Appendix,
+        Glossary,
+        Notes,
+        Newsletter,
+        Excerpt,
+        Colophon,
+        Bibliography,
+        Other,
+    };
+
+    SectionKind(Known kind = Chapter)
+        : known_(kind)
+    {
+    }
+    explicit SectionKind(std::string_view name);
+
+    Known known() const { return known_; }
+    std::string_view name() const; // in JSON, headings and file names: "about-author"
+    bool operator==(SectionKind const&) const = default;
+
+private:
+    Known known_;
+    std::string own_word_ = {}; // of `Other`
+};
+
 struct Section {
     std::string id;
-    std::string kind = "chapter";
+    SectionKind kind = SectionKind::Chapter;
     std::optional<std::string> title = {};
     std::optional<std::string> subtitle = {};
     std::optional<std::uint32_t> number = {};
@@ -227,11 +279,36 @@ struct Book {
     bool operator==(Book const&) const = default;
 };
 
-// The 30 kinds of sections in book order: front matter, the body, back matter. Kinds are compared as whole texts.
-std::span<std::string_view const> section_kinds();
-bool is_front_matter_kind(std::string_view kind);
-bool is_body_matter(std::string_view kind);
-bool is_back_matter(std::string_view kind);
+// ---- Kinds of sections ----
+
+enum class Matter {
+    Front,
+    Body,
+    Back,
+    Unknown, // of a word of the author's own
+};
+enum class Opener {
+    Usual,
+    OfChapter, // its first paragraph may begin with a drop capital
+};
+struct KindRow {
+    SectionKind::Known kind;
+    std::string_view name; // in JSON, headings and file names
+    Matter matter;
+    Opener opener;
+    std::string_view called; // in the window
+    std::string_view title; // of a new one that got none; empty where the program or nobody writes such a title
+    std::string_view ebook_type; // what a reading system may look for; empty where it has no word for it
+};
+std::span<KindRow const> section_kinds(); // in book order, without `Other`
+KindRow const& row_of(SectionKind const& kind);
+std::optional<SectionKind> known_kind(std::string_view name);
+
+bool is_front_matter_kind(SectionKind const& kind);
+bool is_body_matter(SectionKind const& kind);
+bool is_back_matter(SectionKind const& kind);
+bool is_part_or_book(SectionKind const& kind);
+std::string_view opening_word(SectionKind const& kind); // under which the design describes its opening: "part", "book", else "chapter"
 
 Section new_chapter_section(std::string id);
 

@@ -61,7 +61,7 @@ Result<void> print_outline(Arguments const& arguments)
     auto project = TRY(project::open(arguments.at(0)));
     auto book = TRY(project::load_book(project));
     for (auto const& section : book.sections) {
-        std::cout << section.kind << (section.number ? " " + std::to_string(*section.number) : "") << " #" << section.id;
+        std::cout << section.kind.name() << (section.number ? " " + std::to_string(*section.number) : "") << " #" << section.id;
         if (section.title)
             std::cout << " “" << *section.title << "”";
         std::cout << ", " << ir::count_words(section.blocks) << " words" << (section.source ? ", " + *section.source : "") << "\n";

@@ -7,15 +7,7 @@
 
 namespace folvane::chapter {
 
-namespace {
-
-bool is_kind(std::string const& name)
-{
-    auto const kinds = ir::section_kinds();
-    return std::ranges::find(kinds, lower_case(name)) != kinds.end();
-}
-
-}
+static bool is_kind(std::string const& name) { return ir::known_kind(lower_case(name)).has_value(); }
 
 ir::Heading* first_heading(ir::Blocks& blocks)
 {
@@ -26,18 +18,18 @@ ir::Heading* first_heading(ir::Blocks& blocks)
     return nullptr;
 }
 
-std::optional<std::string> named_kind(ir::Heading const& heading)
+std::optional<ir::SectionKind> named_kind(ir::Heading const& heading)
 {
     auto const found = std::ranges::find_if(heading.classes, is_kind);
-    return found == heading.classes.end() ? std::nullopt : std::optional(lower_case(*found));
+    return found == heading.classes.end() ? std::nullopt : ir::known_kind(lower_case(*found));
 }
 
-void set_kind(ir::Heading& heading, std::string const& kind)
+void set_kind(ir::Heading& heading, ir::SectionKind const& kind)
 {
     std::erase_if(heading.classes, is_kind);
     heading.attrs.erase("kind");
-    if (import::sections::canonical_kind(ir::plain_text(heading.c)) != kind || kind == "part" || kind == "book")
-        heading.classes.push_back(kind);
+    if (import::sections::canonical_kind(ir::plain_text(heading.c)) != kind || ir::is_part_or_book(kind))
+        heading.classes.emplace_back(kind.name());
 }
 
 }

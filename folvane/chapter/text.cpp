@@ -18,7 +18,7 @@ std::optional<ir::Blocks> keep_part_or_book(std::string_view old_text, ir::Block
         return std::nullopt;
     auto const told_kind = [](ir::Heading const& heading) { return import::sections::canonical_kind(ir::plain_text(heading.c)); };
     auto const old_kind = named_kind(*old_heading).value_or(told_kind(*old_heading));
-    if (old_kind == told_kind(*heading) || (old_kind != "part" && old_kind != "book"))
+    if (old_kind == told_kind(*heading) || !ir::is_part_or_book(old_kind))
         return std::nullopt;
     set_kind(*heading, old_kind);
     return blocks;

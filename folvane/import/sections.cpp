@@ -13,6 +13,8 @@ namespace folvane::import::sections {
 
 namespace {
 
+using Kind = ir::SectionKind;
+
 enum class Fits {
     Whole,
     Start
@@ -22,48 +24,47 @@ enum class Fits {
 constexpr struct {
     std::string_view words;
     Fits fits;
-    std::string_view kind;
+    Kind::Known kind;
 } kinds_by_heading[] = {
-    { "dedication", Fits::Whole, "dedication" },
-    { "copyright", Fits::Start, "copyright" },
-    { "imprint", Fits::Start, "copyright" },
-    { "epigraph", Fits::Whole, "epigraph" },
-    { "contents", Fits::Whole, "toc" },
-    { "table of contents", Fits::Whole, "toc" },
-    { "foreword", Fits::Whole, "foreword" },
-    { "prologue", Fits::Whole, "prologue" },
-    { "epilogue", Fits::Whole, "epilogue" },
-    { "preface", Fits::Whole, "preface" },
-    { "afterword", Fits::Whole, "afterword" },
-    { "introduction", Fits::Whole, "introduction" },
-    { "acknowledgments", Fits::Whole, "acknowledgments" },
-    { "acknowledgements", Fits::Whole, "acknowledgments" },
-    { "about the author", Fits::Whole, "about-author" },
-    { "about the authors", Fits::Whole, "about-author" },
-    { "also by", Fits::Start, "also-by" },
-    { "other books by", Fits::Start, "also-by" },
-    { "more by", Fits::Start, "also-by" },
-    { "appendix", Fits::Start, "appendix" },
-    { "glossary", Fits::Whole, "glossary" },
-    { "praise", Fits::Start, "blurbs" },
-    { "advance praise", Fits::Start, "blurbs" },
-    { "early praise", Fits::Start, "blurbs" },
-    { "acclaim", Fits::Start, "blurbs" },
-    { "what people are saying", Fits::Whole, "blurbs" },
-    { "blurbs", Fits::Whole, "blurbs" },
-    { "bibliography", Fits::Whole, "bibliography" },
-    { "works cited", Fits::Whole, "bibliography" },
-    { "references", Fits::Whole, "bibliography" },
-    { "sources", Fits::Whole, "bibliography" },
-    { "further reading", Fits::Whole, "bibliography" },
-    { "selected bibliography", Fits::Whole, "bibliography" },
-    { "notes", Fits::Whole, "notes" },
-    { "endnotes", Fits::Whole, "notes" },
-    { "colophon", Fits::Whole, "colophon" },
+    { "dedication", Fits::Whole, Kind::Dedication },
+    { "copyright", Fits::Start, Kind::Copyright },
+    { "imprint", Fits::Start, Kind::Copyright },
+    { "epigraph", Fits::Whole, Kind::Epigraph },
+    { "contents", Fits::Whole, Kind::Contents },
+    { "table of contents", Fits::Whole, Kind::Contents },
+    { "foreword", Fits::Whole, Kind::Foreword },
+    { "prologue", Fits::Whole, Kind::Prologue },
+    { "epilogue", Fits::Whole, Kind::Epilogue },
+    { "preface", Fits::Whole, Kind::Preface },
+    { "afterword", Fits::Whole, Kind::Afterword },
+    { "introduction", Fits::Whole, Kind::Introduction },
+    { "acknowledgments", Fits::Whole, Kind::Acknowledgments },
+    { "acknowledgements", Fits::Whole, Kind::Acknowledgments },
+    { "about the author", Fits::Whole, Kind::AboutAuthor },
+    { "about the authors", Fits::Whole, Kind::AboutAuthor },
+    { "also by", Fits::Start, Kind::AlsoBy },
+    { "other books by", Fits::Start, Kind::AlsoBy },
+    { "more by", Fits::Start, Kind::AlsoBy },
+    { "appendix", Fits::Start, Kind::Appendix },
+    { "glossary", Fits::Whole, Kind::Glossary },
+    { "praise", Fits::Start, Kind::Blurbs },
+    { "advance praise", Fits::Start, Kind::Blurbs },
+    { "early praise", Fits::Start, Kind::Blurbs },
+    { "acclaim", Fits::Start, Kind::Blurbs },
+    { "what people are saying", Fits::Whole, Kind::Blurbs },
+    { "blurbs", Fits::Whole, Kind::Blurbs },
+    { "bibliography", Fits::Whole, Kind::Bibliography },
+    { "works cited", Fits::Whole, Kind::Bibliography },
+    { "references", Fits::Whole, Kind::Bibliography },
+    { "sources", Fits::Whole, Kind::Bibliography },
+    { "further reading", Fits::Whole, Kind::Bibliography },
+    { "selected bibliography", Fits::Whole, Kind::Bibliography },
+    { "notes", Fits::Whole, Kind::Notes },
+    { "endnotes", Fits::Whole, Kind::Notes },
+    { "colophon", Fits::Whole, Kind::Colophon },
 };
 
 constexpr std::array<std::string_view, 12> number_words { "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten", "eleven", "twelve" };
-constexpr std::array<std::string_view, 6> kinds_with_opener { "chapter", "prologue", "epilogue", "untitled", "interlude", "introduction" };
 
 template <typename List, typename Value> bool holds(List const& list, Value const& value) { return std::ranges::find(list, value) != std::ranges::end(list); }
 
@@ -79,16 +80,15 @@ ir::Section section_from_heading(ir::Heading const& heading, std::optional<std::
     auto const has_class = [&](std::string_view name) { return holds(classes, name); };
 
     auto kind = canonical_kind(title);
-    auto const kinds = ir::section_kinds();
-    auto const named = std::ranges::find_if(classes, [&](std::string const& name) { return holds(kinds, name); });
+    auto const named = std::ranges::find_if(classes, [](std::string const& name) { return ir::known_kind(name).has_value(); });
     if (named != classes.end())
-        kind = *named;
+        kind = Kind(*named);
     if (auto const attribute = heading.attrs.find("kind"); attribute != heading.attrs.end())
-        kind = attribute->second;
+        kind = Kind(attribute->second);
 
     auto section = ir::new_chapter_section(heading.id.empty() ? ir::slugify(title, "section") : heading.id);
     section.title = filled(title);
-    section.numbered = has_class("numbered") || ((kind == "part" || kind == "chapter") && !has_class("nonumber") && !has_class("unnumbered"));
+    section.numbered = has_class("numbered") || ((kind == Kind::Part || kind == Kind::Chapter) && !has_class("nonumber") && !has_class("unnumbered"));
     section.kind = std::move(kind);
     section.in_toc = !has_class("unlisted") && !has_class("notoc");
     section.show_title = !has_class("untitled");
@@ -243,7 +243,7 @@ void split_contents(std::vector<ir::Section>& sections)
     constexpr std::uint64_t most_words = 2000;
     for (std::size_t i = 0; i < sections.size(); ++i) {
         auto& contents = sections[i];
-        if (contents.kind != "toc" || ir::count_words(contents.blocks) <= most_words)
+        if (contents.kind != Kind::Contents || ir::count_words(contents.blocks) <= most_words)
             continue;
         auto text = ir::new_chapter_section(contents.id + "-text");
         text.source = contents.source;
@@ -272,10 +272,10 @@ ir::Heading heading_of(ir::Section const& section)
     auto const title = section.title.value_or("");
     ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
     if (section.kind != canonical_kind(title)) {
-        if (holds(ir::section_kinds(), section.kind))
-            heading.classes.push_back(section.kind);
+        if (section.kind.known() == Kind::Other)
+            heading.attrs["kind"] = section.kind.name();
         else
-            heading.attrs["kind"] = section.kind;
+            heading.classes.emplace_back(section.kind.name());
     }
     auto const plain = section_from_heading(heading, {});
     // Of two with one title the second gets its number again when the book is read.
@@ -293,16 +293,16 @@ ir::Heading heading_of(ir::Section const& section)
     return heading;
 }
 
-std::string canonical_kind(std::optional<std::string_view> heading)
+ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
 {
     if (!heading)
-        return "untitled";
+        return Kind::Untitled;
     auto const text = lower_case(trim(*heading));
     for (auto const& [words, fits, kind] : kinds_by_heading) {
         if (fits == Fits::Whole ? text == words : text.starts_with(words))
-            return std::string(kind);
+            return kind;
     }
-    return is_part_heading(text) ? "part" : "chapter";
+    return is_part_heading(text) ? Kind::Part : Kind::Chapter;
 }
 
 bool is_part_heading(std::string_view heading)
@@ -337,7 +337,7 @@ std::optional<std::string> title_from_file_name(std::filesystem::path const& pat
 
 void mark_first_paragraph(ir::Section& section)
 {
-    if (!holds(kinds_with_opener, section.kind))
+    if (ir::row_of(section.kind).opener != ir::Opener::OfChapter)
         return;
     auto const first = std::ranges::find_if(section.blocks, [](ir::Block const& block) {
         return !std::holds_alternative<ir::SceneBreak>(block.kind) && !std::holds_alternative<ir::PageBreak>(block.kind);

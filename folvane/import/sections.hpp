@@ -19,8 +19,8 @@ std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, s
 
 ir::Heading heading_of(ir::Section const& section); // that opens such a section: it says all that its title does not
 
-// The kind that a heading names by its words: "Contents" is "toc". Any other heading opens a "chapter"; none is "untitled".
-std::string canonical_kind(std::optional<std::string_view> heading);
+// The kind that a heading names by its words: "Table of Contents". Any other opens a chapter; none is untitled.
+ir::SectionKind canonical_kind(std::optional<std::string_view> heading);
 bool is_part_heading(std::string_view heading); // trimmed and in lower case
 
 std::optional<std::string> title_from_file_name(std::filesystem::path const& path); // "03-the_long_road.md": "The long road"

@@ -22,6 +22,7 @@ struct TextWriter {
     std::string& out;
 
     void write(std::string const& text) const { append_json_string(out, text); }
+    void write(SectionKind const& kind) const { append_json_string(out, kind.name()); }
     void write(bool value) const { out += value ? "true" : "false"; }
     void write(double value) const { out += json_number(value); }
     void write(std::integral auto value) const { out += std::to_string(value); }

@@ -102,18 +102,18 @@ void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, Lo
 {
     std::uint32_t books = 0, parts = 0, chapters = 0;
     for (auto& section : sections) {
-        if (section.kind == "book") {
+        if (section.kind == SectionKind::Book) {
             ++books;
             if (section.numbered)
                 section.number = books;
             if (restarts.at_book)
                 parts = chapters = 0;
-        } else if (section.kind == "part") {
+        } else if (section.kind == SectionKind::Part) {
             if (section.numbered || (section.title && part_title_reads_as_number(*section.title, language)))
                 section.number = ++parts;
             if (restarts.at_part)
                 chapters = 0;
-        } else if (section.kind == "chapter" && section.numbered)
+        } else if (section.kind == SectionKind::Chapter && section.numbered)
             section.number = ++chapters;
     }
 }
@@ -137,7 +137,7 @@ void leave_numbers_to_chapter_titles(std::span<Section> sections)
 {
     std::vector<Section*> chapters;
     for (auto& section : sections)
-        if (section.kind == "chapter")
+        if (section.kind == SectionKind::Chapter)
             chapters.push_back(&section);
     if (titles_count(chapters))
         for (auto* chapter : chapters)
@@ -147,7 +147,7 @@ void leave_numbers_to_chapter_titles(std::span<Section> sections)
 void leave_numbers_to_part_titles(std::vector<Section>& sections, LocaleWords const& language)
 {
     for (auto& section : sections)
-        if ((section.kind == "part" || section.kind == "book") && section.show_title && section.title && part_title_reads_as_number(*section.title, language))
+        if ((is_part_or_book(section.kind)) && section.show_title && section.title && part_title_reads_as_number(*section.title, language))
             section.numbered = false;
 }
 
@@ -160,7 +160,7 @@ void number_sections(Book& book, NumberingRestarts restarts)
 
     // Each member book of a set counts for itself.
     for (auto start = book.sections.begin(); start != book.sections.end();) {
-        auto end = std::find_if(start + 1, book.sections.end(), [](Section const& section) { return section.kind == "book"; });
+        auto end = std::find_if(start + 1, book.sections.end(), [](Section const& section) { return section.kind == SectionKind::Book; });
         leave_numbers_to_chapter_titles({ start, end });
         start = end;
     }

@@ -23,36 +23,10 @@ std::vector<std::uint32_t> file_number_prefix(std::vector<Path> const& files)
     return numbers;
 }
 
-std::string default_title(std::string_view section_kind)
+std::string default_title(ir::SectionKind const& kind)
 {
-    constexpr std::pair<std::string_view, std::string_view> titles[] = {
-        { "map", "Map" },
-        { "part", "Part" },
-        { "cast", "Cast" },
-        { "notes", "Notes" },
-        { "blurbs", "Praise" },
-        { "chapter", "Chapter" },
-        { "also-by", "Also by" },
-        { "preface", "Preface" },
-        { "excerpt", "An Excerpt" },
-        { "prologue", "Prologue" },
-        { "epilogue", "Epilogue" },
-        { "foreword", "Foreword" },
-        { "appendix", "Appendix" },
-        { "glossary", "Glossary" },
-        { "colophon", "Colophon" },
-        { "epigraph", "Epigraph" },
-        { "interlude", "Interlude" },
-        { "afterword", "Afterword" },
-        { "dedication", "Dedication" },
-        { "newsletter", "Newsletter" },
-        { "about-author", "About the Author" },
-        { "introduction", "Introduction" },
-        { "bibliography", "Bibliography" },
-        { "acknowledgments", "Acknowledgments" },
-    };
-    auto const* found = std::ranges::find(titles, section_kind, &std::pair<std::string_view, std::string_view>::first);
-    return std::string(found == std::end(titles) ? section_kind : found->second);
+    auto const title = ir::row_of(kind).title;
+    return std::string(title.empty() ? kind.name() : title);
 }
 
 std::string slug_for_disk(std::string_view title, std::string_view fallback)

@@ -12,6 +12,7 @@ namespace folvane::project {
 
 namespace {
 
+using Kind = ir::SectionKind;
 using Texts = std::vector<std::string>;
 
 TomlValue const* value_at(TomlTable const* table, std::string_view key)
@@ -75,10 +76,10 @@ Texts copyright_lines(ir::Metadata const& meta, TomlTable const* frontmatter)
 
 // ---- The pages ----
 
-ir::Section generated_page(std::string id, std::string kind, std::string_view title, Placement placement)
+ir::Section generated_page(std::string id, ir::SectionKind::Known kind, std::string_view title, Placement placement)
 {
     auto page = ir::new_chapter_section(std::move(id));
-    page.kind = std::move(kind);
+    page.kind = kind;
     page.title = title;
     page.numbered = false;
     page.in_toc = false;
@@ -101,29 +102,29 @@ ir::Block lines_as_written(std::string_view text)
     return { ir::Para { .role = "noindent", .c = std::move(lines) } };
 }
 
-std::vector<ir::Section> generated_pages(ir::Metadata const& meta, TomlTable const* frontmatter)
+std::vector<ir::Section> pages_of(ir::Metadata const& meta, TomlTable const* frontmatter)
 {
     auto const& words = locale_words(meta.language);
     auto placed = [&](std::string_view key) { return page_placement(value_at(frontmatter, key)); };
     std::vector<ir::Section> pages;
 
-    pages.push_back(generated_page("halftitle", "halftitle", meta.title, placed("half_title")));
+    pages.push_back(generated_page("halftitle", Kind::HalfTitle, meta.title, placed("half_title")));
 
-    pages.push_back(generated_page("titlepage", "titlepage", meta.title, placed("title_page")));
+    pages.push_back(generated_page("titlepage", Kind::TitlePage, meta.title, placed("title_page")));
     pages.back().subtitle = meta.subtitle;
 
-    pages.push_back(generated_page("copyright", "copyright", words.copyright, placed("copyright")));
+    pages.push_back(generated_page("copyright", Kind::Copyright, words.copyright, placed("copyright")));
     pages.back().show_title = false;
     for (auto const& line : copyright_lines(meta, frontmatter))
         pages.back().blocks.push_back(noindent_paragraph(line.empty() ? " " : line));
 
     auto dedication = text_at(frontmatter, "dedication").value_or("");
     auto has_words = !trim(dedication).empty();
-    pages.push_back(generated_page("dedication", "dedication", words.dedication, { has_words, has_words }));
+    pages.push_back(generated_page("dedication", Kind::Dedication, words.dedication, { has_words, has_words }));
     pages.back().show_title = false;
     pages.back().blocks.push_back(lines_as_written(dedication));
 
-    pages.push_back(generated_page("contents", "toc", words.contents, placed("contents")));
+    pages.push_back(generated_page("contents", Kind::Contents, words.contents, placed("contents")));
     return pages;
 }
 
@@ -136,7 +137,7 @@ void sort_pages(std::vector<ir::Section>& pages, TomlTable const* frontmatter)
     for (auto const& item : *order)
         if (auto const* kind = std::get_if<std::string>(&item.kind))
             kinds.push_back(lower_case(trim(*kind)));
-    std::ranges::stable_sort(pages, {}, [&](ir::Section const& page) { return std::ranges::find(kinds, page.kind) - kinds.begin(); });
+    std::ranges::stable_sort(pages, {}, [&](ir::Section const& page) { return std::ranges::find(kinds, page.kind.name()) - kinds.begin(); });
 }
 
 }
@@ -147,11 +148,11 @@ void front_matter(Project const& project, ir::Book& book)
     if (!is_anywhere(page_placement(value_at(frontmatter, "enabled"))))
         return;
 
-    std::set<std::string> own_kinds;
+    std::set<ir::SectionKind::Known> own_kinds;
     for (auto const& section : book.sections)
-        own_kinds.insert(section.kind);
-    auto pages = generated_pages(book.meta, frontmatter);
-    std::erase_if(pages, [&](ir::Section const& page) { return own_kinds.contains(page.kind) || !is_anywhere({ page.in_print, page.in_ebook }); });
+        own_kinds.insert(section.kind.known());
+    auto pages = pages_of(book.meta, frontmatter);
+    std::erase_if(pages, [&](ir::Section const& page) { return own_kinds.contains(page.kind.known()) || !is_anywhere({ page.in_print, page.in_ebook }); });
 
     sort_pages(pages, frontmatter);
     book.sections.insert(book.sections.begin(), std::make_move_iterator(pages.begin()), std::make_move_iterator(pages.end()));

@@ -45,16 +45,18 @@ constexpr PageField dedication[] = {
 };
 
 constexpr GeneratedPage pages[] = {
-    { "halftitle", "Half Title", "The title alone, on the first page a reader turns to. The subtitle belongs to the Title Page overleaf.", half_title, "half_title" },
-    { "titlepage", "Title Page", "Title, author and publisher, set the way the style asks for.", title_page, "title_page" },
-    { "copyright", "Copyright", "The page a store, a library and a lawyer each read differently.", copyright, "copyright" },
-    { "dedication", "Dedication", "Written here rather than in the manuscript, so it keeps its own page.", dedication, "" },
-    { "toc", "Contents", "Built from the book, so it cannot disagree with it.", {}, "contents" },
+    { ir::SectionKind::HalfTitle, "Half Title", "The title alone, on the first page a reader turns to. The subtitle belongs to the Title Page overleaf.", half_title, "half_title" },
+    { ir::SectionKind::TitlePage, "Title Page", "Title, author and publisher, set the way the style asks for.", title_page, "title_page" },
+    { ir::SectionKind::Copyright, "Copyright", "The page a store, a library and a lawyer each read differently.", copyright, "copyright" },
+    { ir::SectionKind::Dedication, "Dedication", "Written here rather than in the manuscript, so it keeps its own page.", dedication, "" },
+    { ir::SectionKind::Contents, "Contents", "Built from the book, so it cannot disagree with it.", {}, "contents" },
 };
 
 }
 
-GeneratedPage const* generated_page_kind(std::string_view kind)
+std::span<GeneratedPage const> generated_pages() { return pages; }
+
+GeneratedPage const* generated_page_kind(ir::SectionKind const& kind)
 {
     auto const* found = std::ranges::find(pages, kind, &GeneratedPage::kind);
     return found == std::end(pages) ? nullptr : found;

@@ -34,10 +34,12 @@ struct PageField {
     bool in_frontmatter = false; // else the key stands in [book]
 };
 struct GeneratedPage {
-    std::string_view kind, label, description;
+    ir::SectionKind::Known kind;
+    std::string_view label, description;
     std::span<PageField const> fields;
     std::string_view frontmatter_key; // says which editions have the page; empty for the dedication
 };
-GeneratedPage const* generated_page_kind(std::string_view kind); // null for every other page
+std::span<GeneratedPage const> generated_pages(); // in their usual order
+GeneratedPage const* generated_page_kind(ir::SectionKind const& kind); // null for every other page
 
 }

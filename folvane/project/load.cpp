@@ -20,7 +20,7 @@ ir::Section book_section(BoxSetEntry const& entry, ir::Metadata const& meta)
 {
     auto title = entry.title.value_or(meta.title);
     auto section = ir::new_chapter_section(ir::slugify(title, "book"));
-    section.kind = "book";
+    section.kind = ir::SectionKind::Book;
     section.title = std::move(title);
     section.subtitle = meta.subtitle;
     return section;

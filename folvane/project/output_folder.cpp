@@ -2,7 +2,6 @@
 
 #include "base/files.hpp"
 #include "folvane/project/book_file.hpp"
-#include "folvane/project/file_names.hpp"
 
 namespace folvane::project {
 
@@ -10,14 +9,6 @@ Path output_folder(Project const& project)
 {
     auto const* output = setting<std::string>(project, "build", "output");
     return project.root / (output ? *output : "build");
-}
-
-std::string built_file_name(std::string_view title, std::string_view format, std::optional<std::string_view> store)
-{
-    auto const slug = slug_for_disk(title, "book");
-    if (format == "cover")
-        return slug + "-cover.pdf";
-    return slug + (store ? "-" + slug_for_disk(*store, "store") : "") + "." + std::string(format);
 }
 
 Result<Path> real_output_folder(Project const& project)

@@ -1,19 +1,14 @@
-// The folder where a book's finished files go: what they are called, and the way into it.
+// The folder where a book's finished files go, and the way into it.
 #pragma once
 
 #include "folvane/project.hpp"
 
 #include <filesystem>
-#include <optional>
-#include <string>
 #include <string_view>
 
 namespace folvane::project {
 
 Path output_folder(Project const& project);
-
-// What a file in that folder is called. The format is "epub", "pdf", "html" or "cover"; all stores get the same cover.
-std::string built_file_name(std::string_view title, std::string_view format, std::optional<std::string_view> store = {});
 
 // The real paths of the output folder, and of a file in it. An author may name a folder outside the book, but no link leads
 // there: neither the folder, nor the file in it.

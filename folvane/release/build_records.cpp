@@ -16,15 +16,6 @@ namespace {
 
 constexpr std::string_view record_name = ".made.json";
 
-bool concerns(design::Affects affects, std::string_view format)
-{
-    if (affects == design::Affects::Print)
-        return format == "pdf" || format == "cover";
-    if (affects == design::Affects::Ebook)
-        return format == "epub" || format == "html";
-    return true;
-}
-
 Json stored_record(files::Path const& folder)
 {
     auto const record = parse_json(files::read_to_string(folder / record_name).value_or(""));
@@ -41,12 +32,13 @@ std::string record_text(Json const& record)
 
 }
 
-std::string made_fingerprint(std::string_view format, ir::Book const& book, Theme const& design)
+std::string made_fingerprint(formats::Format format, ir::Book const& book, Theme const& design)
 {
-    auto hash = fnv1a_64(ir::book_to_json(book), fnv1a_64(format));
+    auto const& made = formats::row_of(format);
+    auto hash = fnv1a_64(ir::book_to_json(book), fnv1a_64(made.name));
     for (auto const& group : design::GROUPS) {
         for (auto const& row : group.keys) {
-            if (!concerns(row.affects, format))
+            if (row.affects != design::Affects::Both && row.affects != made.settings)
                 continue;
             hash = fnv1a_64(row.key, hash);
             if (auto const* value = theme::lookup(design, row.key))

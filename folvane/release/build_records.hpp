@@ -4,6 +4,7 @@
 
 #include "base/json.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/release/formats.hpp"
 #include "folvane/theme.hpp"
 
 #include <filesystem>
@@ -12,8 +13,8 @@
 
 namespace folvane::build_records {
 
-// Of the whole book, and of the settings that concern the format: "pdf", "cover", "epub" or "html". 16 hexadecimal digits.
-std::string made_fingerprint(std::string_view format, ir::Book const& book, Theme const& design);
+// Of the whole book, and of the settings that the format depends on. 16 hexadecimal digits.
+std::string made_fingerprint(formats::Format format, ir::Book const& book, Theme const& design);
 
 Json read_made_record(std::filesystem::path const& folder); // an object; an empty one when there is no record to be read
 

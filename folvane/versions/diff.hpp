@@ -34,11 +34,13 @@ std::vector<Passage> paragraph_changes(ir::Blocks const& first, ir::Blocks const
 
 // A title here is the section's id where it has none.
 struct Added {
-    std::string title, kind;
+    std::string title;
+    ir::SectionKind kind;
     std::uint64_t words = 0;
 };
 struct Removed {
-    std::string title, kind;
+    std::string title;
+    ir::SectionKind kind;
     std::uint64_t words = 0;
 };
 struct Moved {

@@ -3,6 +3,7 @@
 #include "folvane/printing/print.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/output_folder.hpp"
+#include "folvane/release/formats.hpp"
 #include "folvane/render/epub.hpp"
 #include "tests/benchmarks/novel.hpp"
 #include "tests/wait_until.hpp"
@@ -40,7 +41,7 @@ void ask_after_an_export(benchmark::State& state, std::string_view path)
     Novel const novel;
     export_both(state, novel);
     auto const title = project::read_metadata(project::open(novel.folder).value()).value().title;
-    files::write(novel.folder / "build" / project::built_file_name(title, "cover"), "").value();
+    files::write(novel.folder / "build" / formats::built_file_name(title, formats::Format::Cover), "").value();
     for (auto _ : state)
         novel.ask(state, path);
     wait_for_jobs();

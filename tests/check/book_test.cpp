@@ -82,14 +82,14 @@ TEST(CheckOfTheBook, LooksAtItsStructure)
     CheckedBook const book;
     EXPECT_THAT(book.findings([](ir::Book& loaded) { loaded.sections.clear(); }),
         ElementsAre("error structure: The book has no sections. | Check the manuscript glob in the book's file."));
-    EXPECT_THAT(book.findings([](ir::Book& loaded) { loaded.sections = { { .id = "for", .kind = "dedication", .in_toc = false } }; }),
+    EXPECT_THAT(book.findings([](ir::Book& loaded) { loaded.sections = { { .id = "for", .kind = ir::SectionKind::Dedication, .in_toc = false } }; }),
         ElementsAre("error structure: No section appears in the table of contents. | Stores reject books with an empty navigation document.",
             "warn structure: No chapters were detected. | Chapters split on level-1 headings; set build.split_level if your manuscript uses "
             "a different level."));
 
     auto const add_second_book = [](ir::Book& loaded) {
         auto const storm = loaded.sections.back();
-        loaded.sections.insert(loaded.sections.end(), { { .id = "two", .kind = "book" }, storm });
+        loaded.sections.insert(loaded.sections.end(), { { .id = "two", .kind = ir::SectionKind::Book }, storm });
     };
     EXPECT_THAT(book.findings(add_second_book), IsEmpty()) << "two books of a set may share a title";
 

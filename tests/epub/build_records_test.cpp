@@ -16,20 +16,20 @@ TEST(BuildRecords, AChangeConcernsItsFormatsAlone)
     auto const changed_formats = [&](ir::Book const& other_book, std::string_view key, std::string value) {
         auto other_design = design;
         theme::set_at_path(other_design, key, { value });
-        std::string formats;
-        for (std::string format : { "pdf", "cover", "epub", "html" })
-            if (made_fingerprint(format, book, design) != made_fingerprint(format, other_book, other_design))
-                formats += format + " ";
-        return formats;
+        std::string names;
+        for (auto const& row : formats::all())
+            if (made_fingerprint(row.format, book, design) != made_fingerprint(row.format, other_book, other_design))
+                names += std::string(row.name) + " ";
+        return names;
     };
     auto reworded = book;
     reworded.sections[0].blocks = { { ir::Para { .c = { { ir::Str { "Snow." } } } } } };
 
     EXPECT_EQ(changed_formats(book, "page.trim", "7x10in"), "pdf cover ");
     EXPECT_EQ(changed_formats(book, "colors.link", "#010203"), "epub html ");
-    EXPECT_EQ(changed_formats(book, "type.indent", "3em"), "pdf cover epub html ");
+    EXPECT_EQ(changed_formats(book, "type.indent", "3em"), "epub pdf html cover ");
     EXPECT_EQ(changed_formats(book, "description", "No setting"), "");
-    EXPECT_EQ(changed_formats(reworded, "description", "No setting"), "pdf cover epub html ");
+    EXPECT_EQ(changed_formats(reworded, "description", "No setting"), "epub pdf html cover ");
 }
 
 TEST(BuildRecords, ReplacesWhatIsNoRecordAndKeepsOtherEntries)
@@ -58,9 +58,10 @@ TEST(BuildRecords, TwoThreadsBothFindTheirEntries)
 
 TEST(BuildRecords, NamesOfBuiltFiles)
 {
-    EXPECT_EQ(project::built_file_name("Deep Cover", "epub"), "deep-cover.epub");
-    EXPECT_EQ(project::built_file_name("Deep Cover", "html", "../Corner Shop"), "deep-cover-corner-shop.html");
-    EXPECT_EQ(project::built_file_name("//", "cover", "shop"), "book-cover.pdf");
+    using formats::Format, formats::built_file_name;
+    EXPECT_EQ(built_file_name("Deep Cover", Format::Ebook), "deep-cover.epub");
+    EXPECT_EQ(built_file_name("Deep Cover", Format::OnePage, "../Corner Shop"), "deep-cover-corner-shop.html");
+    EXPECT_EQ(built_file_name("//", Format::Cover, "shop"), "book-cover.pdf");
 }
 
 }

@@ -16,7 +16,7 @@ Book read_outline(std::string_view outline, std::string_view language)
         auto section = new_chapter_section("");
         section.numbered = !kind.starts_with('-');
         section.show_title = !kind.starts_with('^');
-        section.kind = kind.substr(section.numbered && section.show_title ? 0 : 1);
+        section.kind = SectionKind(kind.substr(section.numbered && section.show_title ? 0 : 1));
         if (kind.size() < entry.size())
             section.title = entry.substr(kind.size() + 1);
         book.sections.push_back(std::move(section));

@@ -126,11 +126,14 @@ TEST(SectionKinds, EachBelongsToOneClass)
 {
     ASSERT_EQ(section_kinds().size(), 30u);
     std::string classes;
-    for (auto kind : section_kinds())
+    for (auto const& [kind, name, matter, opener, called, title, ebook_type] : section_kinds())
         classes += std::string(is_front_matter_kind(kind), 'f') + std::string(is_body_matter(kind), 'b') + std::string(is_back_matter(kind), 'e');
     EXPECT_EQ(classes, "ffffffffffffbbbbbbeeeeeeeeeeee");
-    for (auto kind : { "", "Chapter", "chapter ", "also_by" })
-        EXPECT_FALSE(is_front_matter_kind(kind) || is_body_matter(kind) || is_back_matter(kind)) << kind;
+    for (auto name : { "", "Chapter", "chapter ", "also_by" }) {
+        SectionKind const own_word(name);
+        EXPECT_EQ(own_word.name(), name);
+        EXPECT_FALSE(is_front_matter_kind(own_word) || is_body_matter(own_word) || is_back_matter(own_word)) << name;
+    }
 }
 
 }

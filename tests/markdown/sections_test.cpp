@@ -14,7 +14,7 @@ std::string outline(std::string_view markdown, std::uint8_t split_level = 1, std
 {
     std::string lines;
     for (auto const& section : classify(markdown::read(markdown), split_level, "01.md", file_title)) {
-        lines += section.kind + " " + section.id + (section.title ? " “" + *section.title + "”" : "") + " +" + std::to_string(section.blocks.size());
+        lines += std::string(section.kind.name()) + " " + section.id + (section.title ? " “" + *section.title + "”" : "") + " +" + std::to_string(section.blocks.size());
         lines += section.subtitle ? " subtitle “" + *section.subtitle + "”" : "";
         lines += section.author ? " by “" + *section.author + "”" : "";
         lines += section.image ? " image “" + *section.image + "”" : "";
@@ -90,7 +90,7 @@ TEST(Sections, AreKnownByTheirHeadings)
         { std::nullopt, "untitled" },
     };
     for (auto const& [heading, kind] : cases)
-        EXPECT_EQ(canonical_kind(heading), kind) << heading.value_or("(none)");
+        EXPECT_EQ(canonical_kind(heading).name(), kind) << heading.value_or("(none)");
 }
 
 TEST(Sections, TakeTitlesFromFileNames)

@@ -132,8 +132,8 @@ TEST_F(Manuscript, StaysInItsFolder)
 TEST_F(Manuscript, NamesNewFiles)
 {
     EXPECT_EQ(file_number_prefix({ "03-intro.md", "12_battle.md", "notes.md", "+7-x.md", "-x.md", "4294967296-x.md", "0009-end.md" }), (std::vector<std::uint32_t> { 3, 12, 7, 9 }));
-    EXPECT_EQ(default_title("about-author"), "About the Author");
-    EXPECT_EQ(default_title("Chapter"), "Chapter");
+    EXPECT_EQ(default_title(ir::SectionKind::AboutAuthor), "About the Author");
+    EXPECT_EQ(default_title(ir::SectionKind("Chapter")), "Chapter");
     add("03-the-long-night.md 03-the-long-night-2.md");
     EXPECT_EQ(chapter_file_name(root, "03-", "The Long Night", "chapter"), "03-the-long-night-3.md");
     EXPECT_EQ(chapter_file_name(root, "", "?!", "epilogue"), "epilogue.md");

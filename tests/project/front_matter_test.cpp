@@ -1,14 +1,17 @@
-#include "folvane/project.hpp"
 #include "folvane/project/generated_pages.hpp"
 
-#include <gtest/gtest.h>
+#include "base/files.hpp"
+#include "base/fill.hpp"
+
+#include <gmock/gmock.h>
+#include <map>
 
 namespace folvane::project {
 namespace {
 
 ir::Metadata const meta = { .title = "Salt", .subtitle = "A Life", .author = "Ann Ott", .publisher = "Fen Press", .isbn = "978-0", .published = "2024-05-01" };
 
-std::vector<ir::Section> pages(std::string_view book_file, ir::Metadata const& book_meta = meta, std::string_view own_kind = "chapter")
+std::vector<ir::Section> pages(std::string_view book_file, ir::Metadata const& book_meta = meta, ir::SectionKind const& own_kind = ir::SectionKind::Chapter)
 {
     ir::Book book { .meta = book_meta, .sections = { ir::new_chapter_section("one") } };
     book.sections.front().kind = own_kind;
@@ -18,12 +21,12 @@ std::vector<ir::Section> pages(std::string_view book_file, ir::Metadata const& b
     return std::move(book.sections);
 }
 
-std::string outline(std::string_view book_file, std::string_view own_kind = "chapter")
+std::string outline(std::string_view book_file, ir::SectionKind const& own_kind = ir::SectionKind::Chapter)
 {
     std::string text;
     auto const all = pages(book_file, meta, own_kind);
     for (auto const& page : all)
-        text += page.kind + (page.in_print ? "" : " (ebook)") + (page.in_ebook ? " " : " (print) ");
+        text += std::string(page.kind.name()) + (page.in_print ? "" : " (ebook)") + (page.in_ebook ? " " : " (print) ");
     return text;
 }
 
@@ -39,7 +42,7 @@ TEST(FrontMatter, HasThePagesThatTheBookFileWants)
     };
     for (auto const& [book_file, expected] : cases)
         EXPECT_EQ(outline(book_file), expected) << book_file;
-    EXPECT_EQ(outline("", "toc"), "halftitle titlepage copyright ") << "the manuscript has its own";
+    EXPECT_EQ(outline("", ir::SectionKind::Contents), "halftitle titlepage copyright ") << "the manuscript has its own";
 
     auto page = pages("frontmatter.dedication = ' For Bo'").at(3);
     EXPECT_EQ(page.blocks, (ir::Blocks { noindent_paragraph(" For Bo") }));
@@ -100,11 +103,25 @@ TEST(FrontMatter, IsDescribedForThePageEditor)
 {
     auto const ir_pages = pages("frontmatter.dedication = 'For Bo'");
     for (auto const& page : ir_pages)
-        ASSERT_TRUE(generated_page_kind(page.kind)) << page.kind;
-    EXPECT_FALSE(generated_page_kind("Toc"));
-    auto const& fields = generated_page_kind("copyright")->fields;
+        ASSERT_TRUE(generated_page_kind(page.kind)) << page.kind.name();
+    EXPECT_FALSE(generated_page_kind(ir::SectionKind("Toc")));
+    auto const& fields = generated_page_kind(ir::SectionKind::Copyright)->fields;
     EXPECT_EQ(fields.size(), 9u);
     EXPECT_TRUE(fields[6].in_frontmatter && fields[6].choices.size() == 4);
+}
+
+// The page shows the kinds too. Its list is written from ours: after a change, put there what this test wants.
+TEST(SectionKinds, AreTheSameInThePage)
+{
+    std::map<ir::Matter, std::string_view> const parts { { ir::Matter::Front, "Front matter" }, { ir::Matter::Body, "The book" }, { ir::Matter::Back, "Back matter" } };
+    std::string list;
+    for (auto const& row : ir::section_kinds()) {
+        auto const* page = generated_page_kind(row.kind);
+        auto const is_switched_on = page && !page->frontmatter_key.empty();
+        fill(list, "  {}: { name: \"{}\", part: \"{}\"{} },\n", row.name.contains('-') ? filled("\"{}\"", row.name) : std::string(row.name),
+            row.called, parts.at(row.matter), is_switched_on ? ", writtenForYou: true" : "");
+    }
+    EXPECT_THAT(files::read_to_string(FOLVANE_SOURCE "/web/src/text/section-kinds.ts").value(), testing::HasSubstr("{\n" + list + "}"));
 }
 
 }

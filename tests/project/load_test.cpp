@@ -30,7 +30,7 @@ protected:
             return replace_all(full_text(book.error()), folder.path.string(), "ROOT");
         std::string text;
         for (auto const& section : book->sections) {
-            text += section.kind + (section.number ? " " + std::to_string(*section.number) : "") + " #" + section.id;
+            text += std::string(section.kind.name()) + (section.number ? " " + std::to_string(*section.number) : "") + " #" + section.id;
             ir::visit_inlines(section.blocks, [&](ir::Inline const& run) {
                 if (auto const* link = std::get_if<ir::Link>(&run.kind))
                     text += " > " + link->href;
@@ -50,7 +50,7 @@ TEST_F(LoadedBook, IsANovel)
     auto const book = load_book(project).value();
     std::string kinds;
     for (auto const& section : book.sections)
-        kinds += section.kind + (section.number ? " " + std::to_string(*section.number) : "") + (section.blocks.empty() ? " (empty), " : ", ");
+        kinds += std::string(section.kind.name()) + (section.number ? " " + std::to_string(*section.number) : "") + (section.blocks.empty() ? " (empty), " : ", ");
     EXPECT_EQ(kinds, "halftitle (empty), titlepage (empty), copyright, toc (empty), chapter 1, chapter 2, chapter 3, chapter 4, chapter 5, "
                      "chapter 6, chapter 7, chapter 8, chapter 9, chapter 10, chapter 11, chapter 12, ");
 

@@ -58,7 +58,7 @@ TEST(Measures, GatherLinesOfNestedFramesInReadingOrder)
 
 TEST(Measures, FindWhereChaptersEnd)
 {
-    std::vector<ir::Section> const sections { { .id = "title", .kind = "titlepage" }, { .id = "one" }, { .id = "two" } };
+    std::vector<ir::Section> const sections { { .id = "title", .kind = ir::SectionKind::TitlePage }, { .id = "one" }, { .id = "two" } };
     typst::Document const book { .pages = {
                                      page_of(paper, { mark_at({ 54, 54 }, "vn-starts", "title"), text_at({ 54, 200 }, 20, "Title") }),
                                      page_of(paper, {}),

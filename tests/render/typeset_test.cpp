@@ -78,7 +78,7 @@ public:
 ir::Book two_stories()
 {
     auto book = project::load_book(project::open(FOLVANE_SOURCE "/tests/data/books/sherlock").value()).value();
-    auto const first = std::ranges::find(book.sections, "chapter", &ir::Section::kind);
+    auto const first = std::ranges::find(book.sections, ir::SectionKind::Chapter, &ir::Section::kind);
     book.sections.erase(first + 2, book.sections.end());
     return book;
 }
@@ -233,7 +233,7 @@ TEST(Gaps, MoveExactlyTheirParagraph)
         para("After the list."),
         para("P3"),
     };
-    Book book({ { .id = "contents", .kind = "contents" }, { .id = "preface", .kind = "preface", .blocks = { para("First."), para("P0") } }, { .id = "one", .title = "One", .blocks = blocks } });
+    Book book({ { .id = "contents", .kind = ir::SectionKind("contents") }, { .id = "preface", .kind = ir::SectionKind::Preface, .blocks = { para("First."), para("P0") } }, { .id = "one", .title = "One", .blocks = blocks } });
     theme::set_at_path(book.theme, "chapter.sink", { 0.0 }); // so that all of it stays on one page
     auto const before = book.set().measures.paragraphs;
     std::size_t tried = 0;
@@ -270,7 +270,7 @@ TEST(Pieces, HaveThePagesOfTheWholeBook)
         chapter.blocks.push_back({ ir::Table { .rows = { { { para("Cell") } } }, .caption = { { words("Table of " + id) } }, .id = "table-" + id } });
         return chapter;
     };
-    Book book({ { .id = "preface", .kind = "preface", .title = "Preface", .blocks = { para("A word before.") } }, illustrated("a"), illustrated("b"), { .id = "part", .kind = "part", .title = "Part" }, illustrated("c"), illustrated("d") });
+    Book book({ { .id = "preface", .kind = ir::SectionKind::Preface, .title = "Preface", .blocks = { para("A word before.") } }, illustrated("a"), illustrated("b"), { .id = "part", .kind = ir::SectionKind::Part, .title = "Part" }, illustrated("c"), illustrated("d") });
     std::vector<Piece> const pieces { { "preface", "a" }, { "b" }, { "part", "c", "d" } };
     for (auto starts : { "body", "cover" }) {
         for (auto side : { "recto", "any" }) {

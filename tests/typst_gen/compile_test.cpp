@@ -96,7 +96,7 @@ TEST(Pieces, LookLikeTheWholeBook)
                                                                      { ir::Para { .c = { str("It rained."), note, str(" See "), { ir::Link { "#map-" + id, {} } }, str(".") } } },
                                                                  } };
     };
-    auto const book = book_of({ { .id = "preface", .kind = "preface" }, chapter("one"), chapter("two"), chapter("three") });
+    auto const book = book_of({ { .id = "preface", .kind = ir::SectionKind::Preface }, chapter("one"), chapter("two"), chapter("three") });
     struct Case {
         std::string_view toml;
         std::uint64_t first_page; // of the second piece; the first chapter takes one page

@@ -55,12 +55,12 @@ std::string without_preamble(std::string const& source) { return source.substr(s
 TEST(Generate, NumbersFrontMatterAndBodyApart)
 {
     EXPECT_EQ(without_preamble(source_of(book_of({}))), "#pagebreak(to: \"odd\", weak: true)\n#counter(page).update(1)\n#set page(numbering: \"1\")\n");
-    auto const book = book_of({ { .id = "one" }, { .id = "p", .kind = "preface" } });
+    auto const book = book_of({ { .id = "one" }, { .id = "p", .kind = ir::SectionKind::Preface } });
     auto const source = without_preamble(source_of(book, "page.numbering_starts = 'cover'\npage.front_numbering = 'none'\npage.folio_style = 'roman'"));
     EXPECT_TRUE(source.starts_with("#set page(numbering: none)\n#counter(page).update(1)\n\n#vn-recto-break()\n#metadata(\"p\") <vn-starts>\n#vn-folio-mark()\n")) << source;
     EXPECT_NE(source.find("\n#pagebreak(to: \"odd\", weak: true)\n#set page(numbering: \"I\")\n\n#vn-recto-break()\n#metadata(\"one\")"), std::string::npos) << source;
 
-    auto const set = source_of(book_of({ { .id = "c", .kind = "copyright" }, { .id = "b", .kind = "book" }, { .id = "p", .kind = "preface" } }));
+    auto const set = source_of(book_of({ { .id = "c", .kind = ir::SectionKind::Copyright }, { .id = "b", .kind = ir::SectionKind::Book }, { .id = "p", .kind = ir::SectionKind::Preface } }));
     EXPECT_LT(set.find("#metadata(\"b\") <vn-starts>"), set.find("#metadata(\"p\") <vn-starts>")) << "a member's preface stays with its book";
 }
 
@@ -71,7 +71,7 @@ TEST(Generate, CarriesOnInLaterPieces)
     ir::Block const figure { ir::Image { .src = "figs/map.png", .caption = { { str("Map") } } } }, lost { ir::Image { .src = "figs/none.png", .caption = { { str("Lost"), { ir::Note {} } } } } };
     ir::Block const nested { ir::Para { .c = { { ir::Note { { noted("inner") } } } } } };
     auto book = book_of({
-        { .id = "copyright", .kind = "copyright", .blocks = { noted("shown as plain text") } },
+        { .id = "copyright", .kind = ir::SectionKind::Copyright, .blocks = { noted("shown as plain text") } },
         { .id = "one", .blocks = { { ir::Written { { noted("in a letter"), figure } } }, { ir::Aside { .blocks = { nested } } }, lost } },
         { .id = "two", .blocks = { noted("last"), { ir::Table { .caption = { { str("Ships") } } } }, { ir::Para { .c = { { ir::Link { "#one", { str("back") } } } } } } } },
         { .id = "three", .blocks = { { ir::Para { .c = { { ir::Link { "#two", {} } } } } } } },

@@ -48,7 +48,7 @@ TEST(Inlines, ReferToWhatIsPrinted)
     auto book = book_of({
         { .id = "ebook-only", .in_print = false, .blocks = { figure("figs/map.png", "cover") } },
         { .id = "ch-2", .title = "The Storm", .blocks = { figure("figs/none.png", "lost"), { ir::Written { { figure("figs/map.png", "map") } } } } },
-        { .id = "preface", .kind = "preface", .blocks = { figure("figs/map.png", "first") } },
+        { .id = "preface", .kind = ir::SectionKind::Preface, .blocks = { figure("figs/map.png", "first") } },
         { .id = "a>b", .title = "Odd", .blocks = { { ir::Table { .caption = { { str("Ships") } }, .id = "ships" } } } },
         { .id = "vn-starts", .title = "A mark" },
         { .id = "last", .title = "Last" },

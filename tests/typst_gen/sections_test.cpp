@@ -18,7 +18,7 @@ TEST(Openings, StandOnTheSideAndHaveTheWeightOfTheirDesign)
     auto const chapter = source_with({ .id = "one", .title = "The Storm" }, toml);
     for (auto const* piece : { "#align(left, block(", "first-line-indent: 0pt", R"(weight: "bold", "The Storm")", "#align(left, stack(" })
         EXPECT_TRUE(chapter.contains(piece)) << piece << " in " << chapter;
-    EXPECT_TRUE(source_with({ .id = "one", .kind = "part", .title = "The Return" }, toml).contains("#align(right, block("));
+    EXPECT_TRUE(source_with({ .id = "one", .kind = ir::SectionKind::Part, .title = "The Return" }, toml).contains("#align(right, block("));
 }
 
 TEST(Openings, AreWrittenToTheLetter)
@@ -53,7 +53,7 @@ chapter.number_case = "uppercase"
 chapter.title_case = "smallcaps"
 chapter.rule = "thin"
 chapter.image_width = "3em")",
-            { .id = "one", .kind = "Prologue", .title = "The Storm", .subtitle = "Night", .number = 4, .image = "figs/map.png", .author = "B" }, R"(#pagebreak(weak: true)
+            { .id = "one", .kind = ir::SectionKind("Prologue"), .title = "The Storm", .subtitle = "Night", .number = 4, .image = "figs/map.png", .author = "B" }, R"(#pagebreak(weak: true)
 #metadata("one") <vn-opener>
 #chapter-head.update("The Storm")
 #v(10% - 1em)
@@ -95,7 +95,7 @@ chapter.image_width = "3em")",
 #set text(hyphenate: false)
 ])
 #v(1.6em))" },
-        { "a part with a title", "part.number_style = 'roman'\npart.title_size = '2em'\nchapter.rule = 'thin'\nchapter.starts_on = 'any'", { .id = "p", .kind = "part", .title = "The Return", .number = 2 }, R"(#vn-recto-break()
+        { "a part with a title", "part.number_style = 'roman'\npart.title_size = '2em'\nchapter.rule = 'thin'\nchapter.starts_on = 'any'", { .id = "p", .kind = ir::SectionKind::Part, .title = "The Return", .number = 2 }, R"(#vn-recto-break()
 #metadata("p") <vn-opener>
 #chapter-head.update("The Return")
 #v(14 * vn-line)
@@ -109,7 +109,7 @@ chapter.image_width = "3em")",
 ])
 #v(1.6em)
 ])" },
-        { "a part whose number takes the title's place", no_grid + "part.number_style = 'roman'\npart.title_size = '2em'\npart.title_case = 'uppercase'", { .id = "p", .kind = "part", .title = "The Return", .number = 2, .show_title = false }, R"(#vn-recto-break()
+        { "a part whose number takes the title's place", no_grid + "part.number_style = 'roman'\npart.title_size = '2em'\npart.title_case = 'uppercase'", { .id = "p", .kind = ir::SectionKind::Part, .title = "The Return", .number = 2, .show_title = false }, R"(#vn-recto-break()
 #metadata("p") <vn-opener>
 #chapter-head.update("The Return")
 #v(34% - 1em)
@@ -204,12 +204,12 @@ scene_break.after = "smallcaps")",
 TEST(GeneratedPages, ListWhatTheBookHolds)
 {
     auto chapter = [](std::string id, std::string title) { return ir::Section { .id = id, .title = title }; };
-    auto part = [](std::uint32_t number) { return ir::Section { .id = "p" + std::to_string(number), .kind = "part", .title = "The Return", .number = number }; };
+    auto part = [](std::uint32_t number) { return ir::Section { .id = "p" + std::to_string(number), .kind = ir::SectionKind::Part, .title = "The Return", .number = number }; };
     auto hidden = chapter("x", "Unlisted");
     hidden.in_toc = false;
     auto ebook_only = chapter("y", "Ebook only");
     ebook_only.in_print = false;
-    auto const book = book_of({ part(1), part(2), chapter("a", "The Storm"), hidden, ebook_only, part(3), { .id = "toc", .kind = "toc", .in_toc = false } });
+    auto const book = book_of({ part(1), part(2), chapter("a", "The Storm"), hidden, ebook_only, part(3), { .id = "toc", .kind = ir::SectionKind::Contents, .in_toc = false } });
 
     auto contents = [&](std::string_view toml, TextsById pages = {}, std::string language = "en") {
         auto translated = book;
@@ -247,7 +247,7 @@ TEST(GeneratedPages, ListWhatTheBookHolds)
 TEST(GeneratedPages, AreWrittenToTheLetter)
 {
     auto page = [](std::string kind, ir::Blocks blocks = {}, ir::Metadata meta = { .title = "The Long Road", .author = "A. Writer" }) {
-        return section_source({ meta, { { .id = "x", .kind = kind, .title = "Another title", .blocks = blocks } } });
+        return section_source({ meta, { { .id = "x", .kind = ir::SectionKind(kind), .title = "Another title", .blocks = blocks } } });
     };
     auto upto_body = [](std::string const& source) { return source.substr(0, source.find("\n#pagebreak(to")); };
 

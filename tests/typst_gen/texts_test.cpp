@@ -109,7 +109,7 @@ TEST(Names, OfSectionsFollowDesignAndLanguage)
     };
     for (auto const& [why, language, toml, kind, number, title, number_label, contents] : cases) {
         auto const theme = design(toml);
-        ir::Section const section { .id = "x", .kind = std::string(kind), .title = title, .number = number };
+        ir::Section const section { .id = "x", .kind = ir::SectionKind(kind), .title = title, .number = number };
         EXPECT_EQ(section_number_label(language, theme, section), number_label) << why;
         EXPECT_EQ(contents_label(language, theme, section), contents) << why;
     }

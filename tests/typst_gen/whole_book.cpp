@@ -92,18 +92,18 @@ ir::Book whole_book()
         .publisher = "Lamp & Anchor",
         .language = "en-GB",
     };
-    auto generated = [](std::string kind, ir::Blocks blocks = {}) { return ir::Section { .id = kind, .kind = kind, .numbered = false, .in_toc = false, .blocks = std::move(blocks) }; };
+    auto generated = [](std::string kind, ir::Blocks blocks = {}) { return ir::Section { .id = kind, .kind = ir::SectionKind(kind), .numbered = false, .in_toc = false, .blocks = std::move(blocks) }; };
     return { std::move(meta), {
                                   generated("halftitle"),
                                   generated("titlepage"),
                                   generated("copyright", { para("Copyright © 2024 by Ann Lee and Tom Hale", "noindent"), para("All rights reserved.", "noindent"), para("ISBN 978-0-00-000000-2", "noindent") }),
                                   generated("dedication", { para("For those who waited"), para("and for the one who did not") }),
                                   generated("toc"),
-                                  { .id = "preface", .kind = "preface", .title = "Preface", .numbered = false, .blocks = { para("This is a true story in every part that matters."), runs({ str("The map is real."), note("It hangs in the museum.") }) } },
-                                  { .id = "part-one", .kind = "part", .title = "The Return", .number = 1 },
+                                  { .id = "preface", .kind = ir::SectionKind::Preface, .title = "Preface", .numbered = false, .blocks = { para("This is a true story in every part that matters."), runs({ str("The map is real."), note("It hangs in the museum.") }) } },
+                                  { .id = "part-one", .kind = ir::SectionKind::Part, .title = "The Return", .number = 1 },
                                   { .id = "the-storm", .title = "The Storm", .subtitle = "in which nothing arrives", .number = 1, .blocks = storm() },
                                   { .id = "the-north", .title = "The North", .number = 2, .blocks = north(), .author = "Tom Hale" },
-                                  { .id = "epilogue", .kind = "epilogue", .title = "Epilogue", .numbered = false, .blocks = { para("The lamp is still there.", "first"), { ir::Para { "noindent", { str("So is the dark.") } } } } },
+                                  { .id = "epilogue", .kind = ir::SectionKind::Epilogue, .title = "Epilogue", .numbered = false, .blocks = { para("The lamp is still there.", "first"), { ir::Para { "noindent", { str("So is the dark.") } } } } },
                               } };
 }
 
@@ -142,8 +142,8 @@ ir::Book whole_book_of(std::string const& text)
 ir::Book hebrew_book()
 {
     return { { .title = "הדרך הארוכה", .author = "חנה לוי", .language = "he" }, {
-                                                                                    { .id = "toc", .kind = "toc", .numbered = false, .in_toc = false },
-                                                                                    { .id = "part-one", .kind = "part", .title = "השיבה", .number = 1 },
+                                                                                    { .id = "toc", .kind = ir::SectionKind::Contents, .numbered = false, .in_toc = false },
+                                                                                    { .id = "part-one", .kind = ir::SectionKind::Part, .title = "השיבה", .number = 1 },
                                                                                     { .id = "הסערה", .title = "הסערה", .number = 15, .blocks = {
                                                                                                                                          para("הגשם לא פסק מאז הצהריים. איש לא ענה.", "first"),
                                                                                                                                          runs({ str("בבוקר היה שקט."), note("כך נאמר ביומן.") }),

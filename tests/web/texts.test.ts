@@ -3,7 +3,9 @@ import { test } from "node:test"
 import { sayTheSame } from "../../web/src/text/blocks.js"
 import { partOfTheBook, readerName, shortBook } from "../../web/src/text/kinds.js"
 import { count, sizeText } from "../../web/src/text/numbers.js"
+import { sectionKinds, type SectionKind } from "../../web/src/text/section-kinds.js"
 import { findWords, sameWords } from "../../web/src/text/words.js"
+import { whatABookHas } from "../../web/src/workspace/growing/what-a-book-has.js"
 
 test("passages are the same whatever the book makes of their signs", () => {
   const same = [
@@ -43,6 +45,8 @@ test("kinds of sections have names and places", () => {
     ["", "Section", "The book"],
   ] as const
   for (const [kind, name, part] of cases) assert.deepEqual([readerName(kind), partOfTheBook(kind)], [name, part])
+  const offered = whatABookHas.flatMap(({ kinds }) => kinds.map(({ kind }) => kind))
+  assert.deepEqual(Object.keys(sectionKinds).filter(kind => !offered.includes(kind as SectionKind)), ["book", "untitled"])
   assert.deepEqual(["/books/one/", "", "/"].map(shortBook), ["one", "another book", "/"])
 })
 

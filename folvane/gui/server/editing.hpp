@@ -27,7 +27,7 @@ Result<Json> get_file(BookContext& context, std::string_view path);
 Result<Json> save_file(BookContext& context, std::string_view path, std::optional<std::string> const& content);
 
 // Growing the book.
-Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title);
+Result<Json> new_chapter(BookContext& context, ir::SectionKind const& kind, std::string_view title);
 Result<Json> new_element(BookContext& context, std::string_view kind, std::string_view title);
 Result<Json> set_element_kind(BookContext& context, std::string_view path, std::string_view kind);
 Result<Json> split_chapter(BookContext& context, std::string_view path, std::uint64_t at, std::string_view title);

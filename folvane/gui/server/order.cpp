@@ -4,18 +4,16 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/reuse.hpp"
 
 #include <algorithm>
-#include <array>
 #include <nlohmann/json.hpp>
 
 namespace folvane::gui::server {
 
 namespace {
-
-constexpr std::array written_pages { "halftitle", "titlepage", "copyright", "dedication", "toc" }; // in their usual order
 
 Result<Json> edit_order(BookContext& context, std::string_view table, std::vector<std::string> const& names) // none: back to the usual order
 {
@@ -40,11 +38,11 @@ Result<Json> set_front_order(BookContext& context, std::vector<std::string> cons
     std::vector<std::string> order;
     for (auto const& name : front) {
         std::string kind(trim(name));
-        if (std::ranges::find(written_pages, kind) == written_pages.end())
+        if (!project::generated_page_kind(ir::SectionKind(kind)))
             return fail("Folvane does not write a " + kind + " page");
         add_once(order, std::move(kind));
     }
-    if (std::ranges::equal(order, written_pages))
+    if (std::ranges::equal(order, project::generated_pages(), {}, {}, [](auto const& page) { return ir::SectionKind(page.kind).name(); }))
         order.clear();
     return edit_order(context, "frontmatter", order);
 }
@@ -82,10 +80,18 @@ Result<std::vector<std::string>> manuscript_names_with(BookContext const& contex
     return names;
 }
 
-BookPart part_of(std::string_view section_kind)
+BookPart part_of(ir::SectionKind const& kind)
 {
-    return ir::is_front_matter_kind(section_kind) ? BookPart::FrontMatter : ir::is_back_matter(section_kind) ? BookPart::BackMatter
-                                                                                                             : BookPart::Writing;
+    switch (ir::row_of(kind).matter) {
+    case ir::Matter::Front:
+        return BookPart::FrontMatter;
+    case ir::Matter::Back:
+        return BookPart::BackMatter;
+    case ir::Matter::Body:
+    case ir::Matter::Unknown:
+        break;
+    }
+    return BookPart::Writing;
 }
 
 Result<BookParts> parts_of_files(BookContext& context)

@@ -31,7 +31,7 @@ enum class BookPart {
     BackMatter,
     End, // new files come from there
 };
-BookPart part_of(std::string_view section_kind);
+BookPart part_of(ir::SectionKind const& kind);
 
 using BookParts = std::map<std::string, BookPart, std::less<>>; // of the manuscript's files, by their paths below the book folder
 Result<BookParts> parts_of_files(BookContext& context);

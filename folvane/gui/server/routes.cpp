@@ -112,7 +112,7 @@ constexpr std::array post_routes {
     Route { "/api/build", build },
     ROUTE("/api/carry", carry_font(in.book(), in.body())),
     ROUTE("/api/chapter/join", join_chapter(in.book(), in.text("path"))),
-    ROUTE("/api/chapter/new", new_chapter(in.book(), "chapter", in.text("title"))),
+    ROUTE("/api/chapter/new", new_chapter(in.book(), ir::SectionKind::Chapter, in.text("title"))),
     ROUTE("/api/chapter/remove", remove_chapter(in.book(), in.text("path"))),
     ROUTE("/api/chapter/split", split_chapter(in.book(), in.text("path"), count_field(in.body(), "at"), in.text("title"))),
     ROUTE("/api/comment", add_comment(in.book(), in.body())),

@@ -35,7 +35,7 @@ Json section_view(ir::Section const& section, std::uint64_t words)
 {
     return {
         { "id", section.id },
-        { "kind", section.kind },
+        { "kind", section.kind.name() },
         { "number", or_null(section.number) },
         { "opening", section.title ? Json(nullptr) : Json(opening_words(section)) },
         { "source", or_null(section.source) },
@@ -93,7 +93,7 @@ Result<Json> get_state(BookContext& context)
 
     auto meta = TRY(meta_view(book->meta, project));
     return Json {
-        { "chapters", std::ranges::count(book->sections, "chapter", &ir::Section::kind) },
+        { "chapters", std::ranges::count(book->sections, ir::SectionKind::Chapter, &ir::Section::kind) },
         { "cover", book->meta.cover ? cover_view(*book->meta.cover) : Json(nullptr) },
         { "devices", std::move(device_views) },
         { "files", std::move(files) },

@@ -23,7 +23,7 @@ bool is_contents_heading(ir::Block const& block)
     constexpr std::size_t most_words = 3;
     auto const* heading = std::get_if<ir::Heading>(&block.kind);
     auto const text = heading ? ir::plain_text(heading->c) : paragraph_text(block);
-    return text && has_at_most_words(*text, most_words) && sections::canonical_kind(*text) == "toc";
+    return text && has_at_most_words(*text, most_words) && sections::canonical_kind(*text) == ir::SectionKind::Contents;
 }
 
 struct Entry {

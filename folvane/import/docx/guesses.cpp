@@ -46,7 +46,7 @@ std::vector<std::string> guess_named_sections(ir::Blocks& blocks)
     std::vector<std::string> names;
     for (auto& block : blocks) {
         auto const text = paragraph_text(block);
-        if (!text || !has_at_most_words(*text, most_words) || sections::canonical_kind(*text) == "chapter")
+        if (!text || !has_at_most_words(*text, most_words) || sections::canonical_kind(*text) == ir::SectionKind::Chapter)
             continue;
         make_heading(block, ir::slugify(*text, "section"));
         names.push_back(*text);

@@ -70,7 +70,7 @@ Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_
 
 std::string made_key(project::Project const& project, ir::Book const& book, Theme const& design)
 {
-    return build_records::made_fingerprint("cover", book, design) + "-" + paper_of(project, book, design);
+    return build_records::made_fingerprint(formats::Format::Cover, book, design) + "-" + paper_of(project, book, design);
 }
 
 }

@@ -30,7 +30,7 @@ static void check_page_of_praise(ir::Section const& section, Findings& found)
 void check_blurbs(ir::Book const& book, Findings& found)
 {
     for (auto const& section : book.sections)
-        if (section.kind == "blurbs")
+        if (section.kind == ir::SectionKind::Blurbs)
             check_page_of_praise(section, found);
 }
 

@@ -4,6 +4,7 @@
 #include "folvane/project/output_folder.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
+#include "folvane/release/formats.hpp"
 
 #include <cmath>
 
@@ -12,7 +13,7 @@ namespace folvane::check {
 void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found)
 {
     constexpr double usual_price = 4.99, delivery_worth_a_word = 0.15;
-    auto const ebook = project::output_folder(project) / project::built_file_name(meta.title, "epub");
+    auto const ebook = project::output_folder(project) / formats::built_file_name(meta.title, formats::Format::Ebook);
     auto const bytes = files::size(ebook);
     if (!bytes || !files::is_file(ebook))
         return;

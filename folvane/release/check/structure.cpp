@@ -11,12 +11,12 @@ namespace {
 
 using Sections = std::span<ir::Section const>;
 
-bool is_chapter(ir::Section const& section) { return section.kind == "chapter"; }
+bool is_chapter(ir::Section const& section) { return section.kind == ir::SectionKind::Chapter; }
 
 void find_empty_sections(Sections sections, Findings& found)
 {
     for (auto const& section : sections) {
-        if (!section.blocks.empty() || !ir::is_body_matter(section.kind) || section.kind == "part" || section.kind == "book")
+        if (!section.blocks.empty() || !ir::is_body_matter(section.kind) || ir::is_part_or_book(section.kind))
             continue;
         found.push_back({
             .level = Level::Warn,
@@ -33,7 +33,7 @@ void find_shared_titles(Sections sections, Findings& found)
 {
     std::map<std::string, std::size_t> in_this_book, highest;
     for (auto const& section : sections) {
-        if (section.kind == "book")
+        if (section.kind == ir::SectionKind::Book)
             in_this_book.clear();
         if (!section.title || !section.in_toc)
             continue;

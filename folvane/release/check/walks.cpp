@@ -41,10 +41,10 @@ void add_plate_sources(ir::Blocks const& blocks, std::set<std::string>& sources)
 
 OpeningPicture opening_picture(ir::Section const& section, Theme const& design)
 {
-    auto const level = section.kind == "part" || section.kind == "book" ? section.kind : "chapter";
+    std::string const level(ir::opening_word(section.kind));
     if (section.image)
         return { .path = *section.image, .level = level, .source = section.source };
-    auto const takes_that_of_parts = level == "book" && !theme::value_at_path(design, "book.image");
+    auto const takes_that_of_parts = section.kind == ir::SectionKind::Book && !theme::value_at_path(design, "book.image");
     auto const key = takes_that_of_parts ? "part.image" : level + ".image";
     return { .path = std::string(theme::string_or(design, key, "")), .level = level, .design_key = key };
 }

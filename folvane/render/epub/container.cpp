@@ -61,7 +61,7 @@ ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Pictur
 
 EpubDocument cover_page(ir::Metadata const& meta, std::string_view address)
 {
-    static ir::Section const section { .id = "cover", .kind = "cover", .title = "Cover", .numbered = false, .in_toc = false };
+    static ir::Section const section { .id = "cover", .kind = ir::SectionKind("cover"), .title = "Cover", .numbered = false, .in_toc = false };
     auto const body = filled("<body class=\"cover\">\n<section epub:type=\"cover\">\n<img src=\"{}\" alt=\"Cover of {}\"/>\n</section>\n</body>",
         address, xml_escape(title_of(meta)));
     return { "text/000-cover.xhtml", xhtml_document(meta, "Cover", cover_style, body), &section };
@@ -76,7 +76,7 @@ std::vector<EpubDocument> write_documents(ir::Book const& book, Theme const& the
     XhtmlWriter writer(book, theme, Output::Ebook, std::move(pictures), documents.size());
     for (std::size_t position = 0; auto const* section : writer.sections) {
         writer.begin_document();
-        auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(section->kind), write_section(writer, *section));
+        auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(section->kind.name()), write_section(writer, *section));
         auto const title = is_blank(section->title.value_or("")) ? title_of(book.meta) : *section->title;
         auto content = xhtml_document(book.meta, title, R"(<link rel="stylesheet" type="text/css" href="../style.css"/>)", body);
         documents.push_back({ "text/" + writer.document_name(position++), std::move(content), section });

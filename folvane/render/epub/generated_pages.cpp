@@ -16,8 +16,8 @@ std::string contents_entry(XhtmlWriter const& writer, std::size_t position)
     auto const entry = [&](std::string_view kind, std::string const& text) {
         return filled(R"(<li class="toc-{}"><a href="{}">{}</a></li>)", xml_escape(kind), writer.section_address(position), text);
     };
-    if (section.kind != "part" && section.kind != "book")
-        return entry(section.kind, xml_escape(typst_gen::contents_label(language, writer.theme, section)));
+    if (!ir::is_part_or_book(section.kind))
+        return entry(section.kind.name(), xml_escape(typst_gen::contents_label(language, writer.theme, section)));
 
     auto const line = [](std::string_view what, std::string const& text) {
         return text.empty() ? "" : filled(R"(<span class="toc-part-{}">{}</span>)", what, xml_escape(text));
@@ -65,7 +65,7 @@ std::string contents_page(XhtmlWriter& writer, ir::Section const& section)
 
 std::string contents_heading(ir::Book const& book)
 {
-    auto const contents = std::ranges::find(book.sections, "toc", &ir::Section::kind);
+    auto const contents = std::ranges::find(book.sections, ir::SectionKind::Contents, &ir::Section::kind);
     auto const title = contents == book.sections.end() ? "" : contents->title.value_or("");
     return is_blank(title) ? std::string(locale_words(book.meta.language).contents) : title;
 }

@@ -12,7 +12,7 @@ std::string write_block(XhtmlWriter& writer, ir::Block const& block); // nothing
 std::string write_blocks(XhtmlWriter& writer, ir::Blocks const& blocks);
 
 std::string write_section(XhtmlWriter& writer, ir::Section const& section);
-std::optional<std::string_view> epub_type(std::string_view section_kind); // what a reading system may look for: "dedication"
+std::optional<std::string_view> epub_type(ir::SectionKind const& kind); // what a reading system may look for: "dedication"
 std::string_view opening_picture(Theme const& theme, ir::Section const& section); // its source; empty when it shows none
 
 // The pages that are made from the book's details.

@@ -52,7 +52,7 @@ Sections write_sections(XhtmlWriter& writer, std::optional<std::string> const& s
             sections.opening_id = id;
         auto const label = typst_gen::contents_label(writer.book.meta.language, writer.theme, *section);
         fill(sections.jump_list, R"(<option value="{}">{}</option>)", id, xml_escape(label));
-        lines.add(filled(R"(<div class="vp-section {}" id="{}">{}</div>)", xml_escape(section->kind), id, write_section(writer, *section)));
+        lines.add(filled(R"(<div class="vp-section {}" id="{}">{}</div>)", xml_escape(section->kind.name()), id, write_section(writer, *section)));
     }
     return sections;
 }
@@ -65,7 +65,7 @@ std::string stats(ir::Book const& book)
     auto words = std::to_string(count);
     for (auto end = words.size(); end > 3; end -= 3)
         words.insert(end - 3, ",");
-    return filled("{} chapters · {} words", std::ranges::count(book.sections, "chapter", &ir::Section::kind), words);
+    return filled("{} chapters · {} words", std::ranges::count(book.sections, ir::SectionKind::Chapter, &ir::Section::kind), words);
 }
 
 std::string device_buttons()
@@ -92,7 +92,7 @@ Mark script_text(std::string_view name, std::string_view text) { return { "\"{" 
 bool is_meant_by(std::string_view source, ir::Section const& section)
 {
     constexpr std::string_view kind_mark = "kind:";
-    return source.starts_with(kind_mark) ? !section.source && section.kind == source.substr(kind_mark.size()) : section.source == source;
+    return source.starts_with(kind_mark) ? !section.source && section.kind.name() == source.substr(kind_mark.size()) : section.source == source;
 }
 
 std::string write_book_html(ir::Book const& book, Theme const& theme, Path const& book_folder, PageOptions const& options)

@@ -10,16 +10,13 @@ namespace folvane::render::epub {
 
 namespace {
 
-// The first word of a header's classes and of its settings.
-std::string heading_kind(ir::Section const& section) { return section.kind == "part" || section.kind == "book" ? section.kind : "chapter"; }
-
 bool has_header(ir::Section const& section) { return shows_its_blocks(section) && (section.number || section.show_title); }
 
-std::string_view structural_type(std::string_view kind)
+std::string_view structural_type(ir::SectionKind const& kind)
 {
     if (auto const type = epub_type(kind))
         return *type;
-    if (kind == "chapter")
+    if (kind == ir::SectionKind::Chapter)
         return "chapter";
     if (ir::is_front_matter_kind(kind))
         return "frontmatter";
@@ -41,7 +38,7 @@ std::string rule_below_title(Theme const& theme)
 
 std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
 {
-    auto const kind = heading_kind(section);
+    auto const kind = ir::opening_word(section.kind); // begins the classes and the settings
     auto const number = typst_gen::section_number_label(writer.book.meta.language, writer.theme, section);
     auto const shows_title = section.show_title && section.title && *section.title != number.with_title;
 
@@ -58,7 +55,7 @@ std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
     add_line("h1", "title", shows_title ? *section.title : "");
     add_line("p", "subtitle", section.subtitle.value_or(""));
     add_line("p", "author", section.author.value_or(""));
-    if (kind == "chapter")
+    if (!ir::is_part_or_book(section.kind))
         lines.add(rule_below_title(writer.theme));
     lines.add("</header>");
     return out;
@@ -133,17 +130,17 @@ std::string write_notes(std::vector<WrittenNote> const& notes)
 
 std::string write_section(XhtmlWriter& writer, ir::Section const& section)
 {
-    if (section.kind == "halftitle")
+    if (section.kind == ir::SectionKind::HalfTitle)
         return half_title_page(writer, section);
-    if (section.kind == "titlepage")
+    if (section.kind == ir::SectionKind::TitlePage)
         return title_page(writer, section);
-    if (section.kind == "toc")
+    if (section.kind == ir::SectionKind::Contents)
         return contents_page(writer, section);
 
     std::string out;
     Pieces lines(out, "\n");
     lines.add(filled(R"(<section epub:type="{}" class="{}"{}>)",
-        structural_type(section.kind), xml_escape(section.kind), writer.id_attribute(section.id)));
+        structural_type(section.kind), xml_escape(section.kind.name()), writer.id_attribute(section.id)));
     if (has_header(section))
         lines.add(write_header(writer, section));
     write_text(writer, section.blocks, lines);
@@ -152,21 +149,17 @@ std::string write_section(XhtmlWriter& writer, ir::Section const& section)
     return out;
 }
 
-std::optional<std::string_view> epub_type(std::string_view section_kind)
+std::optional<std::string_view> epub_type(ir::SectionKind const& kind)
 {
-    constexpr std::string_view named_alike[] = { "toc", "dedication", "cover", "bibliography", "acknowledgments", "preface", "epigraph",
-        "titlepage", "foreword", "prologue", "epilogue", "appendix", "glossary", "colophon" };
-    if (section_kind == "copyright")
-        return "copyright-page";
-    auto const* type = std::ranges::find(named_alike, section_kind);
-    return type == std::end(named_alike) ? std::nullopt : std::optional(*type);
+    auto const type = kind.name() == "cover" ? kind.name() : ir::row_of(kind).ebook_type; // only an ebook has its cover among the sections
+    return type.empty() ? std::nullopt : std::optional(type);
 }
 
 std::string_view opening_picture(Theme const& theme, ir::Section const& section)
 {
     if (!has_header(section))
         return {};
-    return section.image ? std::string_view(*section.image) : theme::string_or(theme, heading_kind(section) + ".image", "");
+    return section.image ? std::string_view(*section.image) : theme::string_or(theme, std::string(ir::opening_word(section.kind)) + ".image", "");
 }
 
 }

@@ -26,7 +26,7 @@ typst_gen::SectionList sections_of(ir::Book const& book, Output output)
     return sections;
 }
 
-bool shows_its_blocks(ir::Section const& section) { return section.kind != "halftitle" && section.kind != "titlepage" && section.kind != "toc"; }
+bool shows_its_blocks(ir::Section const& section) { return section.kind != ir::SectionKind::HalfTitle && section.kind != ir::SectionKind::TitlePage && section.kind != ir::SectionKind::Contents; }
 
 std::vector<std::string> pictures_in_the_text(typst_gen::SectionList const& sections)
 {

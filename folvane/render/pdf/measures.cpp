@@ -194,7 +194,7 @@ std::vector<OpenerEntry> query_openers(std::span<ir::Section const> sections, Ma
 
 std::set<std::size_t> front_matter_pages(std::span<ir::Section const> sections, Marks all_marks, std::size_t page_count)
 {
-    std::map<std::string_view, std::string_view> kind_of;
+    std::map<std::string_view, ir::SectionKind> kind_of;
     for (auto const& section : sections)
         kind_of[section.id] = section.kind;
 

@@ -69,11 +69,11 @@ void contents_page(TypstContext const& context, std::string& out)
     for (auto const& section : context.book.sections) {
         if (!section.in_toc || !section.in_print)
             continue;
-        entries.push_back(is_part(section) ? part_entry(context, section) : chapter_entry(context, section));
+        entries.push_back(ir::is_part_or_book(section.kind) ? part_entry(context, section) : chapter_entry(context, section));
     }
 
     auto const& sections = context.book.sections;
-    auto const contents = std::ranges::find(sections, "toc", &ir::Section::kind);
+    auto const contents = std::ranges::find(sections, ir::SectionKind::Contents, &ir::Section::kind);
     auto const usual_heading = std::string(locale_words(context.book.meta.language).contents);
     auto const heading = contents == sections.end() ? usual_heading : contents->title.value_or(usual_heading);
     fill(out, "#vn-recto-break()\n#metadata(\"contents\") <vn-opener>\n#metadata(none) <vn-ink>\n#v(12%)\n"

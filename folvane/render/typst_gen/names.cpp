@@ -9,14 +9,14 @@ NumberLabel section_number_label(std::string_view language, Theme const& theme, 
 {
     if (!section.numbered)
         return {};
-    std::string const kind = is_part(section) ? section.kind : "chapter";
+    std::string const kind(ir::opening_word(section.kind));
     auto const format = theme::string_or(theme, kind + ".number_format", "{n}");
     auto const style = number_style_for(theme::string_or(theme, kind + ".number_style", "numeral"), language);
     auto const label = format_number(section.number, style, format);
-    if (label.empty() || kind == "chapter" || trim(format) != "{n}")
+    if (label.empty() || !ir::is_part_or_book(section.kind) || trim(format) != "{n}")
         return { label, label };
     auto const words = locale_words(language);
-    return { label, std::string(kind == "part" ? words.part : words.book) + " " + label };
+    return { label, std::string(section.kind == ir::SectionKind::Part ? words.part : words.book) + " " + label };
 }
 
 SectionName number_and_title(std::string_view language, Theme const& theme, ir::Section const& section)
@@ -35,7 +35,7 @@ std::string contents_label(std::string_view language, Theme const& theme, ir::Se
     auto const [label, title] = number_and_title(language, theme, section);
     if (label.empty() || title.empty())
         return label + title;
-    return is_part(section) ? label + ": " + title : title;
+    return ir::is_part_or_book(section.kind) ? label + ": " + title : title;
 }
 
 }

@@ -6,7 +6,7 @@ namespace folvane::render::typst_gen {
 
 bool opens_the_book(ir::Book const& book, ir::Section const& section)
 {
-    auto const member = std::ranges::find(book.sections, "book", &ir::Section::kind);
+    auto const member = std::ranges::find(book.sections, ir::SectionKind::Book, &ir::Section::kind);
     return ir::is_front_matter_kind(section.kind) && std::ranges::any_of(book.sections.begin(), member, [&](ir::Section const& before) { return &before == &section; });
 }
 
@@ -22,12 +22,12 @@ SectionList printed_sections(TypstContext const& context, Extent extent)
     return printed;
 }
 
-bool is_part(ir::Section const& section) { return section.kind == "part" || section.kind == "book"; }
-
 bool prints_its_blocks(ir::Section const& section)
 {
-    constexpr std::string_view generated[] = { "toc", "halftitle", "titlepage", "copyright" };
-    return (section.kind == "copyright" && section.source) || std::ranges::find(generated, section.kind) == std::end(generated);
+    using Kind = ir::SectionKind;
+    if (section.kind == Kind::Copyright)
+        return section.source.has_value();
+    return section.kind != Kind::Contents && section.kind != Kind::HalfTitle && section.kind != Kind::TitlePage;
 }
 
 }

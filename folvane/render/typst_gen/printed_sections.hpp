@@ -13,7 +13,6 @@ enum class Extent {
 // The front matter comes first. A context without a piece sets the whole book.
 SectionList printed_sections(TypstContext const& context, Extent extent);
 
-bool is_part(ir::Section const& section); // or the opening of a member book: chapters follow it
 bool prints_its_blocks(ir::Section const& section); // the title page, for one, shows other words
 
 }

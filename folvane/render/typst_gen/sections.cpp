@@ -19,9 +19,9 @@ namespace {
 
 class OpeningDesign {
 public:
-    OpeningDesign(Theme const& theme, std::string_view kind)
+    OpeningDesign(Theme const& theme, ir::SectionKind const& kind)
         : theme_(theme)
-        , prefix_(std::string(kind) + ".")
+        , prefix_(std::string(ir::opening_word(kind)) + ".")
     {
     }
 
@@ -64,9 +64,10 @@ static void emit_rule(TypstContext const& context, std::string_view side, Pieces
         lines.add(filled("#v(0.6em)\n#text(font: ornament-font, size: 1.5em, fill: accent, {})", typst_string(character)));
 }
 
-static void opener_heading(TypstContext const& context, ir::Section const& section, std::string_view kind, std::string& out)
+static void opener_heading(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    OpeningDesign const design(context.theme, kind);
+    OpeningDesign const design(context.theme, section.kind);
+    auto const is_chapter = !ir::is_part_or_book(section.kind);
     auto cased = [&](std::string_view text, std::string_view letter_case) { return cased_text(context, "display", letter_case, typst_string(text)); };
     auto const number = section_number_label(context.book.meta.language, context.theme, section);
     auto const shows_title = section.title && section.show_title && *section.title != number.with_title;
@@ -80,7 +81,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     auto const label = shows_title ? number.with_title : number.alone;
     if (!label.empty()) {
         // The number of a part without a title takes the title's place.
-        auto const stands_as_title = !shows_title && kind != "chapter";
+        auto const stands_as_title = !shows_title && !is_chapter;
         auto const size = stands_as_title ? design.code("title_size", "1.8em") : design.code("number_size", "1em");
         auto const letter_case = design.text(stands_as_title ? "title_case" : "number_case", "normal");
         lines.add(filled("#text(font: display-font, size: {}, fill: accent, tracking: {}, {})\n#v(0.45em)",
@@ -88,7 +89,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     }
     if (shows_title) {
         auto const tracking = context.left_to_right ? design_code(theme::string_or(context.theme, "chapter.title_tracking", "0.02em")) : "0em";
-        auto const weight = OpeningDesign(context.theme, "chapter").one_of("title_weight", { "regular", "medium", "bold" });
+        auto const weight = OpeningDesign(context.theme, ir::SectionKind::Chapter).one_of("title_weight", { "regular", "medium", "bold" });
         lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {}{})", design.code("title_size", "1.8em"), tracking,
             weight == "regular" ? "" : filled("weight: {}, ", typst_string(weight)), cased(*section.title, design.text("title_case", "normal"))));
     }
@@ -98,7 +99,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
         auto const name = filled("#text({})", typst_string(*section.author));
         lines.add(filled("#v(0.5em)\n#text(font: display-font, size: 0.9em, fill: muted)[{}]", context.left_to_right ? filled("#smallcaps[{}]", name) : name));
     }
-    if (kind == "chapter")
+    if (is_chapter)
         emit_rule(context, side, lines);
     lines.add("])\n#v(1.6em)");
 }
@@ -107,7 +108,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
 namespace {
 
 struct Opening {
-    std::string_view kind, page_break;
+    std::string_view page_break;
     std::string running_head, sink;
 };
 
@@ -115,7 +116,7 @@ struct Opening {
 
 static void emit_opening(TypstContext const& context, ir::Section const& section, Opening const& opening, std::string& out)
 {
-    auto const heading = [&](std::string& out) { opener_heading(context, section, opening.kind, out); };
+    auto const heading = [&](std::string& out) { opener_heading(context, section, out); };
     Pieces pieces(out, "\n");
     pieces.add(opening.page_break);
     pieces.add(filled("#metadata({}) <vn-opener>", typst_string(section.id)));
@@ -137,7 +138,6 @@ static void chapter_opener(TypstContext const& context, ir::Section const& secti
         fill(sink, "\n#v({} * vn-line)", lines->second);
     emit_opening(context, section,
         {
-            .kind = "chapter",
             .page_break = on_right_hand_page ? "#vn-recto-break()" : "#pagebreak(weak: true)",
             .running_head = section.title.value_or(context.book.meta.title),
             .sink = std::move(sink),
@@ -149,7 +149,6 @@ static void part_opener(TypstContext const& context, ir::Section const& section,
 {
     emit_opening(context, section,
         {
-            .kind = section.kind,
             .page_break = "#vn-recto-break()",
             .running_head = section.title.value_or(""),
             .sink = "#" + sink_space(context, OpeningDesign(context.theme, section.kind).number("sink", 0.34)),
@@ -159,17 +158,17 @@ static void part_opener(TypstContext const& context, ir::Section const& section,
 
 void section_typst(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    if (section.kind == "toc")
+    if (section.kind == ir::SectionKind::Contents)
         contents_page(context, out);
-    else if (is_part(section))
+    else if (ir::is_part_or_book(section.kind))
         part_opener(context, section, out);
-    else if (section.kind == "halftitle")
+    else if (section.kind == ir::SectionKind::HalfTitle)
         half_title_page(context, out);
-    else if (section.kind == "titlepage")
+    else if (section.kind == ir::SectionKind::TitlePage)
         title_page(context, out);
-    else if (section.kind == "copyright")
+    else if (section.kind == ir::SectionKind::Copyright)
         copyright_page(context, section, out);
-    else if (section.kind == "dedication")
+    else if (section.kind == ir::SectionKind::Dedication)
         dedication_page(context, section, out);
     else
         chapter_opener(context, section, out);

@@ -11,7 +11,7 @@ namespace {
 Json change_to_json(SectionChange const& change)
 {
     auto const whole_section = [](std::string_view word, auto const& section) {
-        return Json { { "change", word }, { "kind", section.kind }, { "title", section.title }, { "words", section.words } };
+        return Json { { "change", word }, { "kind", section.kind.name() }, { "title", section.title }, { "words", section.words } };
     };
     auto const to_json = Match {
         [&](Added const& added) { return whole_section("added", added); },

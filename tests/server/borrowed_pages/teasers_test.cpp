@@ -22,7 +22,7 @@ TEST_F(Teasers, CloseTheBookAndCountFromOne)
     auto const sections = project::load_book(project::open(folder.path).value()).value().sections;
     Names last;
     for (auto const& section : std::span(sections).last(3))
-        last.push_back(section.kind + " " + *section.title + (section.numbered ? " " + std::to_string(section.number.value_or(0)) : ""));
+        last.push_back(std::string(section.kind.name()) + " " + *section.title + (section.numbered ? " " + std::to_string(section.number.value_or(0)) : ""));
     EXPECT_THAT(last, ElementsAre("book M*A*S*H", "chapter Arrival 1", "chapter The Ship 2"));
     EXPECT_EQ(refusal(teaser("MASH")), "this book already has a teaser for MASH");
     EXPECT_EQ(teaser(" ")["title"], "Night Crossing");

@@ -21,7 +21,7 @@ render::pdf::Typeset typeset_of(std::size_t pages)
     return typeset;
 }
 
-std::vector<ir::Section> const sections { { .id = "toc", .kind = "toc" }, { .id = "one", .source = "01.md" }, { .id = "two", .source = "02.md" } };
+std::vector<ir::Section> const sections { { .id = "toc", .kind = ir::SectionKind::Contents }, { .id = "one", .source = "01.md" }, { .id = "two", .source = "02.md" } };
 
 }
 

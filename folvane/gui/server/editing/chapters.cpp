@@ -72,7 +72,7 @@ std::string_view without_empty_ends(std::string_view text)
 
 // ---- Headings ----
 
-std::string new_chapter_text(std::string const& title, std::string const& kind)
+std::string new_chapter_text(std::string const& title, ir::SectionKind const& kind)
 {
     ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
     chapter::set_kind(heading, kind);
@@ -85,23 +85,22 @@ ir::Heading* title_of(ir::Blocks& blocks)
     return heading && heading->level == 1 ? heading : nullptr;
 }
 
-Result<std::string> section_kind(std::string_view asked)
+Result<ir::SectionKind> section_kind(std::string_view asked)
 {
-    std::string kind(trim(asked));
-    auto const kinds = ir::section_kinds();
-    if (std::ranges::find(kinds, kind) == kinds.end())
-        return fail("there is no such kind of section as " + quoted(kind));
-    return kind;
+    auto kind = ir::known_kind(trim(asked));
+    if (!kind)
+        return fail("there is no such kind of section as " + quoted(trim(asked)));
+    return *kind;
 }
 
 // Of a page that the program writes, when it can be switched on.
-std::string switch_of(std::string_view kind)
+std::string switch_of(ir::SectionKind const& kind)
 {
     auto const* page = project::generated_page_kind(kind);
     return std::string(page ? page->frontmatter_key : "");
 }
 
-Result<Json> turn_on_page(BookContext& context, std::string const& kind)
+Result<Json> turn_on_page(BookContext& context, ir::SectionKind const& kind)
 {
     auto const project = TRY(open_project(context));
     auto const key = switch_of(kind);
@@ -110,15 +109,15 @@ Result<Json> turn_on_page(BookContext& context, std::string const& kind)
         if (!table)
             return fail("[frontmatter] is not a table");
         if (auto const value = table->find(key); value != table->end() && value->second != TomlValue { false })
-            return fail("this book already has a " + kind + " page");
+            return fail("this book already has a " + std::string(kind.name()) + " page");
     }
     TRY(edit_book_toml(context, "frontmatter", { { key, TomlValue { true } } }));
-    return Json { { "generated", true }, { "kind", kind }, { "setting", key } };
+    return Json { { "generated", true }, { "kind", kind.name() }, { "setting", key } };
 }
 
 }
 
-Result<Json> new_chapter(BookContext& context, std::string_view kind, std::string_view title)
+Result<Json> new_chapter(BookContext& context, ir::SectionKind const& kind, std::string_view title)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         auto const project = TRY(open_project(context));
@@ -129,8 +128,8 @@ Result<Json> new_chapter(BookContext& context, std::string_view kind, std::strin
         auto const asked_title = collapse_whitespace(title);
         auto const used_title = asked_title.empty() ? project::default_title(kind) : asked_title;
         auto const folder = files.back().parent_path();
-        auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind);
-        TRY(changes.create(file, new_chapter_text(used_title, std::string(kind))));
+        auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind.name());
+        TRY(changes.create(file, new_chapter_text(used_title, kind)));
 
         auto const created = below(context.folder, file);
         TRY(bring_to(context, parts, created, BookPart::End, is_front_matter ? BookPart::FrontMatter : BookPart::End));
@@ -148,7 +147,7 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
 {
     auto const kind = TRY(section_kind(asked_kind));
     if (!switch_of(kind).empty())
-        return fail("Folvane writes the " + kind + " page itself, from the book's own file. Turn it on there rather than making a chapter into one.");
+        return fail("Folvane writes the " + std::string(kind.name()) + " page itself, from the book's own file. Turn it on there rather than making a chapter into one.");
 
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         auto const file = TRY(find_chapter(context, path)).file();
@@ -166,7 +165,7 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         auto const old_part = parts.find(below(context.folder, file));
         if (old_part != parts.end() && old_part->second != part_of(kind))
             TRY(bring_to(context, parts, below(context.folder, file), old_part->second, part_of(kind)));
-        return Json { { "kind", kind }, { "path", path }, { "title", ir::plain_text(heading->c) } };
+        return Json { { "kind", kind.name() }, { "path", path }, { "title", ir::plain_text(heading->c) } };
     });
 }
 

@@ -19,7 +19,7 @@ using project::Placement;
 
 Result<GeneratedPage const*> find_page(std::string_view kind)
 {
-    auto const* page = project::generated_page_kind(kind);
+    auto const* page = project::generated_page_kind(ir::SectionKind(kind));
     if (!page)
         return fail("Folvane does not write a " + std::string(kind) + " page");
     return page;
@@ -120,7 +120,7 @@ Result<Json> get_page(BookContext& context, std::string_view kind)
         { "in_ebook", placement.in_ebook },
         { "in_print", placement.in_print },
         { "include", has_switch ? Json(page.frontmatter_key) : Json(nullptr) },
-        { "kind", page.kind },
+        { "kind", ir::SectionKind(page.kind).name() },
         { "label", page.label },
         { "on", has_switch ? placement.in_print || placement.in_ebook : dedication && !trim(*dedication).empty() },
     };

@@ -171,10 +171,10 @@ Result<Json> get_stats(BookContext& context)
             continue;
         auto const words = ir::count_words(section.blocks);
         total += words;
-        if (section.kind == "chapter")
+        if (section.kind == ir::SectionKind::Chapter)
             chapters.push_back(words);
         rows.push_back({
-            { "kind", section.kind },
+            { "kind", section.kind.name() },
             { "source", section.source ? Json(*section.source) : Json(nullptr) },
             { "title", section.title.value_or(section.id) },
             { "words", words },

@@ -70,7 +70,7 @@ Json section_to_json(ir::Section const& section)
     section_paragraphs(section.blocks, paragraphs);
     return {
         { "title", or_null(section.title) },
-        { "kind", section.kind },
+        { "kind", section.kind.name() },
         { "source", or_null(section.source) },
         { "words", ir::count_words(section.blocks) },
         { "paragraphs", std::move(paragraphs) },

@@ -16,39 +16,25 @@ namespace folvane::gui::server {
 
 namespace {
 
-struct FileType {
-    std::string_view format, content_type; // the format is its extension too
-};
-constexpr FileType file_types[] = {
-    { "epub", "application/epub+zip" },
-    { "pdf", "application/pdf" },
-    { "html", "text/html; charset=utf-8" },
-};
+using formats::Format;
 
-FileType const* type_of(Path const& file)
-{
-    auto const extension = file.extension().string();
-    auto const* type = std::ranges::find_if(file_types, [&](auto const& known) { return extension == "." + std::string(known.format); });
-    return type == std::end(file_types) ? nullptr : type;
-}
-
-using PresentNames = std::map<std::string, std::string>; // what the book's files would be called today, each with its format
+using PresentNames = std::map<std::string, Format>; // what the book's files would be called today, each with its format
 
 PresentNames present_names(project::Project const& project, std::string_view title)
 {
-    PresentNames names { { project::built_file_name(title, "cover"), "cover" } };
+    PresentNames names { { formats::built_file_name(title, Format::Cover), Format::Cover } };
     auto const stores = known_stores(project);
-    for (auto const& type : file_types) {
-        names.emplace(project::built_file_name(title, type.format), type.format);
+    for (auto const& row : formats::all()) {
+        names.emplace(formats::built_file_name(title, row.format), row.format);
         for (auto const& store : stores)
-            names.emplace(project::built_file_name(title, type.format, store), type.format);
+            names.emplace(formats::built_file_name(title, row.format, store), row.format);
     }
     return names;
 }
 
 struct OwnFile {
     Path file;
-    std::string format;
+    Format format;
     std::string made_from; // its entry in the record, or empty
     bool has_present_name;
 };
@@ -57,7 +43,7 @@ struct OwnFile {
 std::optional<OwnFile> own_file(Path const& file, Path const& output, Json const& record, PresentNames const& names)
 {
     auto const name = file.filename().string();
-    auto const* type = type_of(file);
+    auto const* type = formats::type_of(file);
     auto const present = names.find(name);
     auto const entry = record.find(name);
     if (!type || (present == names.end() && entry == record.end()) || !files::inside(output, file) || !files::is_file(file))
@@ -68,7 +54,7 @@ std::optional<OwnFile> own_file(Path const& file, Path const& output, Json const
         return OwnFile { file, present->second, made_from, true };
     // The book may have been called “Deep Cover”. Only a cover's entry has a paper behind its fingerprint.
     auto const is_cover = name.ends_with("-cover.pdf") && made_from.contains('-');
-    return OwnFile { file, std::string(is_cover ? "cover" : type->format), made_from, false };
+    return OwnFile { file, is_cover ? Format::Cover : type->format, made_from, false };
 }
 
 std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
@@ -93,16 +79,16 @@ std::vector<OwnFile> own_files(Path const& output, PresentNames const& names)
 // No export could ever bring the files of an earlier title up to date.
 void drop_superseded(std::vector<OwnFile>& found)
 {
-    std::set<std::string> made_anew;
+    std::set<Format> made_anew;
     for (auto const& own : found)
         if (own.has_present_name)
             made_anew.insert(own.format);
     std::erase_if(found, [&](OwnFile const& own) { return !own.has_present_name && made_anew.contains(own.format); });
 }
 
-std::string record_text(std::string const& format, project::Project const& project, ir::Book const& book, Theme const& design)
+std::string record_text(Format format, project::Project const& project, ir::Book const& book, Theme const& design)
 {
-    if (format == "cover")
+    if (format == Format::Cover)
         return cover::made_key(project, book, design);
     return build_records::made_fingerprint(format, book, design);
 }
@@ -110,12 +96,13 @@ std::string record_text(std::string const& format, project::Project const& proje
 Json file_view(ExportedFile const& exported, Path const& book_folder)
 {
     using namespace std::chrono;
+    auto const format = formats::row_of(exported.format).name;
     auto const modified = files::modified(exported.file).value_or(sys_time<nanoseconds> {});
     return {
         { "bytes", exported.bytes },
         { "download", exported.download },
-        { "format", exported.format },
-        { "kind", exported.format },
+        { "format", format },
+        { "kind", format },
         { "made", std::max<std::int64_t>(floor<seconds>(modified).time_since_epoch().count(), 0) },
         { "name", exported.file.filename().string() },
         { "path", shown_path(book_folder, exported.file) },
@@ -127,7 +114,7 @@ Json file_view(ExportedFile const& exported, Path const& book_folder)
 
 bool Exports::stale() const
 {
-    return std::ranges::any_of(files, [](ExportedFile const& file) { return file.stale && file.format != "cover"; });
+    return std::ranges::any_of(files, [](ExportedFile const& file) { return file.stale && file.format != Format::Cover; });
 }
 
 ExportedFile const* Exports::find(std::string_view download) const
@@ -156,7 +143,7 @@ Exports list_exports(project::Project const& project, ir::Book const& book, Them
     drop_superseded(found);
 
     Exports exports;
-    std::map<std::string, std::string> text_now; // by format
+    std::map<Format, std::string> text_now;
     for (auto const& own : found) {
         auto& text = text_now[own.format];
         if (text.empty())
@@ -202,7 +189,7 @@ Result<BuiltFile> download_built(BookContext& context, std::string_view path)
     if (!own_file(*file, *output, build_records::read_made_record(file->parent_path()), present_names(project, book->meta.title)))
         return not_ours;
     auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
-    return BuiltFile { std::move(bytes), asked.filename().string(), std::string(type_of(*file)->content_type) };
+    return BuiltFile { std::move(bytes), asked.filename().string(), std::string(formats::type_of(*file)->content_type) };
 }
 
 }

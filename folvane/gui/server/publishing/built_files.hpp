@@ -3,6 +3,7 @@
 #pragma once
 
 #include "folvane/project.hpp"
+#include "folvane/release/formats.hpp"
 
 #include <set>
 
@@ -11,7 +12,7 @@ namespace folvane::gui::server {
 struct ExportedFile {
     std::filesystem::path file;
     std::string download; // its path, counted from the output folder
-    std::string format; // "epub", "pdf", "html" or "cover"
+    formats::Format format;
     std::uint64_t bytes;
     bool stale;
 };

@@ -90,7 +90,7 @@ Result<Json> make_cover(BookContext& context, CoverBook const& subject)
 {
     auto const& project = subject.project;
     auto const sheet = TRY(subject.sheet());
-    auto const file = TRY(project::output_file(project, project::built_file_name(subject.book->meta.title, "cover")));
+    auto const file = TRY(project::output_file(project, formats::built_file_name(subject.book->meta.title, formats::Format::Cover)));
     TRY(cover::cover_wraparound(sheet, subject.book->meta, subject.design, file, project.root));
 
     // The front that was just cut may have become the book's cover, and the key is of the book as it reads from now on.

@@ -18,7 +18,7 @@ ir::Book opening_of(ir::Book const& book)
 {
     constexpr std::uint64_t words_for_a_page = 320;
     ir::Book sample { book.meta };
-    if (auto const chapter = std::ranges::find(book.sections, "chapter", &ir::Section::kind); chapter != book.sections.end()) {
+    if (auto const chapter = std::ranges::find(book.sections, ir::SectionKind::Chapter, &ir::Section::kind); chapter != book.sections.end()) {
         sample.sections.push_back(*chapter);
         keep_opening(sample.sections.front(), words_for_a_page);
     }

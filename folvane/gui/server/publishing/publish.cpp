@@ -209,12 +209,12 @@ Result<Json> get_publish(BookContext& context)
         print_page_count(context.print_result, { book, project.root, design, fingerprint }),
     };
     auto const exports = list_exports(project, *book, design);
-    auto const* ebook = exports.find(project::built_file_name(book->meta.title, "epub"));
+    auto const* ebook = exports.find(formats::built_file_name(book->meta.title, formats::Format::Ebook));
     auto const price = finite_price(project);
 
     auto findings = check::check_all(project, *book, design);
     check_printable(print, findings);
-    check_fonts_carried(exports.find(project::built_file_name(book->meta.title, "pdf")), findings);
+    check_fonts_carried(exports.find(formats::built_file_name(book->meta.title, formats::Format::PrintFile)), findings);
 
     return Json {
         { "ebook", ebook_view(ebook, price) },

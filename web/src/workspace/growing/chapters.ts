@@ -12,9 +12,7 @@ import { openScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { book, load } from "../book.js"
 import { refreshPreview } from "../preview.js"
-import { whatABookHas, writtenForYou, type Addable } from "./what-a-book-has.js"
-
-const isWritten = ({ kind }: Addable): boolean => writtenForYou.includes(kind)
+import { isWrittenForYou, whatABookHas, type Addable } from "./what-a-book-has.js"
 
 const groupsOf = (itemOf: (element: Addable) => MenuItem, isOffered: (element: Addable) => boolean = () => true): MenuItem[] =>
   whatABookHas.flatMap(({ group, kinds }, at): MenuItem[] => [...(at ? ["-" as const] : []), { heading: group }, ...kinds.filter(isOffered).map(itemOf)])
@@ -22,7 +20,7 @@ const groupsOf = (itemOf: (element: Addable) => MenuItem, isOffered: (element: A
 export function addMenu(button: HTMLElement): void {
   const items = groupsOf(element => ({
     label: element.label,
-    ...(isWritten(element) ? { why: "written for you" } : {}),
+    ...(isWrittenForYou(element) ? { why: "written for you" } : {}),
     go: () => void addElement(element),
   }))
   menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("reuse") }])
@@ -31,7 +29,7 @@ export function addMenu(button: HTMLElement): void {
 async function addElement(element: Addable): Promise<void> {
   const { kind, label } = element
   const place = partOfTheBook(kind) === "Front matter" ? "at the end of the front matter" : "at the end"
-  const title = isWritten(element) ? "" : await askFor(`What is the new ${label.toLowerCase()} called? It goes ${place}; drag it where you want it.`, label)
+  const title = isWrittenForYou(element) ? "" : await askFor(`What is the new ${label.toLowerCase()} called? It goes ${place}; drag it where you want it.`, label)
   if (title === null) return
   await alone(async () => {
     const answer = await server.newElement(kind, title)
@@ -70,7 +68,7 @@ const textOnPage = (): HTMLElement | undefined => current.editor?.view.dom
 
 export function kindMenu(button: HTMLElement, file: string, now: string, label: string): void {
   const itemOf = (element: Addable): MenuItem => ({ label: element.label, ticked: element.kind === now, go: () => void changeKind(file, element, label) })
-  menu(button, groupsOf(itemOf, element => !isWritten(element)))
+  menu(button, groupsOf(itemOf, element => !isWrittenForYou(element)))
 }
 
 const changeKind = (file: string, { kind, label }: Addable, name: string): Promise<void> =>

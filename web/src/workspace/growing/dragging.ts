@@ -1,6 +1,7 @@
 // Dragging rows of the contents. What a section is decides its part of the book, so a file moves within its part only,
 // and the pages that the program writes move among themselves.
-import { partOfTheBook, type PartOfBook } from "../../text/kinds.js"
+import { partOfTheBook } from "../../text/kinds.js"
+import type { PartOfBook } from "../../text/section-kinds.js"
 import { byId } from "../../ui/elements.js"
 import { tell } from "../../ui/events.js"
 import { toast } from "../../ui/toast.js"

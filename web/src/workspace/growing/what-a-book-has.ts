@@ -1,57 +1,25 @@
 // Everything that can be added to a book, in the order in which books have it.
+import { sectionKinds, type SectionKind } from "../../text/section-kinds.js"
 
 export interface Addable {
-  kind: string
+  kind: SectionKind
   label: string
 }
-const rows = (text: string): Addable[] =>
-  text.trim().split("\n").map(line => {
-    const [kind = "", ...label] = line.trim().split(" ")
-    return { kind, label: label.join(" ") }
-  })
+
+// Where a menu says more than the name, or less.
+const labels: Partial<Record<SectionKind, string>> = { toc: "Contents", cast: "Cast of characters", excerpt: "An excerpt" }
+const rows = (...kinds: SectionKind[]): Addable[] => kinds.map(kind => ({ kind, label: labels[kind] ?? sectionKinds[kind].name }))
 
 export const whatABookHas: { group: string; kinds: Addable[] }[] = [
-  {
-    group: "Writing",
-    kinds: rows(`
-      chapter Chapter
-      part Part
-      prologue Prologue
-      interlude Interlude
-      epilogue Epilogue`),
-  },
+  { group: "Writing", kinds: rows("chapter", "part", "prologue", "interlude", "epilogue") },
   {
     group: "Front matter",
-    kinds: rows(`
-      halftitle Half title
-      titlepage Title page
-      copyright Copyright
-      toc Contents
-      dedication Dedication
-      epigraph Epigraph
-      blurbs Praise
-      foreword Foreword
-      preface Preface
-      introduction Introduction
-      cast Cast of characters
-      map Map`),
+    kinds: rows("halftitle", "titlepage", "copyright", "toc", "dedication", "epigraph", "blurbs", "foreword", "preface", "introduction", "cast", "map"),
   },
   {
     group: "Back matter",
-    kinds: rows(`
-      afterword Afterword
-      acknowledgments Acknowledgments
-      about-author About the author
-      also-by Also by
-      appendix Appendix
-      glossary Glossary
-      notes Notes
-      bibliography Bibliography
-      excerpt An excerpt
-      newsletter Newsletter
-      colophon Colophon`),
+    kinds: rows("afterword", "acknowledgments", "about-author", "also-by", "appendix", "glossary", "notes", "bibliography", "excerpt", "newsletter", "colophon"),
   },
 ]
 
-// These pages come from the book file. They are turned on, and no file can become one.
-export const writtenForYou = ["halftitle", "titlepage", "copyright", "toc"]
+export const isWrittenForYou = ({ kind }: Addable): boolean => "writtenForYou" in sectionKinds[kind]
