@@ -48,14 +48,30 @@ bool has_open_menu(GtkWidget* widget)
     return false;
 }
 
-// The focus also moves while one menu closes and its neighbour opens, so this waits until GTK is done.
-void focus_content_soon(GtkWindow* window)
+// The focus also moves while one menu closes and its neighbour opens. Taken away in between, it would close that one too,
+// and the pointer over the bar would open it again: so this waits until GTK is done.
+void focus_content_after(guint milliseconds, GtkWindow* window)
 {
-    post([window = MainThreadRef(GTK_WINDOW(g_object_ref(window)))] {
-        auto* content = gtk_window_get_child(window.get());
-        if (content && gtk_window_get_focus(window.get()) != content && !has_open_menu(GTK_WIDGET(window.get())))
+    auto const focus_content = +[](gpointer held) {
+        Owned<GtkWindow> const owner(GTK_WINDOW(held));
+        auto* content = gtk_window_get_child(owner.get());
+        if (content && gtk_window_get_focus(owner.get()) != content && !has_open_menu(GTK_WIDGET(owner.get())))
             gtk_widget_grab_focus(content);
-    });
+    };
+    g_timeout_add_once(milliseconds, focus_content, g_object_ref(window));
+}
+
+void return_focus_when_closed(GtkWidget* menu)
+{
+    constexpr auto mark = "folvane-returns-focus";
+    if (g_object_get_data(G_OBJECT(menu), mark))
+        return;
+    g_object_set_data(G_OBJECT(menu), mark, menu);
+    auto const on_closed = +[](GtkPopover* closed, gpointer) {
+        if (auto* window = gtk_widget_get_root(GTK_WIDGET(closed)))
+            focus_content_after(0, GTK_WINDOW(window)); // the neighbour is open by then
+    };
+    g_signal_connect(menu, "closed", G_CALLBACK(on_closed), nullptr);
 }
 
 }
@@ -110,7 +126,13 @@ void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::fun
 
 void return_focus_from_menus(GtkWindow* window)
 {
-    auto const on_moved = +[](GtkWindow* changed, GParamSpec*, gpointer) { focus_content_soon(changed); };
+    auto const on_moved = +[](GtkWindow* changed, GParamSpec*, gpointer) {
+        auto* focus = gtk_window_get_focus(changed);
+        if (auto* menu = focus ? gtk_widget_get_ancestor(focus, GTK_TYPE_POPOVER) : nullptr)
+            return_focus_when_closed(menu); // the page's own menu too
+        else if (focus != gtk_window_get_child(changed))
+            focus_content_after(150, changed); // a menu may be about to open
+    };
     g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_moved), nullptr);
 }
 

@@ -8,6 +8,7 @@ import { openEditor, savedChapter } from "./mounted_editor.js"
 const para = (v: string): Block => ({ t: "Para", role: "body", c: v ? [{ t: "Str", v }] : [] })
 const picture: Block = { t: "Image", src: "a.png", alt: "", label: null, caption: null, full_page: false }
 const table: Block = { t: "Table", header: [[para("one")], [para("two")]], rows: [[[para("three")], [para("four")]]], align: null, caption: null, id: null }
+const title: Block = { t: "Heading", level: 1, c: [{ t: "Str", v: "The Storm" }], id: "storm", classes: [], attrs: {} }
 const talk: Block = { t: "Messages", items: [{ from: "", c: [] }] }
 
 const cell = (text: string): string => `table_cell(paragraph${text && `("${text}")`})`
@@ -42,9 +43,21 @@ test("keys take out what was meant, and letters stay in the text", async () => {
     ["behind a picture", [para("one"), picture], ["Control+End", "x"], `paragraph("one"), image, paragraph("x")`],
     ["Tab", [para("one")], ["Home", "Tab", "x"], `paragraph("xone")`],
     ["a speaker", [talk], ["The man in black: Thank you."], `messages(message(message_from("The man in black"), message_text("Thank you.")))`],
+    ["a typed scene break", [para("one")], ["End", "Enter", "* * *", "Enter", "x"], `paragraph("one"), scene_break, paragraph("x")`],
+    ["a new title over the whole chapter", [title, para("one")], ["Control+a", "The Sea", "Enter", "It was late."], `heading("The Sea"), paragraph("It was late.")`],
+    ["a chapter that has only its title", [title], ["It was late."], `heading("The Storm"), paragraph("It was late.")`],
     ["bold words in a note", [{ t: "Para", role: "body", c: [{ t: "Note", blocks: [para("so")] }] }], ["ArrowRight", " ", "Control+b", "late"], `paragraph(footnote(paragraph("so ", strong("late"))))`],
   ]
   for (const [why, blocks, steps, chapter] of cases) assert.equal(await work(page, blocks, steps), chapter, why)
+})
+
+test("what a chapter can't hold never gets in", async () => {
+  const page = await openEditor()
+  await work(page, [para("one")], ["Home", "Shift+End"])
+  await page.evaluate(() => document.execCommand("underline")) // as the web view's own menu does
+  await page.keyboard.press("End")
+  await page.keyboard.type("!")
+  assert.equal(await savedChapter(page), `paragraph("one!")`)
 })
 
 test("Escape and then Tab lead out of the text", async () => {

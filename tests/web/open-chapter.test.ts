@@ -46,6 +46,7 @@ function desk(files: Record<string, string>) {
       },
       stillListed: async file => file in files,
       blocks: () => onPage,
+      leaving: () => {},
       show: (_file, chapter) => void (onPage = chapter.blocks ?? []),
       showInstead: blocks => void (onPage = blocks),
       showNothing: () => void (onPage = []),
@@ -100,6 +101,16 @@ test("words are saved after a pause, once", async () => {
   assert.equal(d.files["a"], "one two")
   assert.equal(d.chapter.state(), "clean")
   assert.equal(d.writes, 1)
+})
+
+test("who never pauses is saved every ten seconds", async () => {
+  const d = desk({ a: "" })
+  await d.chapter.open("a")
+  for (let words = 1; words <= 25; ++words) {
+    d.type("word ".repeat(words))
+    await d.wait(1000)
+  }
+  assert.equal(d.writes, 2)
 })
 
 test("words typed during a save are saved by the next one", async () => {

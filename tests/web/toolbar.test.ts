@@ -17,8 +17,9 @@ test("what can't be done at the cursor looks off", async t => {
 
 test("a refused save names what can't be written, and its message leads there", async t => {
   const { page } = await openBook(t, { files })
-  await page.dblclick("#editor .ProseMirror > p:last-child", { position: { x: 30, y: 10 } })
-  await page.evaluate(() => document.execCommand("underline")) // no key and no paste does that
+  const words = `{"t":"Str","v":"The old grey mare came home alone."}`
+  const underlined = `{"t":"Underline","c":[${words}]}` // the editor itself lets nothing in that can't be written
+  await page.route("**/api/blocks", route => route.continue({ postData: route.request().postData()?.replace(words, underlined) }))
   await page.click("#editor h1")
   await page.keyboard.type("!")
   await page.click("#toast button:has-text('It is the underline in the paragraph that begins “The old grey mare came”.')")

@@ -107,6 +107,30 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), `# Calm\n\nHere.\n\n${text.replace("note.", "note. More.")}`)
 })
 
+test("a chapter can be undone after another one was open, and a search leads to its words", async t => {
+  const { page } = await openBook(t, { files: { ...chapter("It was late.\n\nThe sea was rough.\n"), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
+  await page.click("#editor p")
+  await write(page, "Control+a", "x")
+  await isSaved(page)
+  await page.click("#tab-outline >> text=Calm")
+  await page.click("text=Here.")
+  await page.click("#tab-outline .fv-item >> nth=0")
+  await page.click("#editor h1 >> text=x")
+  await write(page, "Control+z")
+  assert.deepEqual(await seen(page), ["h1 The Storm", "p It was late.", "p The sea was rough."])
+
+  await isSaved(page)
+  await page.click("#tab-outline >> text=Calm")
+  await page.click("text=Here.")
+  await write(page, "Control+f")
+  await page.fill(".fv-find", "was rough")
+  await page.click(".fv-hit")
+  await page.waitForSelector("#editor h1 >> text=The Storm")
+  await page.waitForFunction(() => getSelection()?.toString() === "was rough")
+  await write(page, "is calm")
+  assert.equal((await seen(page)).at(-1), "p The sea is calm.")
+})
+
 test("bold and italic words come in from a word processor on the web", async t => {
   const { folder, page } = await openBook(t, { files: chapter("It was late.\n") })
   await writeAtTheEnd(page, "Enter")

@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <sys/stat.h>
 
 namespace folvane::gui::server {
 
@@ -42,6 +43,13 @@ Json section_view(ir::Section const& section, std::uint64_t words)
         { "title", or_null(section.title) },
         { "words", words },
     };
+}
+
+// A copy of the folder has another one.
+std::string folder_number(std::filesystem::path const& folder)
+{
+    struct stat about { };
+    return ::stat(folder.c_str(), &about) == 0 ? std::to_string(about.st_ino) : "";
 }
 
 Json cover_view(std::string const& cover)
@@ -97,6 +105,7 @@ Result<Json> get_state(BookContext& context)
         { "cover", book->meta.cover ? cover_view(*book->meta.cover) : Json(nullptr) },
         { "devices", std::move(device_views) },
         { "files", std::move(files) },
+        { "folder", folder_number(project.root) },
         { "meta", std::move(meta) },
         { "ordered", project::has_build_order(project) },
         { "place", "desktop" },

@@ -28,6 +28,7 @@ export interface BookMeta {
 export interface BookState {
   place: string // "desktop" in the program
   root: string
+  folder: string // tells it from a copy that stands in its place later
   meta: BookMeta
   chapters: number
   words: number

@@ -31,6 +31,7 @@ const chapter = makeOpenChapter({
     return "error" in answer || answer.value.files.includes(file)
   },
   blocks: () => current.editor?.blocks() ?? [],
+  leaving: (file, revision) => void (current.editor && putAside.set(file, { revision, text: current.editor.putAside() })),
   show,
   showInstead: blocks => current.editor?.setBlocks(blocks),
   showNothing,
@@ -48,7 +49,10 @@ export const currentFile = (): string | null => current.file
 let cursorMoved = (): void => {}
 export const whenTheCursorMoves = (run: () => void): void => void (cursorMoved = run)
 
-function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
+// Chapters that were open, with all that can be undone in them. One that somebody else has changed begins anew.
+const putAside = new Map<string, { revision: string | null; text: unknown }>()
+
+function show(file: string, { editable, reason, blocks, revision }: ChapterBlocks): void {
   const pane = byId("editor")
   const isSame = file === current.file
   const at = isSame ? pane.scrollTop : 0
@@ -60,7 +64,9 @@ function show(file: string, { editable, reason, blocks }: ChapterBlocks): void {
     current.editor = null
     pane.replaceChildren(h("p", { class: "fv-readonly-note", dir: "auto" }, reason ?? "This file cannot be edited here."))
   } else if (current.editor) {
-    current.editor.setBlocks(blocks ?? [], isSame ? "stays" : undefined)
+    const before = isSame ? undefined : putAside.get(file)
+    if (before && before.revision === revision) current.editor.takeUp(before.text)
+    else current.editor.setBlocks(blocks ?? [], isSame ? "stays" : undefined)
   } else {
     pane.replaceChildren()
     watchForMissingPictures(pane)

@@ -1,9 +1,9 @@
 // Words that no file holds yet. They outlive the page in the web view's storage, by book and chapter.
-import { bookName } from "../workspace/book.js"
+import { bookKey } from "../workspace/book.js"
 import { store, stored } from "../ui/stored.js"
 import type { KeptWords } from "./open-chapter.js"
 
-const keyOf = (file: string): string => `folvane.unsaved.${bookName()}.${file}`
+const keyOf = (file: string): string => `folvane.unsaved.${bookKey()}.${file}`
 
 export function readKept(file: string): KeptWords | null {
   try {

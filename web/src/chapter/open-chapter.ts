@@ -33,6 +33,7 @@ export interface Surroundings {
   stillListed(file: string): Promise<boolean> // in the book
 
   blocks(): Block[] // in the editor
+  leaving(file: string, revision: string | null): void // for another chapter, with all words on disk
   show(file: string, chapter: ChapterBlocks): void
   showInstead(blocks: Block[]): void // in the same chapter
   showNothing(): void
@@ -46,6 +47,7 @@ export interface Surroundings {
 }
 
 const pauseBeforeSave = 1200
+const longestWait = 10_000 // for somebody who never pauses
 const pauseAfterRefusal = 15_000
 const pauseForTheWriter = 500
 
@@ -63,6 +65,7 @@ export function makeOpenChapter(around: Surroundings) {
   let refusal: Refusal | null = null
   let inConflict = false
   let stopTimer = (): void => {}
+  let stopLatest: (() => void) | null = null
   let opening = 0
 
   const isDirty = (): boolean => file !== null && edits !== savedEdits
@@ -89,6 +92,7 @@ export function makeOpenChapter(around: Surroundings) {
     edits += 1
     around.stateChanged()
     saveIn(pauseBeforeSave, true)
+    stopLatest ??= around.later(() => void save(), longestWait)
   }
 
   const becomeClean = (answer: SavedChapter, sentEdits: number): void => {
@@ -117,6 +121,8 @@ export function makeOpenChapter(around: Surroundings) {
     if (!file || (how === "save" && !isDirty())) return "nothing to save"
     if (how === "save" && inConflict) return "conflict"
     stopTimer()
+    stopLatest?.()
+    stopLatest = null
     const blocks = around.blocks()
     const sentEdits = edits
     away = blocks
@@ -160,6 +166,7 @@ export function makeOpenChapter(around: Surroundings) {
 
   const put = (wanted: string, chapter: ChapterBlocks): void => {
     stopTimer()
+    if (file && file !== wanted && !isDirty()) around.leaving(file, revision)
     file = wanted
     revision = chapter.revision ?? null
     savedEdits = edits

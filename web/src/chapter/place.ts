@@ -1,6 +1,6 @@
 // Where in the book the author was, so that a reload puts them back there. It belongs to the book, not to the window.
 import { store, stored } from "../ui/stored.js"
-import { book, bookName } from "../workspace/book.js"
+import { book, bookKey } from "../workspace/book.js"
 import { byId } from "../ui/elements.js"
 import { current } from "./current.js"
 
@@ -9,7 +9,7 @@ interface Place {
   at: number // how far the text is scrolled, in pixels
 }
 
-const key = (): string => `folvane.place.${bookName()}`
+const key = (): string => `folvane.place.${bookKey()}`
 
 export function markThePlace(at = Math.round(byId("editor").scrollTop)): void {
   if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at }))

@@ -41,6 +41,8 @@ export interface EditorHandle {
   blocks(): Block[] // what is saved
   // Another text: begins a new undo history and calls nobody. The cursor stays when it is another state of the same chapter.
   setBlocks(blocks: Block[], cursor?: "stays"): void
+  putAside(): unknown // the text with its undo history
+  takeUp(text: unknown): void // what `putAside` gave
   setMarked(items: MarkedItem[], queries: MarkedQuery[]): void
   docJSON(): unknown
   setDocJSON(json: unknown): void
@@ -54,6 +56,7 @@ export interface EditorHandle {
   place(): number // how many blocks come before the one with the cursor
   where(passage: string, follows?: string): number
   holds(passage: string): boolean
+  goToFound(before: string, found: string, after: string): void // selects words that were found in the book
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
   writeAtTheEnd(): void // in a paragraph, which is made where there is none; begins a new undo history

@@ -5,7 +5,7 @@ import { keymap } from "prosemirror-keymap"
 import { liftListItem, sinkListItem, splitListItem } from "prosemirror-schema-list"
 import { Plugin, type Command } from "prosemirror-state"
 import { commands } from "./commands.js"
-import { leaveCode, leaveTable, lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toLastLine, toSaid } from "./commands/enter.js"
+import { leaveCode, leaveTable, lineBreak, nextMessage, nextVerseLine, overTheEdge, splitHeading, toLastLine, toSaid, typedBreak } from "./commands/enter.js"
 import { nextRow, toCell } from "./commands/tables.js"
 import { schema } from "./schema.js"
 import { unwritableKeys } from "./unwritable.js"
@@ -30,7 +30,7 @@ export const keys: Record<string, Command> = {
   "Mod-Enter": commands.sceneBreak(),
   Tab: chainCommands(toSaid, toCell(1), sinkListItem(item), () => true), // the words after it belong here, too
   "Shift-Tab": chainCommands(toCell(-1), liftListItem(item)),
-  Enter: chainCommands(leaveCode, leaveTable, nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
+  Enter: chainCommands(typedBreak, leaveCode, leaveTable, nextRow, nextMessage, nextVerseLine, splitListItem(item), splitHeading),
   "Shift-Enter": lineBreak,
   Backspace: overTheEdge(-1),
   "Mod-Backspace": overTheEdge(-1),

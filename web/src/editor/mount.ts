@@ -4,7 +4,7 @@ import { gapCursor } from "prosemirror-gapcursor"
 import { history, redo, undo, undoDepth } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
-import { EditorState, NodeSelection, Selection, TextSelection } from "prosemirror-state"
+import { EditorState, NodeSelection, Selection, TextSelection, type Plugin } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
 import { commands } from "./commands.js"
@@ -14,7 +14,7 @@ import { editorKeys, wayOut } from "./keys.js"
 import { light, lighting } from "./lighting.js"
 import { nesting } from "./nesting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
-import { findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
+import { findFound, findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
 import { linesWithGaps, tidyPasted } from "./pasted.js"
 import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
@@ -23,7 +23,8 @@ import { sides } from "./sides.js"
 import { speakers } from "./speakers.js"
 import { takingOut } from "./taking-out.js"
 import { docToIr } from "./to-blocks.js"
-import { onlyWritable } from "./unwritable.js"
+import { keepTitle, startOfText, withALine } from "./title.js"
+import { onlyWritable, writableOnly } from "./unwritable.js"
 
 // The line that is written never touches the edge of the pane.
 const room = { top: 24, bottom: 64, left: 0, right: 0 }
@@ -40,9 +41,9 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     spellcheck: String(spellcheck !== false),
     lang: language ?? "",
   }
-  const plugins = [history(), wayOut(), writingInNotes(), takingOut(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), speakers(), lighting(), sides()]
+  const plugins = [history(), wayOut(), writingInNotes(), takingOut(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), speakers(), keepTitle(), writableOnly(), lighting(), sides()]
   const view: EditorView = new EditorView(host, {
-    state: EditorState.create({ doc: irToDoc(blocks), plugins }),
+    state: firstState(irToDoc(blocks), plugins),
     attributes,
     scrollThreshold: room,
     scrollMargin: room,
@@ -63,7 +64,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
-  const replace = (doc: DocNode, selection?: Selection): void => view.updateState(EditorState.create({ doc, plugins, ...(selection && { selection }) }))
+  const replace = (doc: DocNode, selection?: Selection): void => view.updateState(firstState(doc, plugins, selection))
   const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)
 
   // Shows a place in the middle of what is seen.
@@ -85,6 +86,10 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       const writes = isWriting()
       replace(doc, cursor && sameSelection(view.state, doc))
       if (writes && !isWriting()) focusText(view) // a note that was open may be another one now
+    },
+    putAside: () => view.state,
+    takeUp(text) {
+      view.updateState(text as EditorState)
     },
     setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,
@@ -109,6 +114,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     place: () => view.state.selection.$from.index(0),
     where: (passage, follows) => findPassage(view.state.doc, passage, follows)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
+    goToFound(before, found, after) {
+      const place = findFound(view.state.doc, before, found, after)
+      if (place) view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, place.from, place.to)).scrollIntoView())
+      view.focus()
+    },
     goToPicture(src) {
       const found = placeOfPicture(view.state.doc, src)
       if (found < 0) return false
@@ -138,6 +148,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     destroy: () => view.destroy(),
   }
   return handle
+}
+
+function firstState(chapter: DocNode, plugins: Plugin[], selection?: Selection): EditorState {
+  const doc = withALine(chapter)
+  return EditorState.create({ doc, plugins, selection: selection ?? startOfText(doc) })
 }
 
 // Where the first of the chapter's own blocks with these first words begins; else the top.

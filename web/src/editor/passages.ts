@@ -129,6 +129,36 @@ export function findOpening(doc: DocNode, opening: string): number {
 
 const lettersIn = kept(node => bareWords(betweenNotes(node).join(" ")))
 
+// Where words stand that were found in the book, by what is around them. Letters count, as the book has other quotation
+// marks than the file.
+export function findFound(doc: DocNode, before: string, found: string, after: string): { from: number; to: number } | null {
+  const letters = (text: string): string[] => [...text.toLowerCase()].filter(letter => /[\p{L}\p{N}]/u.test(letter))
+  const [ahead, wanted] = [letters(before), letters(found)]
+  const context = [...ahead, ...wanted, ...letters(after)].join("")
+  let place: { from: number; to: number } | null = null
+  doc.descendants((node, at) => {
+    if (place || !node.isTextblock) return !place
+    const places: number[] = []
+    let text = ""
+    node.descendants((run, offset) => {
+      let index = at + 1 + offset
+      for (const written of run.text ?? "") {
+        for (const letter of letters(written)) {
+          text += letter
+          places.push(index)
+        }
+        index += written.length
+      }
+    })
+    const start = context ? text.indexOf(context) : -1
+    if (start < 0) return false
+    const first = places[start + ahead.length] ?? at + node.nodeSize - 1
+    place = { from: first, to: wanted.length ? places[start + ahead.length + wanted.length - 1]! + 1 : first }
+    return false
+  })
+  return place
+}
+
 // Where in the text the longest piece of the words stands. A few letters could stand anywhere.
 function longestRun(text: string, words: string): number {
   let found = -1

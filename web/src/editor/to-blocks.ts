@@ -5,9 +5,13 @@ import { bookAddress } from "./addresses.js"
 import { markOfStyle } from "./from-blocks.js"
 import type { NodeName } from "./schema.js"
 
-export const docToIr = (doc: DocNode): Block[] => blocksIn(doc)
+export const docToIr = (doc: DocNode): Block[] => withBlankBreaks(doc.children.flatMap(node => (isSceneBreak(node) ? breakSign : toBlock(node))))
 
 const blocksIn = (parent: DocNode): Block[] => withBlankBreaks(parent.children.map(toBlock))
+
+// As authors type it. The toolbar's own break prints the design's ornament, and so does this one.
+export const isSceneBreak = ({ type, textContent }: DocNode): boolean => type.name === "paragraph" && /^\s*\*\s*\*\s*\*\s*$/.test(textContent)
+const breakSign: Block = { t: "SceneBreak", style: null }
 
 // Nobody sees a line of spaces, and other programs write their empty lines so.
 const isBlank = (inline: Inline): boolean => inline.t === "Break" || (inline.t === "Str" ? !inline.v.trim() : inline.t in markOfStyle && (inline as Run).c.every(isBlank))

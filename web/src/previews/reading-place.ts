@@ -1,9 +1,10 @@
 // Where the reader is in the ebook's page. A section is laid out only when it comes near, and until then its height is a
-// guess: so a place counts from the top of its section, not from the top of the book.
+// guess: so a place counts from the top of a section, not from the top of the book. That is the last section that can be
+// seen, for the one before it may still grow when it comes into sight.
 
 export interface Place {
   section: number
-  offset: number // how much of it lies above the device's upper edge
+  offset: number // how much of it lies above the device's upper edge; below 0 when it begins further down
 }
 
 const deviceIn = (page: Document): HTMLElement | null => page.getElementById("vp-device")
@@ -15,11 +16,11 @@ export function layOutAround(element: Element): void {
 }
 
 export function placeIn(page: Document): Place | null {
-  const edge = deviceIn(page)?.getBoundingClientRect().top
-  if (edge === undefined) return null
-  const boxes = sectionsIn(page).map(section => section.getBoundingClientRect())
-  const section = boxes.findIndex(box => box.bottom > edge + 1)
-  return section < 0 ? null : { section, offset: edge - boxes[section]!.top }
+  const device = deviceIn(page)?.getBoundingClientRect()
+  if (!device) return null
+  const tops = sectionsIn(page).map(section => section.getBoundingClientRect().top)
+  const section = tops.findLastIndex(top => top < device.bottom - 1)
+  return section < 0 ? null : { section, offset: device.top - tops[section]! }
 }
 
 export function returnTo(page: Document, place: Place | null): void {

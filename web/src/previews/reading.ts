@@ -51,10 +51,22 @@ function said(element: Element): string {
 const findParagraph = (passage: string): Element | null =>
   (opening.section && findWords(paragraphs(opening.section), said, passage)) ?? findWords(paragraphs(device), said, passage)
 
+// When a section gets its real height, the lines before the reader's eyes stay where they are.
+// The browser may tell of a scroll only after such a change, so just a new position counts.
+let place: Place | null = null
+let noted = -1
+function notePlace(): void {
+  if (device.scrollTop === noted) return
+  noted = device.scrollTop
+  place = placeIn(document)
+}
+device.addEventListener("scroll", notePlace)
+
 function show(element: Element | null, centre: boolean): void {
   if (!element) return
   layOutAround(element)
   bringHere(element, centre)
+  notePlace()
   if (!centre && device.classList.contains("vp-paper")) window.scrollBy(0, -bar.offsetHeight) // it lies above the paper
 }
 
@@ -108,9 +120,6 @@ document.addEventListener("copy", event => {
   event.preventDefault()
 })
 
-// When a section gets its real height, the lines before the reader's eyes stay where they are.
-let place: Place | null = null
-device.addEventListener("scroll", () => (place = placeIn(document)))
 const resizes = new ResizeObserver(() => returnTo(document, place))
 for (const section of sectionsIn(document)) resizes.observe(section)
 

@@ -20,7 +20,7 @@ export function openFullPage(title: string, closed?: () => void): FullPage {
     h("header", { class: "fv-full-head" }, [h("h2", { dir: "auto" }, title), head, h("button", { class: "fv-btn", onclick: close }, "Close")]),
     body,
   ])
-  const veil = openVeil("fv-review-screen", page, close)
+  const veil = openVeil("fv-review-screen", page, close, "way")
   page.focus() // the keys scroll it at once
   return { head, body, close }
 }

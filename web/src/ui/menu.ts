@@ -17,6 +17,8 @@ export type MenuItem =
 
 let open: { button: HTMLElement; close: () => void } | null = null
 
+export const closeMenu = (): void => open?.close()
+
 // A list may be drawn anew while a menu of it is open. Then the button counts that stands there now.
 function asItIsNow(button: HTMLElement): HTMLElement {
   const { file } = button.dataset

@@ -3,6 +3,7 @@
 import { byId } from "./elements.js"
 import { onEscape } from "./escape.js"
 import { tell } from "./events.js"
+import { makeWay } from "./veil.js"
 
 export type ScreenName =
   | "meta" | "search" | "words" | "cost" | "design" | "gallery" | "changes"
@@ -29,6 +30,7 @@ export const onScreen = (): ScreenName | null => showing
 export const panelOf = (which: ScreenName): HTMLElement => byId(`tab-${which}`)
 
 export function openScreen(which: ScreenName, title = screens.get(which)?.title ?? ""): void {
+  if (!makeWay()) return
   const before = showing ? focusBefore : document.activeElement
   putAway()
   measureBar()

@@ -12,8 +12,8 @@ export const book = (): BookState | null => state
 export const borrowedPages = (): BorrowedPages => borrowed
 export const onADesktop = (): boolean => (state?.place ?? "desktop") === "desktop"
 
-// Under this name the page remembers things of this book. It may be opened elsewhere, with another folder.
-export const bookName = (): string => [state?.meta.title, state?.meta.author].filter(Boolean).join(" · ") || state?.root || ""
+// Under this name the page remembers things of this book. A copy of the folder is another book.
+export const bookKey = (): string => `${state?.root ?? ""}.${state?.folder ?? ""}`
 
 export const fileName = (path: string): string => path.slice(path.lastIndexOf("/") + 1)
 

@@ -4,7 +4,7 @@ import { call, inTheApp } from "../shell/bridge.js"
 import { count } from "../text/numbers.js"
 import { byId, h } from "../ui/elements.js"
 import { toast } from "../ui/toast.js"
-import { openVeil } from "../ui/veil.js"
+import { makeWay, openVeil } from "../ui/veil.js"
 import { readAsBase64 } from "./pictures.js"
 
 interface Document {
@@ -16,6 +16,7 @@ const explanation =
   "It goes in a folder of its own beside this book, and opens in a window of its own. A manuscript you already have — Word, Markdown, or plain text — comes in split into chapters, and says what it is called."
 
 export function startABook(): void {
+  if (!makeWay()) return
   let document: Document | null = null
   const title = h("input", { id: "new-title", type: "text", dir: "auto", placeholder: "what it is called" })
   const author = h("input", { id: "new-author", type: "text", dir: "auto", placeholder: "whose it is" })

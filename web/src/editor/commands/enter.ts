@@ -3,7 +3,17 @@ import { deleteSelection, exitCode, splitBlockAs } from "prosemirror-commands"
 import type { Node as DocNode } from "prosemirror-model"
 import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
+import { isSceneBreak } from "../to-blocks.js"
 import { around, inTable } from "./blocks.js"
+
+// "* * *" on a line of its own.
+export const typedBreak: Command = ({ tr, selection: { empty, $from } }, dispatch) => {
+  if (!empty || $from.depth !== 1 || $from.parentOffset < $from.parent.content.size || !isSceneBreak($from.parent)) return false
+  tr.insert($from.before(), schema.node("scene_break"))
+  const [start, end] = [$from.start() + 1, $from.end() + 1]
+  dispatch?.(tr.delete(start, end).scrollIntoView())
+  return true
+}
 
 // An empty last line ends the poem, conversation or table: it becomes a paragraph after it.
 function endAfter(state: EditorState, name: string, line: { node: DocNode; at: number }): Transaction | null {

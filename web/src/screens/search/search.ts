@@ -1,5 +1,6 @@
 // Finds words in every chapter, while they are still being typed.
 import { searchBook, type Hit, type SearchResult } from "../../api/search.js"
+import { current } from "../../chapter/current.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
@@ -50,11 +51,15 @@ function showHits(results: HTMLElement, { for: words, hits, capped }: SearchResu
   results.replaceChildren(explanation(tally), ...[...chapters].map(([source, hits]) => group(source, hits)))
 }
 
+async function goTo(source: string, before: string, found: string, after: string): Promise<void> {
+  if (await goToTheChapter(source)) current.editor?.goToFound(before, found, after)
+}
+
 const group = (source: string, hits: Hit[]): HTMLElement =>
   h("section", { class: "fv-hit-group" }, [
     h("h3", {}, [h("bdi", {}, hits[0]?.title || source), h("span", { class: "fv-detail" }, String(hits.length))]),
     ...hits.map(({ before, found, after }) =>
-      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goToTheChapter(source) }, [
+      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goTo(source, before, found, after) }, [
         h("span", { class: "fv-hit-was" }, before),
         h("mark", {}, found),
         h("span", { class: "fv-hit-was" }, after),
