@@ -106,14 +106,14 @@ Result<Json> new_book(Call const& call)
     if (auto const path = text_field(call.arguments, "document"); !path.empty()) {
         auto bytes = TRY(read_document(path));
         auto const name = Path(path).filename().string();
-        auto content = TRY(project::import_source(name, bytes));
+        auto content = TRY(project::import_source(name, bytes, { .book = { .title = title, .author = author }, .folder = Path(path).parent_path() }));
         document = { name, std::move(bytes), std::move(content) };
     }
 
     auto const folder = TRY(pick_book_folder(call, "Where should the book live?")) / project::slug_for_disk(title, "book");
     if (files::exists(folder))
         return fail("there is already something at " + folder.string());
-    TRY(project::start_book(folder, title, author, std::move(document)));
+    TRY(project::start_book(folder, title, author, std::move(document), project::KeepDocument::Yes));
     return to_json(TRY(call.windows.open_in_main(folder)));
 }
 

@@ -76,7 +76,7 @@ Result<void> start_book(Arguments const& arguments)
     std::optional<project::StartingDocument> document;
     if (!file.empty()) {
         auto bytes = TRY(in_context("reading " + file, files::read(file)));
-        auto content = TRY(project::import_source(file, bytes));
+        auto content = TRY(project::import_source(file, bytes, { .book = { .title = title, .author = author }, .folder = std::filesystem::path(file).parent_path() }));
         document = { .name = file, .bytes = std::move(bytes), .content = std::move(content) };
     }
     auto chapters = TRY(project::start_book(folder, title, author, std::move(document), project::KeepDocument::Yes));

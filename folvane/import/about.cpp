@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 
 namespace folvane::import::about {
 
@@ -51,6 +52,14 @@ std::optional<std::string> find_title(std::vector<std::string> const& lines)
     return std::nullopt;
 }
 
+std::string_view behind_foreign_by(std::string_view line)
+{
+    for (std::string_view const word : { "von ", "par ", "por ", "door ", "di " })
+        if (line.starts_with(word))
+            return trim(line.substr(word.size()));
+    return {};
+}
+
 std::optional<std::string> find_author(std::vector<std::string> const& lines)
 {
     for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -60,10 +69,21 @@ std::optional<std::string> find_author(std::vector<std::string> const& lines)
             offered = trim(std::string_view(lines[i]).substr(3));
         else if ((lower == "by" || lower == "by:") && i + 1 < lines.size())
             offered = lines[i + 1];
+        else if (auto const name = behind_foreign_by(lines[i]); is_written_like_name(name))
+            offered = name;
         if (looks_like_name(offered))
             return std::string(offered);
     }
     return std::nullopt;
+}
+
+// A manuscript for a publisher begins with its author's address. The title stands above the line with the name.
+std::optional<std::string> title_above_author(std::vector<std::string> const& lines, std::string const& author)
+{
+    auto const says_author = [&](std::string const& line) { return line != author && line.ends_with(author); };
+    auto const by_line = std::ranges::find_if(lines, says_author);
+    auto const title = std::find_if(std::reverse_iterator(by_line), lines.rend(), [](std::string const& line) { return !line.empty() && looks_like_title(line); });
+    return by_line == lines.end() || title == lines.rend() ? std::nullopt : std::optional(*title);
 }
 
 std::optional<std::string> element_text(std::string_view xml, std::string const& name)
@@ -117,6 +137,9 @@ DocumentAbout title_and_author(ir::Blocks const& blocks)
 {
     auto const lines = first_lines(blocks);
     DocumentAbout about { find_title(lines), find_author(lines) };
+    if (about.author && about.author == about.title)
+        if (auto title = title_above_author(lines, *about.author); title && title != about.author)
+            about.title = std::move(title);
     if (about.author == about.title)
         about.author = std::nullopt;
     return about;
@@ -129,6 +152,17 @@ bool looks_like_name(std::string_view text)
     if (text.empty() || character_count(text) > most_characters || words_of(text).size() > most_words || std::string_view(",.:;").find(text.back()) != std::string_view::npos)
         return false;
     return std::ranges::any_of(characters_of(text), is_letter);
+}
+
+bool is_written_like_name(std::string_view text)
+{
+    constexpr std::string_view particles[] = { "von", "van", "de", "der", "den", "la", "le", "di", "da", "del", "y", "und", "and", "&" };
+    constexpr std::string_view articles[] = { "a", "an", "the", "der", "die", "das", "ein", "eine", "le", "la", "les", "un", "une", "el", "los" };
+    auto const words = words_of(text);
+    auto const is_listed = [](auto const& list, std::string const& word) { return std::ranges::find(list, word) != std::end(list); };
+    auto const fits = [&](std::string_view word) { return is_listed(particles, std::string(word)) || is_upper_case(characters_of(word).front()); };
+    auto const has_digit = text.find_first_of("0123456789@") != text.npos;
+    return words.size() >= 2 && looks_like_name(text) && !has_digit && std::ranges::all_of(words, fits) && !is_listed(articles, lower_case(words.front()));
 }
 
 }

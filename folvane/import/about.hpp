@@ -20,5 +20,6 @@ std::string title_from_file_name(std::string_view file_name); // "my_first-novel
 
 DocumentAbout title_and_author(ir::Blocks const& blocks);
 bool looks_like_name(std::string_view text);
+bool is_written_like_name(std::string_view text); // "Anna van Lee": only then does it count without a "by" before it
 
 }

@@ -15,13 +15,14 @@ namespace {
 
 Result<WalkContext> read_context(Package& package, std::string const& main_part, DecidedChanges const& decided_changes)
 {
-    auto const styles = read_styles(package.part_text("word/styles.xml").value_or(""));
+    auto const sheet = read_styles(package.part_text("word/styles.xml").value_or(""));
     WalkContext context;
     context.structure = Structure::Whole;
-    context.quote_styles = quote_styles(styles);
-    context.heading_levels = heading_levels(styles);
-    context.emphasis_styles = emphasis_styles(styles);
+    context.quote_styles = quote_styles(sheet.styles);
+    context.paragraph_styles = ParagraphStyles(sheet);
+    context.run_styles = run_styles(sheet.styles);
     context.list_kinds = read_numbering(package.part_text("word/numbering.xml").value_or(""));
+    context.list_kinds.emplace(numbered_list, ListKind { .ordered = true });
     context.relationships = package.relationships_of(main_part);
     context.footnotes = TRY(read_notes(package, "footnote", context));
     context.endnotes = TRY(read_notes(package, "endnote", context));
@@ -65,7 +66,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     auto package = TRY(Package::open(bytes));
     auto body = TRY(read_body(package, decided_changes));
     auto& records = body.records;
-    guess_structure(body.blocks, guesses, records.heading_entries, records.report);
+    guess_structure(body.blocks, guesses, records.lines, records.report);
     move_attachments_out_of_titles(body.blocks, 1);
 
     ImportedDocument document;

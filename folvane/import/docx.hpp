@@ -58,7 +58,12 @@ struct ImportReport {
     };
 
     std::vector<std::string> chapter_numbers = {}, numbers_alone = {}, titles_in_contents = {}, named_sections = {}; // what became headings
+    std::vector<std::string> numbers_above_titles = {}; // lines that went into the titles below them
     std::vector<RepeatedLine> lines_above_chapters = {}; // what was taken out
+    std::vector<std::string> details_left_out = {}, pages_in_front = {}; // lines of the first pages, and the first words of those that stay
+    bool has_typed_contents = false; // the list was taken out
+    std::optional<std::string> closing_line = {}; // "THE END", which is no chapter
+    bool has_styled_headings = false, has_prominent_lines = false; // some are bold, or larger than the text
     std::optional<std::string> lone_title = {};
     std::uint64_t headings = 0, lines_alone = 0, typed_lists = 0;
     std::uint64_t indents_typed = 0; // paragraphs that lost white space at their ends
@@ -123,6 +128,9 @@ using DecidedChanges = std::optional<std::map<std::string, bool>>;
 
 Result<ImportedDocument> read_file(std::filesystem::path const& path, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {});
 Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {});
+
+// The same guesses for a text that has no styles at all.
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report);
 
 // A section's title and subtitle are plain text. So their notes go to the end of the first paragraph below, and their pictures
 // below the heading. A reading has done this for the split level 1.

@@ -271,7 +271,8 @@ ir::Heading heading_of(ir::Section const& section)
 {
     auto const title = section.title.value_or("");
     ir::Heading heading { .level = 1, .c = { { ir::Str { title } } } };
-    if (section.kind != canonical_kind(title)) {
+    // The class that hides a title is also the name of a kind, so the kind comes before it.
+    if (section.kind != canonical_kind(title) || (!section.show_title && section.kind != Kind::Untitled)) {
         if (section.kind.known() == Kind::Other)
             heading.attrs["kind"] = section.kind.name();
         else
@@ -286,7 +287,7 @@ ir::Heading heading_of(ir::Section const& section)
         heading.classes.emplace_back(section.numbered ? "numbered" : "unnumbered");
     if (!section.in_toc)
         heading.classes.emplace_back("unlisted");
-    if (!section.show_title)
+    if (!section.show_title && !holds(heading.classes, "untitled"))
         heading.classes.emplace_back("untitled");
     if (section.image)
         heading.attrs["image"] = section.image->empty() ? "none" : *section.image;

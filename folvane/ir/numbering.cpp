@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/locale_words.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 
@@ -65,40 +66,29 @@ std::optional<std::uint32_t> chapter_title_number(std::string_view title)
     return std::nullopt;
 }
 
-bool matches_number_styles(std::string_view lower_cased, std::uint32_t number)
+bool counts_its_kind(Section const& section, title_number::Counts counts)
 {
-    return std::ranges::any_of(std::initializer_list<std::string_view> { "word", "roman", "numeral" },
-        [&](std::string_view style) { return lower_case(format_number(number, style, "{n}")) == lower_cased; });
+    using title_number::Counts;
+    return is_part_or_book(section.kind) ? counts == Counts::Parts || counts == Counts::Books : counts == Counts::Chapters;
 }
 
-std::string_view leading_letters_and_digits(std::string_view text)
+// "Chapter One", "Erster Teil: Der Brief", "III"; but not "One Fine Day", and "1984" is no count.
+std::optional<std::uint32_t> number_in_title(Section const& section, std::string_view language)
 {
-    for (std::size_t at = 0; at < text.size();) {
-        auto before = at;
-        if (!is_letter_or_digit(next_character(text, at)))
-            return text.substr(0, before);
-    }
-    return text;
+    constexpr std::uint32_t most = 200;
+    auto const number = section.title ? title_number::read(*section.title, language) : std::nullopt;
+    auto const stands_alone = number && number->counts == title_number::Counts::Unsaid && number->number <= most && (number->title.empty() || number->is_parted);
+    return number && (stands_alone || counts_its_kind(section, number->counts)) ? std::optional(number->number) : std::nullopt;
 }
 
-// "Part Two", or "Teil II" in a German book.
-bool part_title_reads_as_number(std::string_view title, LocaleWords const& language)
+// Without a word such as "Chapter", it must be the section's own number.
+bool title_says_number(Section const& section, std::string_view language)
 {
-    constexpr std::uint32_t highest = 60;
-    auto lower_cased = lower_case(trim(title));
-    for (auto kind : { language.part, language.book }) {
-        auto word = lower_case(kind);
-        if (!lower_cased.starts_with(word))
-            continue;
-        auto rest = leading_letters_and_digits(trim_start(std::string_view(lower_cased).substr(word.size())));
-        for (std::uint32_t number = 1; !rest.empty() && number <= highest; ++number)
-            if (matches_number_styles(rest, number))
-                return true;
-    }
-    return false;
+    auto const number = number_in_title(section, language);
+    return number && (number == section.number || title_number::read(*section.title, language)->counts != title_number::Counts::Unsaid);
 }
 
-void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, LocaleWords const& language)
+void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, std::string_view language)
 {
     std::uint32_t books = 0, parts = 0, chapters = 0;
     for (auto& section : sections) {
@@ -109,7 +99,7 @@ void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, Lo
             if (restarts.at_book)
                 parts = chapters = 0;
         } else if (section.kind == SectionKind::Part) {
-            if (section.numbered || (section.title && part_title_reads_as_number(*section.title, language)))
+            if (section.numbered || title_says_number(section, language))
                 section.number = ++parts;
             if (restarts.at_part)
                 chapters = 0;
@@ -133,21 +123,18 @@ bool titles_count(std::vector<Section*> const& chapters)
     return steps + 1 >= 9 * numbers.size() / 10;
 }
 
-void leave_numbers_to_chapter_titles(std::span<Section> sections)
+void leave_numbers_to_titles(std::span<Section> sections, std::string_view language)
 {
     std::vector<Section*> chapters;
     for (auto& section : sections)
         if (section.kind == SectionKind::Chapter)
             chapters.push_back(&section);
-    if (titles_count(chapters))
+    auto const counting = std::ranges::count_if(chapters, [&](auto const* chapter) { return number_in_title(*chapter, language).has_value(); });
+    if (2 * static_cast<std::size_t>(counting) > chapters.size() || titles_count(chapters))
         for (auto* chapter : chapters)
             chapter->numbered = false;
-}
-
-void leave_numbers_to_part_titles(std::vector<Section>& sections, LocaleWords const& language)
-{
     for (auto& section : sections)
-        if ((is_part_or_book(section.kind)) && section.show_title && section.title && part_title_reads_as_number(*section.title, language))
+        if (section.show_title && title_says_number(section, language))
             section.numbered = false;
 }
 
@@ -155,16 +142,15 @@ void leave_numbers_to_part_titles(std::vector<Section>& sections, LocaleWords co
 
 void number_sections(Book& book, NumberingRestarts restarts)
 {
-    auto const& language = locale_words(book.meta.language);
+    std::string_view const language = book.meta.language;
     give_numbers(book.sections, restarts, language);
 
     // Each member book of a set counts for itself.
     for (auto start = book.sections.begin(); start != book.sections.end();) {
         auto end = std::find_if(start + 1, book.sections.end(), [](Section const& section) { return section.kind == SectionKind::Book; });
-        leave_numbers_to_chapter_titles({ start, end });
+        leave_numbers_to_titles({ start, end }, language);
         start = end;
     }
-    leave_numbers_to_part_titles(book.sections, language);
 }
 
 }

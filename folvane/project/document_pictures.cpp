@@ -48,7 +48,7 @@ Result<void> write_pictures(Path const& book_folder, Pictures const& pictures, P
 
 Path picture_folder(Path const& book_folder)
 {
-    for (auto const* name : { "figures", "images", "art", "media" })
+    for (auto const name : picture_folder_names)
         if (files::is_dir(book_folder / name))
             return name;
     return "figures";
@@ -65,8 +65,11 @@ Places places_among_the_authors(Path const& book_folder, Pictures const& picture
 
 void point_at(Places const& places, std::vector<ir::Section>& sections)
 {
-    for (auto& section : sections)
+    for (auto& section : sections) {
         ir::rewrite_picture_sources(section.blocks, places);
+        if (auto const place = places.find(section.image.value_or("")); place != places.end())
+            section.image = place->second;
+    }
 }
 
 // Documents in several folders may have one name.

@@ -101,6 +101,8 @@ Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const
 
 bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
 
+bool makes_guesses(Path const& document) { return is_word_document(document) || extension_of(document) == "txt"; }
+
 Result<import::docx::ImportedDocument> read_word_document(Path const& file, ImportSettings const& settings)
 {
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));

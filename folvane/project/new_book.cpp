@@ -5,6 +5,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/project/book_file.hpp"
 #include "folvane/project/file_names.hpp"
 #include "folvane/tomledit.hpp"
 #include "folvane/versions/vcs.hpp"
@@ -88,8 +89,11 @@ Result<std::size_t> start_book(Path const& folder, std::string_view title, std::
     if (!document)
         return 0;
 
-    auto& [sections, pictures] = document->content;
-    TRY(store_imported_pictures(folder, sections, pictures));
+    auto& sections = document->content.sections;
+    TRY(store_imported_pictures(folder, sections, document->content.pictures));
+    if (!trim(author).empty())
+        document->content.details.author.clear(); // the book has it
+    TRY(write_details(folder, {}, document->content.details));
     FileChanges changes(folder);
     auto chapters = TRY(write_imported_chapters(folder, sections, changes));
     changes.keep();
@@ -97,6 +101,39 @@ Result<std::size_t> start_book(Path const& folder, std::string_view title, std::
         TRY(keep_imported_source(folder, document->name, document->bytes));
     vcs::record_after_import(folder, "First draft");
     return chapters;
+}
+
+Result<void> write_details(Path const& book_folder, BookDetails const& before, BookDetails const& details)
+{
+    struct Field {
+        std::string_view table, key;
+        std::optional<std::string> BookDetails::*value;
+    };
+    constexpr Field fields[] = {
+        { "book", "subtitle", &BookDetails::subtitle },
+        { "book", "isbn", &BookDetails::isbn },
+        { "book", "copyright_year", &BookDetails::copyright_year },
+        { "book", "copyright_holder", &BookDetails::copyright_holder },
+        { "frontmatter", "dedication", &BookDetails::dedication },
+        { "frontmatter", "rights_statement", &BookDetails::rights_statement },
+        { "frontmatter", "disclaimer", &BookDetails::disclaimer },
+        { "frontmatter", "colophon", &BookDetails::colophon },
+    };
+    auto const project = TRY(open(book_folder));
+    for (std::string_view const table : { "book", "frontmatter" }) {
+        auto const* written = toml_member<TomlTable>(project.config, table);
+        TomlEdits edits;
+        if (table == "book" && details.author != before.author)
+            edits["author"] = TomlValue { details.author };
+        for (auto const& [in_table, key, value] : fields) {
+            auto const now = written ? optional_text(*written, key) : std::nullopt;
+            if (in_table == table && details.*value != before.*value && now == before.*value)
+                edits[std::string(key)] = details.*value ? std::optional(TomlValue { *(details.*value) }) : std::nullopt;
+        }
+        if (!edits.empty())
+            TRY(edit_toml_file(project.book_file, table, edits));
+    }
+    return {};
 }
 
 }

@@ -1,10 +1,13 @@
 #include "folvane/project/new_book.hpp"
 
+#include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/number.hpp"
+#include "base/pictures.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/project/file_names.hpp"
 #include "folvane/project/word_documents.hpp"
@@ -19,25 +22,97 @@ namespace {
 
 struct Content {
     ir::Blocks blocks;
-    std::map<std::string, std::string> pictures = {};
+    ImportedSource source = {}; // all but the sections
 };
 
-Result<Content> read_content(std::string const& name, std::string_view bytes, ImportSettings const& settings)
+std::string extension_of(Path const& document) { return lower_case(document.extension().string()); }
+
+bool is_text(std::string_view extension) { return extension == ".md" || extension == ".markdown" || extension == ".txt"; }
+
+Content read_text(std::string_view bytes, std::string_view extension, ImportSettings const& guesses)
 {
-    auto extension = lower_case(Path(name).extension().string());
+    auto [text, is_sure] = import::plain_text::decode(bytes);
+    auto const is_plain = extension == ".txt";
+    if (is_plain || import::plain_text::lacks_empty_lines(text))
+        text = import::plain_text::with_paragraphs(text);
+    Content content { .blocks = import::markdown::read(text) };
+    if (is_plain)
+        import::docx::guess_structure(content.blocks, guesses, content.source.report);
+    content.source.is_encoding_sure = is_sure;
+    return content;
+}
+
+Result<Content> read_content(std::string const& name, std::string_view bytes, ImportSettings const& guesses)
+{
+    auto const extension = extension_of(name);
     if (extension.size() < 2)
         return fail(name + " has no extension, so Folvane cannot tell what it is.");
-    if (extension == ".md" || extension == ".markdown" || extension == ".txt")
-        return Content { .blocks = import::markdown::read(valid_utf8(bytes)) };
+    if (is_text(extension))
+        return read_text(bytes, extension, guesses);
     if (extension == ".docx") {
         if (!bytes.starts_with("PK"))
             return fail(name + " is not a Word document — it is not even a zip archive.");
-        auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, settings)));
-        return Content { .blocks = std::move(document.blocks), .pictures = std::move(document.media) };
+        auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, guesses)));
+        return Content { std::move(document.blocks), { .pictures = std::move(document.media), .report = std::move(document.report) } };
     }
     if (extension == ".pages")
         return fail(name + " is a Pages file, which only Pages can read. In Pages, File ▸ Export To ▸ Word, and hand Folvane the .docx — comments and tracked changes come through.");
     return fail("Folvane cannot read " + extension + ". It reads .docx, .md, .markdown, .txt. Most writing programs will save as one of those.");
+}
+
+std::optional<Path> picture_file(Path const& folder, std::string_view source)
+{
+    auto const file = folder / source;
+    return files::is_file(file) ? std::optional(file) : std::nullopt;
+}
+
+// Text without a heading of its own: the whole of a short book, or what stands before the first chapter.
+void name_opening(std::vector<ir::Section>& sections, std::string const& book_title)
+{
+    if (sections.empty() || sections.front().title || sections.front().blocks.empty())
+        return;
+    auto& opening = sections.front();
+    auto const is_whole_book = sections.size() == 1;
+    if (is_whole_book && book_title.empty())
+        return;
+    opening.title = is_whole_book ? book_title : "Opening";
+    opening.id = ir::slugify(*opening.title, "opening");
+    opening.kind = is_whole_book ? ir::SectionKind::Chapter : ir::SectionKind::Untitled;
+    opening.numbered = false;
+    opening.in_toc = opening.show_title = is_whole_book;
+}
+
+// Each chapter has a file of its own, and begins on a new page anyway.
+void drop_page_breaks_at_ends(ir::Section& section)
+{
+    auto const is_page_break = [](ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); };
+    auto& blocks = section.blocks;
+    while (!blocks.empty() && is_page_break(blocks.back()))
+        blocks.pop_back();
+    blocks.erase(blocks.begin(), std::ranges::find_if_not(blocks, is_page_break));
+}
+
+// Only what is a picture comes along: a document may name any file.
+bool is_picture(std::string_view bytes) { return picture_format(bytes) || drawing::begins_as_svg(bytes); }
+
+// The document names its pictures as seen from its own folder. They come into the book with it.
+void take_pictures_beside(std::optional<Path> const& folder, ImportedSource& source)
+{
+    auto const take = [&](std::string& name) {
+        if (!ir::names_a_file(name) || source.pictures.contains(name))
+            return;
+        auto const file = folder ? picture_file(*folder, name) : std::nullopt;
+        auto bytes = file ? files::read(*file) : fail("");
+        if (!bytes || !is_picture(*bytes))
+            return source.missing_pictures.push_back(name);
+        name = file->lexically_relative(*folder).generic_string();
+        source.pictures[name] = *std::move(bytes);
+    };
+    for (auto& section : source.sections) {
+        ir::visit_pictures(section.blocks, take);
+        if (section.image)
+            take(*section.image);
+    }
 }
 
 // As many digits for each as the last one needs: a manuscript is read in the order of its file names.
@@ -48,13 +123,25 @@ std::string padded(std::size_t number, std::size_t last_number)
 
 }
 
-Result<ImportedSource> import_source(std::string_view name, std::string_view bytes, ImportSettings const& settings)
+Result<ImportedSource> import_source(std::string_view name, std::string_view bytes, SourceSettings const& settings)
 {
-    auto content = TRY(read_content(std::string(name), bytes, settings));
-    auto sections = import::sections::classify(std::move(content.blocks), 1, {}, {});
-    if (std::ranges::all_of(sections, [](auto const& section) { return section.blocks.empty(); }))
+    auto [blocks, source] = TRY(read_content(std::string(name), bytes, settings.guesses));
+    auto const& details = settings.book;
+    if (settings.guesses.lone_title) {
+        auto arranged = import::front_pages::arrange(blocks, details);
+        source.details = std::move(arranged.details);
+        source.report.details_left_out = std::move(arranged.left_out);
+        source.report.pages_in_front = std::move(arranged.pages);
+    } else
+        import::front_pages::keep_as_typed(blocks, details);
+    source.sections = import::sections::classify(std::move(blocks), 1, {}, {});
+    std::ranges::for_each(source.sections, drop_page_breaks_at_ends);
+    name_opening(source.sections, details.title);
+    if (std::ranges::all_of(source.sections, [](auto const& section) { return section.blocks.empty(); }))
         return fail("there is nothing Folvane can read in " + std::string(name) + ".");
-    return ImportedSource { .sections = std::move(sections), .pictures = std::move(content.pictures) };
+    if (is_text(extension_of(name)))
+        take_pictures_beside(settings.folder, source);
+    return std::move(source);
 }
 
 Result<std::size_t> write_imported_chapters(Path const& book_folder, std::vector<ir::Section> const& sections, FileChanges& changes)

@@ -51,20 +51,22 @@ TEST(Numbering, CountsBooksPartsAndChapters)
         { "or run on", "book A | part | chapter | book B | part | chapter", "1 1 1 2 2 2", continuous },
 
         { "titles that count", "chapter One | chapter Two | chapter Three", "(1) (2) (3)" },
-        { "too few chapters", "chapter 1 | chapter 2", "1 2" },
-        { "too few numbers", "chapter 1 | chapter 2 | chapter Epilogue", "1 2 3" },
+        { "however few", "chapter 1 | chapter 2", "(1) (2)" },
+        { "only some of them", "chapter Ash | chapter 2: Oak | chapter Elm | chapter 7: Yew | chapter Chapter Nine | chapter Fir", "1 (2) 3 4 (5) 6" },
+        { "their words stay the author's", "chapter Chapter One | chapter Kapitel 2 – Der Brief | chapter Drittes Kapitel", "(1) (2) (3)" },
+        { "words that only begin like a number", "chapter One Fine Day | chapter Two for the Road | chapter Home", "1 2 3" },
         { "Roman numerals", "chapter I | chapter II | chapter III | chapter IV: Return | chapter V | chapter VI | chapter VII | chapter VIII | chapter IX | chapter X", "(1) (2) (3) (4) (5) (6) (7) (8) (9) (10)" },
         { "one title between them", "chapter 1 | chapter 2 | chapter 3 | chapter 4 | chapter 5 | chapter Interlude | chapter 6 | chapter 7 | chapter 8 | chapter 9 | chapter 10", "(1) (2) (3) (4) (5) (6) (7) (8) (9) (10) (11)" },
-        { "too many gaps", "chapter 1 | chapter 2 | chapter 3 | chapter 5 | chapter 6 | chapter 7 | chapter 9 | chapter 10 | chapter 11 | chapter 12", "1 2 3 4 5 6 7 8 9 10" },
+        { "gaps between them", "chapter 1 | chapter 2 | chapter 3 | chapter 5 | chapter 6 | chapter 7 | chapter 9 | chapter 10 | chapter 11 | chapter 12", "(1) (2) (3) (4) (5) (6) (7) (8) (9) (10)" },
         { "each member counts for itself", "book A | chapter A | chapter B | chapter C | book B | chapter One | chapter Two | chapter Three", "1 1 2 3 2 (1) (2) (3)" },
         { "ways to write a number", "chapter 12. The Storm | chapter +13 | chapter XIV— | chapter Fifteen | chapter xvi. | chapter 17:-", "(1) (2) (3) (4) (5) (6)" },
         { "words that are letters of numerals", "chapter 152 | chapter Civil War | chapter 154", "(1) (2) (3)" },
-        { "what is no number", "chapter 0 | chapter Zero | chapter Chapter 3 | chapter 4th | chapter -5 | chapter … | chapter", "1 2 3 4 5 6 7" },
+        { "what is no number", "chapter 0 | chapter Zero | chapter Chapter 3 | chapter 4th | chapter -5 | chapter … | chapter", "1 2 (3) 4 5 6 7" },
         { "Twenty-One", "chapter Twenty | chapter Twenty-One | chapter Twenty-two", "(1) (2) (3)" },
 
-        { "a part whose title counts", "part One | -part Part Two | part Book iii | part Part Twenty-One | part Partition | part Part 61", "1 (2) (3) (4) 5 6" },
+        { "a part whose title counts", "part One | -part Part Two | part Book iii | part Part Twenty-One | part Partition | part Part 61", "(1) (2) (3) (4) 5 (6)" },
         { "whose title isn't shown", "^part Part Two", "1" },
-        { "in German", "part Teil 2 | part teil II | part Teil Zwei | part Part 2", "(1) (2) 3 4", usual, "de-AT" },
+        { "in German", "part Teil 2 | part teil II | part Teil Zwei | part Part 2", "(1) (2) (3) (4)", usual, "de-AT" },
         { "a book's title counts", "book Book One | chapter", "(1) 1" },
     };
     for (auto const& [why, outline, numbers, restarts, language] : cases) {

@@ -91,14 +91,14 @@ TEST_F(NewBook, ReadsDocumentsOfAuthors)
         ASSERT_FALSE(refused) << name;
         EXPECT_EQ(full_text(refused.error()), message);
     }
-    EXPECT_EQ(ir::plain_text(std::get<ir::Para>(import_source("a.TXT", "a\xFF")->sections.at(0).blocks.at(0).kind).c), "a\uFFFD");
+    EXPECT_EQ(ir::plain_text(std::get<ir::Para>(import_source("a.TXT", "a\xFF")->sections.at(0).blocks.at(0).kind).c), "aÿ");
 }
 
 TEST_F(NewBook, KeepsWhatStandsUnderChapterTitles)
 {
-    std::string const novel = "## Before\n\nIt was dark.\n\n# Chapter One\n\n## The Storm\n\nby Anna Lee\n\nIt was late.\n";
+    std::string const novel = "# Before {.unnumbered}\n\nIt was dark.\n\n# Chapter One\n\n## The Storm\n\nby Anna Lee\n\nIt was late.\n";
     std::string written;
-    for (auto const& [name, text] : imported_chapter_files(import_source("novel.md", novel)->sections))
+    for (auto const& [name, text] : imported_chapter_files(import_source("novel.md", replace_all(novel, "# Before {.unnumbered}", "## Before"))->sections))
         written += (written.empty() ? "" : "\n") + text;
     EXPECT_EQ(written, novel);
 }

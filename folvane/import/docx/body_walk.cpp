@@ -14,7 +14,13 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:p", &BodyWalk::begin_paragraph, &BodyWalk::end_paragraph },
         { "w:pStyle", &BodyWalk::take_paragraph_property },
         { "w:numId", &BodyWalk::take_paragraph_property },
+        { "w:ilvl", &BodyWalk::take_paragraph_property },
         { "w:framePr", &BodyWalk::take_paragraph_property },
+        { "w:outlineLvl", &BodyWalk::take_paragraph_property },
+        { "w:jc", &BodyWalk::take_paragraph_property },
+        { "w:pageBreakBefore", &BodyWalk::take_paragraph_property },
+        { "w:sectPr", &BodyWalk::take_paragraph_property },
+        { "w:type", &BodyWalk::take_paragraph_property },
 
         { "w:r", &BodyWalk::begin_run, &BodyWalk::end_run },
         { "w:rPr" },
@@ -26,6 +32,7 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:strike", &BodyWalk::take_run_property },
         { "w:vertAlign", &BodyWalk::take_run_property },
         { "w:sz", &BodyWalk::take_run_property },
+        { "w:vanish", &BodyWalk::take_run_property },
         { "w:hyperlink", &BodyWalk::begin_link, &BodyWalk::end_link },
 
         { "w:t", nullptr, &BodyWalk::end_text },
@@ -38,6 +45,9 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:noBreakHyphen", &BodyWalk::take_hyphen },
         { "w:sym", &BodyWalk::take_symbol },
         { "v:rect", &BodyWalk::take_rule },
+        { "wp:inline", &BodyWalk::begin_drawing, &BodyWalk::end_drawing },
+        { "wp:anchor", &BodyWalk::begin_drawing, &BodyWalk::end_drawing },
+        { "wp:extent", &BodyWalk::take_extent },
         { "a:blip", &BodyWalk::take_picture },
         { "v:imagedata", &BodyWalk::take_picture },
         { "w:footnoteReference", &BodyWalk::take_note },
@@ -47,6 +57,12 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:instrText", nullptr, &BodyWalk::end_instruction },
         { "w:delInstrText", nullptr, &BodyWalk::end_instruction },
         { "w:fldSimple", &BodyWalk::begin_simple_field, &BodyWalk::end_simple_field },
+
+        { "w:sdt", &BodyWalk::begin_control },
+        { "w:showingPlcHdr", &BodyWalk::take_prompt },
+        { "w:sdtContent", &BodyWalk::begin_control_content },
+        { "w:ruby", nullptr, &BodyWalk::end_ruby },
+        { "w:rt", &BodyWalk::begin_reading_aid, &BodyWalk::end_reading_aid },
 
         { "w:ins", &BodyWalk::begin_change, &BodyWalk::end_change },
         { "w:del", &BodyWalk::begin_change, &BodyWalk::end_change },
@@ -162,7 +178,7 @@ void BodyWalk::begin_run(Element const&)
 void BodyWalk::take_run_property(Element const& property)
 {
     if (auto* open = paragraph(); open && open->is_in_run() && parent() == "w:rPr")
-        open->take_run_property(property, context_.emphasis_styles);
+        open->take_run_property(property, context_.run_styles);
 }
 
 void BodyWalk::end_run()
@@ -189,12 +205,14 @@ void BodyWalk::end_link()
 }
 
 // The open paragraph, unless what comes now is hidden or cut.
-OpenParagraph* BodyWalk::taker() { return fields_.hides() || !lets_stand(changes_, context_.decided_changes) ? nullptr : paragraph(); }
+OpenParagraph* BodyWalk::taker() { return hides() || !lets_stand(changes_, context_.decided_changes) ? nullptr : paragraph(); }
+
+bool BodyWalk::hides() const { return fields_.hides() || (paragraph() && paragraph()->is_hidden()); }
 
 void BodyWalk::take_text(std::string_view text)
 {
     auto* open = paragraph();
-    if (!open || text.empty() || fields_.hides())
+    if (!open || text.empty() || hides())
         return;
     if (taker() && open->needs_space_before(text))
         take_text(" ");
@@ -215,7 +233,10 @@ void BodyWalk::take_inline(ir::Inline run)
 
 void BodyWalk::end_text()
 {
-    take_text(text_);
+    if (is_in_reading_aid_)
+        reading_aid_ += text_;
+    else
+        take_text(text_);
     text_.clear();
 }
 
@@ -229,7 +250,7 @@ void BodyWalk::take_tab(Element const&)
 void BodyWalk::take_break(Element const& element)
 {
     auto* open = paragraph();
-    if (!open || fields_.hides())
+    if (!open || hides())
         return;
     if (element.attribute("w:type") == "page") {
         if (taker())
@@ -251,11 +272,26 @@ void BodyWalk::take_rule(Element const& shape)
         open->read.standing.rule = true;
 }
 
+// A picture that text runs around is no part of a line, and neither is one as high as several lines.
+void BodyWalk::begin_drawing(Element const& drawing) { stands_beside_text_ = drawing.name == "wp:anchor"; }
+
+void BodyWalk::take_extent(Element const& extent)
+{
+    constexpr std::int64_t half_an_inch = 457'200;
+    stands_beside_text_ = stands_beside_text_ || whole_number(extent.attribute("cy")).value_or(0) > half_an_inch;
+}
+
 void BodyWalk::take_picture(Element const& element)
 {
     auto const* relationship = find_by_id(context_.relationships.by_id, element.attribute(element.name == "a:blip" ? "r:embed" : "r:id"));
-    if (relationship && !relationship->is_external && allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
-        take_inline({ ir::InlineImage { context_.relationships.member_of(*relationship), "" } });
+    if (!relationship || relationship->is_external || !allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
+        return;
+    auto member = context_.relationships.member_of(*relationship);
+    if (!stands_beside_text_)
+        return take_inline({ ir::InlineImage { std::move(member), "" } });
+    ++given_;
+    if (auto* open = taker(); open && allowance_.spend(sizeof(ir::Block)))
+        open->read.standing.pictures_beside.push_back(std::move(member));
 }
 
 void BodyWalk::take_note(Element const& reference)
@@ -264,6 +300,26 @@ void BodyWalk::take_note(Element const& reference)
     auto const* blocks = find_by_id(reference.name == "w:endnoteReference" ? context_.endnotes : context_.footnotes, id);
     if (id && allowance_.spend(blocks ? memory_of(*blocks) : 0))
         take_inline({ ir::Note { blocks ? *blocks : ir::Blocks {} } });
+}
+
+// "Click here to enter text."
+void BodyWalk::begin_control_content(Element const& content)
+{
+    if (std::exchange(shows_prompt_, false))
+        skip(content);
+}
+
+// It is told before the word that it stands above.
+void BodyWalk::begin_reading_aid(Element const&)
+{
+    is_in_reading_aid_ = true;
+    reading_aid_.clear();
+}
+
+void BodyWalk::end_ruby()
+{
+    if (!reading_aid_.empty())
+        take_text("(" + std::exchange(reading_aid_, {}) + ")");
 }
 
 void BodyWalk::begin_change(Element const& element)

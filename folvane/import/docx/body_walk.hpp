@@ -40,6 +40,7 @@ private:
     std::string_view parent() const;
     void skip(Element const&) { skipped_depth_ = 1; }
 
+    OpenParagraph const* paragraph() const { return open_.empty() ? nullptr : std::get_if<OpenParagraph>(&open_.back()); }
     OpenParagraph* paragraph() { return open_.empty() ? nullptr : std::get_if<OpenParagraph>(&open_.back()); }
     OpenTable* table() { return open_.empty() ? nullptr : std::get_if<OpenTable>(&open_.back()); }
     void deliver(Item item);
@@ -54,6 +55,7 @@ private:
     void begin_link(Element const& link);
     void end_link();
 
+    bool hides() const;
     OpenParagraph* taker();
     void take_text(std::string_view text);
     void take_inline(ir::Inline run);
@@ -63,6 +65,9 @@ private:
     void take_hyphen(Element const&) { take_text("-"); }
     void take_symbol(Element const& symbol);
     void take_rule(Element const& shape);
+    void begin_drawing(Element const& drawing);
+    void end_drawing() { stands_beside_text_ = false; }
+    void take_extent(Element const& extent);
     void take_picture(Element const& element);
     void take_note(Element const& reference);
 
@@ -70,6 +75,13 @@ private:
     void end_instruction() { fields_.add_to_instruction(std::exchange(text_, {})); }
     void begin_simple_field(Element const& field) { fields_.begin_simple(field); }
     void end_simple_field() { fields_.end_simple(); }
+
+    void begin_control(Element const&) { shows_prompt_ = false; }
+    void take_prompt(Element const& property) { shows_prompt_ = on_off_value(property); }
+    void begin_control_content(Element const& content);
+    void begin_reading_aid(Element const&);
+    void end_reading_aid() { is_in_reading_aid_ = false; }
+    void end_ruby();
 
     void begin_change(Element const& element);
     void end_change() { changes_.pop_back(); }
@@ -99,6 +111,10 @@ private:
     std::set<std::string> comments_between_paragraphs_;
     std::vector<Alternatives> alternatives_;
     std::size_t given_ = 0; // counts texts, pictures and notes
+    bool stands_beside_text_ = false; // the open drawing: it is more than a sign in the line
+    bool shows_prompt_ = false; // the open content control: nobody has filled it in
+    bool is_in_reading_aid_ = false;
+    std::string reading_aid_; // of the word that goes on
 };
 
 }

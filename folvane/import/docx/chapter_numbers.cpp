@@ -3,8 +3,8 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/docx/lines.hpp"
-#include "folvane/import/docx/numerals.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 
@@ -59,26 +59,24 @@ bool may_be_a_title(std::u32string_view text)
     return (std::ranges::any_of(text, is_letter) && std::ranges::none_of(text, is_lower_case)) || every_long_word_has_a_capital(text);
 }
 
-struct ChapterKey {
-    std::string word; // "chapter" or "part"
-    std::optional<std::uint32_t> number;
-    auto operator<=>(ChapterKey const&) const = default;
-};
+// A sentence may begin like a chapter: "Part I understood." It has words in lower case, and no mark before them.
+bool may_be_a_title(title_number::TitleNumber const& number)
+{
+    auto const words = characters_of(number.title);
+    auto const is_sentence = !number.is_parted || number.title.ends_with('.');
+    return words.empty() || (may_be_a_title(words) && (!is_sentence || every_long_word_has_a_capital(words)));
+}
+
+using title_number::Counts;
+using ChapterKey = std::pair<Counts, std::uint32_t>;
 
 std::optional<ChapterKey> read_chapter_line(std::string_view text)
 {
-    if (auto const start = ascii_lower_case(text.substr(0, 7)); start != "chapter" && !start.starts_with("part"))
+    constexpr std::size_t most_bytes = 400; // of 120 characters and the number before them
+    auto const number = text.size() <= most_bytes ? title_number::read(text) : std::nullopt;
+    if (!number || number->counts == Counts::Unsaid || !may_be_a_title(*number))
         return std::nullopt;
-    auto const characters = characters_of(text);
-    std::u32string_view const line = characters;
-    auto const number_ends = std::min(line.find_first_of(U"–—:."), line.size());
-    auto const title_begins = std::min(line.find_first_not_of(U"–—:. ", number_ends), line.size());
-    auto const prefix = lower_case(text_of(line.substr(0, number_ends)));
-    auto const words = words_of(prefix);
-    if ((words[0] != "chapter" && words[0] != "part") || words.size() > 3 || !may_be_a_title(line.substr(title_begins)))
-        return std::nullopt;
-    auto const number = read_chapter_number(join({ words.begin() + 1, words.end() }, " "));
-    return number ? std::optional(ChapterKey { std::string(words[0]), number->value }) : std::nullopt;
+    return ChapterKey { number->counts, number->number };
 }
 
 using ChapterCandidates = std::vector<Candidate<ChapterKey>>;
@@ -94,7 +92,7 @@ std::vector<std::size_t> keep_chapter_candidates(ChapterCandidates const& candid
     std::vector<std::size_t> positions;
     for (std::size_t i = 0; i < candidates.size(); ++i) {
         auto const& [position, key, is_followed] = candidates[i];
-        auto const comes_again = key.number && last_with_key[key] > i;
+        auto const comes_again = last_with_key[key] > i;
         std::size_t words = 0;
         for (auto behind = position + 1; comes_again && behind < candidates[i + 1].position; ++behind)
             words += sections::paragraph_words(blocks[behind]).value_or(0);
@@ -111,7 +109,8 @@ std::vector<std::size_t> chapter_number_paragraphs(ir::Blocks const& blocks)
     ChapterCandidates surviving;
     for (std::size_t i = 0; i < all.size(); ++i) {
         auto const is_alone_at_the_end = i + 1 == all.size() && (i == 0 || all[i - 1].is_followed);
-        if (all[i].is_followed || is_alone_at_the_end)
+        auto const opens_the_next = i + 1 < all.size() && all[i].number.first != Counts::Chapters && all[i + 1].number.first == Counts::Chapters;
+        if (all[i].is_followed || is_alone_at_the_end || opens_the_next)
             surviving.push_back(all[i]);
     }
     return keep_chapter_candidates(surviving, blocks);
@@ -119,8 +118,9 @@ std::vector<std::size_t> chapter_number_paragraphs(ir::Blocks const& blocks)
 
 }
 
-std::vector<std::string> guess_chapter_numbers(ir::Blocks& blocks)
+std::vector<std::string> guess_chapter_numbers(Draft& draft)
 {
+    auto& blocks = draft.blocks;
     std::vector<std::string> lines;
     for (auto const position : chapter_number_paragraphs(blocks)) {
         lines.push_back(*paragraph_text(blocks[position]));
@@ -129,8 +129,9 @@ std::vector<std::string> guess_chapter_numbers(ir::Blocks& blocks)
     return lines;
 }
 
-std::vector<std::string> guess_numbers_alone(ir::Blocks& blocks)
+std::vector<std::string> guess_numbers_alone(Draft& draft)
 {
+    auto& blocks = draft.blocks;
     auto candidates = find_candidates<NumberAlone>(blocks, without_number_ending, read_number_alone);
     std::erase_if(candidates, [](auto const& candidate) { return !candidate.is_followed; });
     if (candidates.size() < 3)

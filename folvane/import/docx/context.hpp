@@ -18,17 +18,17 @@ enum class Structure {
 struct WalkContext {
     Structure structure = Structure::Flat;
     std::set<std::string> quote_styles = {};
-    ById<std::uint8_t> heading_levels = {};
-    ById<Emphasis> emphasis_styles = {};
+    ParagraphStyles paragraph_styles = {};
+    ById<Look> run_styles = {};
     ById<ListKind> list_kinds = {};
     Relationships relationships = {};
     ById<ir::Blocks> footnotes = {}, endnotes = {};
     DecidedChanges decided_changes = {};
 };
 
-struct HeadingEntry { // a paragraph that may turn out to be a heading
+struct Line { // a paragraph that may turn out to be a title
     std::size_t position; // among the blocks
-    Prominence prominence;
+    Standing standing;
 };
 
 struct WalkRecords {
@@ -36,7 +36,7 @@ struct WalkRecords {
     std::vector<ReviewParagraph> paragraphs = {};
     ImportReport report = {};
     CommentAnchors comment_anchors = {};
-    std::vector<HeadingEntry> heading_entries = {};
+    std::vector<Line> lines = {};
     std::string last_paragraph_id = {}; // a comment is known to its replies by it
 };
 

@@ -14,9 +14,24 @@ void Converter::convert_paragraph(WordParagraph paragraph)
 {
     auto inlines = styled_inlines(std::move(paragraph.groups));
     records_.report.indents_typed += trim_inlines(inlines);
-    auto const level = heading_level(paragraph);
-    if (paragraph.numbering && !level)
-        return add_item(*paragraph.numbering, std::move(inlines));
+    auto const resolved = resolve(paragraph);
+    auto const number = heading_number(resolved);
+    if (!number.empty() && !styled_text::is_visible(inlines))
+        inlines.push_back({ ir::Str { number } });
+    auto const has_text = styled_text::is_visible(inlines);
+
+    add_text(paragraph, resolved, std::move(inlines));
+    for (auto const& member : paragraph.pictures_beside)
+        add({ ir::Image { member } });
+    blank_lines_ = has_text ? 0 : blank_lines_ + 1;
+    page_has_ended_ = paragraph.break_after || paragraph.ends_page || (!has_text && (page_has_ended_ || paragraph.break_before));
+}
+
+void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolved, ir::Inlines inlines)
+{
+    auto const& level = resolved.heading_level;
+    if (resolved.numbering && !level)
+        return add_item(resolved, std::move(inlines));
 
     flush_pending_list();
     if (structure_ == Structure::Whole && paragraph.rule)
@@ -32,7 +47,9 @@ void Converter::convert_paragraph(WordParagraph paragraph)
         return;
     if (level)
         return add({ ir::Heading { .level = *level, .c = std::move(inlines), .id = ir::slugify(text, "section") } });
-    add_body_text(paragraph, std::move(inlines), text);
+    add_body_text(resolved.standing, std::move(inlines), text);
+    if (paragraph.break_after && std::holds_alternative<ir::Para>(blocks_.back().kind) && structure_ == Structure::Whole)
+        add({ ir::PageBreak {} });
 }
 
 void Converter::add(ir::Block block)
@@ -53,19 +70,45 @@ ir::Blocks Converter::finish() &&
     return std::move(blocks_);
 }
 
-std::optional<std::uint8_t> Converter::heading_level(WordParagraph const& paragraph) const
+Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
 {
-    auto const* level = structure_ == Structure::Whole ? find_by_id(context_.heading_levels, paragraph.style) : nullptr;
-    return level ? std::optional(*level) : std::nullopt;
+    constexpr std::uint32_t levels = 6, body_text = 9;
+    auto const& style = context_.paragraph_styles.of(paragraph.style);
+    auto level = style.heading_level;
+    if (paragraph.outline_level && *paragraph.outline_level < levels)
+        level = static_cast<std::uint8_t>(*paragraph.outline_level + 1);
+    else if (paragraph.outline_level == body_text || structure_ == Structure::Flat)
+        level.reset();
+    auto const numbering = paragraph.numbering ? paragraph.numbering : style.numbering;
+    auto const& [size, has_text, all_bold] = paragraph.prominence;
+    return {
+        .heading_level = structure_ == Structure::Whole ? level : std::nullopt,
+        .numbering = numbering == "0" ? std::nullopt : numbering,
+        .list_level = paragraph.list_level.value_or(style.list_level),
+        .standing = {
+            .size = size.value_or(style.look.size.value_or(0)),
+            .is_bold = all_bold || (has_text && style.look.bold.value_or(false)),
+            .is_centred = paragraph.is_centred.value_or(style.is_centred),
+            .opens_page = page_has_ended_ || paragraph.break_before || paragraph.opens_page.value_or(style.opens_page),
+            .blank_lines = blank_lines_,
+        },
+    };
 }
 
-void Converter::add_item(std::string const& numbering, ir::Inlines inlines)
+// It is counted on whether the heading has words of its own or not.
+std::string Converter::heading_number(Resolved const& resolved)
+{
+    auto const* kind = resolved.heading_level ? find_by_id(context_.list_kinds, resolved.numbering) : nullptr;
+    return kind ? heading_numbers_.next(*resolved.numbering, *kind, resolved.list_level) : "";
+}
+
+void Converter::add_item(Resolved const& resolved, ir::Inlines inlines)
 {
     if (!styled_text::is_visible(inlines))
         return;
-    if (!list_ || list_->numbering != numbering) {
+    if (!list_ || list_->numbering != resolved.numbering) {
         flush();
-        list_ = PendingList { numbering };
+        list_ = PendingList { *resolved.numbering };
     }
     list_->items.emplace_back().push_back({ ir::Para { .c = std::move(inlines) } });
 }
@@ -93,18 +136,15 @@ bool Converter::add_by_special_style(std::string const& style, ir::Inlines& inli
     return true;
 }
 
-void Converter::add_body_text(WordParagraph const& paragraph, ir::Inlines inlines, std::string_view text)
+void Converter::add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text)
 {
     if (structure_ == Structure::Whole && is_scene_break(text)) {
         add({ ir::SceneBreak { std::string(scene_break_style(text)) } });
         return keep_attachments(std::move(inlines), blocks_);
     }
     add({ ir::Para { .c = std::move(inlines) } });
-    if (structure_ == Structure::Flat)
-        return;
-    records_.heading_entries.push_back({ blocks_.size() - 1, paragraph.prominence });
-    if (paragraph.break_after)
-        add({ ir::PageBreak {} });
+    if (structure_ == Structure::Whole)
+        records_.lines.push_back({ blocks_.size() - 1, standing });
 }
 
 // The last block, if it is of that kind; else a new one.
@@ -122,7 +162,9 @@ void Converter::flush_pending_list()
         return;
     auto const* found = find_by_id(context_.list_kinds, list_->numbering);
     auto const kind = found ? *found : ListKind {};
-    blocks_.push_back({ ir::List { kind.ordered, kind.start, std::move(list_->items) } });
+    auto& counted = counted_[list_->numbering];
+    auto const start = kind.start + std::exchange(counted, counted + std::ssize(list_->items));
+    blocks_.push_back({ ir::List { kind.ordered, kind.ordered ? start : kind.start, std::move(list_->items) } });
     list_.reset();
 }
 

@@ -28,11 +28,19 @@ private:
         std::vector<ir::Blocks> items = {};
     };
 
-    std::optional<std::uint8_t> heading_level(WordParagraph const& paragraph) const;
-    void add_item(std::string const& numbering, ir::Inlines inlines);
+    struct Resolved { // with what the paragraph takes from its style
+        std::optional<std::uint8_t> heading_level;
+        std::optional<std::string> numbering;
+        std::uint32_t list_level;
+        Standing standing;
+    };
+    Resolved resolve(WordParagraph const& paragraph) const;
+    void add_text(WordParagraph const& paragraph, Resolved const& resolved, ir::Inlines inlines);
+    std::string heading_number(Resolved const& resolved);
+    void add_item(Resolved const& resolved, ir::Inlines inlines);
     void add_wordless(ir::Inlines inlines);
     bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
-    void add_body_text(WordParagraph const& paragraph, ir::Inlines inlines, std::string_view text);
+    void add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text);
     template <typename Kind> Kind& continued();
     void flush_pending_list();
     void flush_pending_quotation();
@@ -42,7 +50,11 @@ private:
     WalkRecords& records_;
     ir::Blocks blocks_;
     std::optional<PendingList> list_;
+    ById<std::int64_t> counted_; // items of each numbering so far: a list goes on behind what interrupts it
     ir::Blocks quotation_;
+    HeadingNumbers heading_numbers_;
+    std::uint32_t blank_lines_ = 0; // since the last text
+    bool page_has_ended_ = false; // since then
 };
 
 }

@@ -1,6 +1,5 @@
 #include "folvane/import/docx/guesses.hpp"
 
-#include "base/unicode.hpp"
 #include "folvane/import/docx/attachments.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/sections.hpp"
@@ -11,45 +10,51 @@ namespace folvane::import::docx {
 
 namespace {
 
-// The size that most characters have; of two, the larger.
-std::optional<std::uint32_t> body_size(ir::Blocks const& blocks, std::span<HeadingEntry const> entries)
+bool follows_a_heading(Draft const& draft, std::size_t position)
 {
-    std::map<std::uint32_t, std::size_t, std::greater<>> characters;
-    for (auto const& [position, prominence] : entries)
-        if (prominence.size)
-            characters[*prominence.size] += character_count(ir::plain_text(std::get<ir::Para>(blocks[position].kind).c));
-    auto const most = std::ranges::max_element(characters, {}, [](auto const& entry) { return entry.second; });
-    return most == characters.end() ? std::nullopt : std::optional(most->first);
+    return position > 0 && std::holds_alternative<ir::Heading>(draft.blocks[position - 1].kind);
 }
 
-std::uint64_t guess_headings(ir::Blocks& blocks, std::span<HeadingEntry const> entries)
+// Where chapters were found on new pages or behind gaps, a line in the middle of the text is none.
+bool most_titles_are_set_off(Draft const& draft)
 {
-    constexpr std::size_t most_words = 12, most_characters = 80;
-    auto const usual_size = body_size(blocks, entries);
-    std::uint64_t made = 0;
-    for (auto const& [position, prominence] : entries) {
-        auto const is_larger = usual_size && prominence.size && std::uint64_t { *prominence.size } * 100 >= std::uint64_t { *usual_size } * 115;
-        if (!is_larger && !prominence.all_bold)
-            continue;
-        auto const text = *paragraph_text(blocks[position]);
-        if (!has_at_most_words(text, most_words) || character_count(text) > most_characters || ends_with_any(text, is_larger ? U",:;" : U",:;.!?"))
-            continue;
-        make_heading(blocks[position], ir::slugify(text, "section"));
-        ++made;
+    std::size_t titles = 0, set_off = 0;
+    for (std::size_t i = 1; i < draft.blocks.size(); ++i) {
+        if (std::holds_alternative<ir::Heading>(draft.blocks[i].kind) && !follows_a_heading(draft, i)) {
+            ++titles;
+            set_off += is_set_off(draft, i);
+        }
     }
-    return made;
+    return 2 * set_off > titles;
 }
 
-std::vector<std::string> guess_named_sections(ir::Blocks& blocks)
+bool is_between_chapters(Draft const& draft, std::size_t position)
+{
+    auto const has_heading = [](auto const& blocks) {
+        return std::ranges::any_of(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); });
+    };
+    std::span const blocks(draft.blocks);
+    return has_heading(blocks.first(position)) && has_heading(blocks.subspan(position + 1));
+}
+
+std::vector<std::string> guess_named_sections(Draft& draft, MayBegin may_begin)
 {
     constexpr std::size_t most_words = 4;
-    std::vector<std::string> names;
-    for (auto& block : blocks) {
-        auto const text = paragraph_text(block);
-        if (!text || !has_at_most_words(*text, most_words) || sections::canonical_kind(*text) == ir::SectionKind::Chapter)
+    auto const must_be_set_off = most_titles_are_set_off(draft);
+    std::vector<std::size_t> places;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const text = paragraph_text(draft.blocks[i]);
+        if (!text || !has_at_most_words(*text, most_words) || ends_with_any(*text, U".,;:!?…\"”’"))
             continue;
-        make_heading(block, ir::slugify(*text, "section"));
-        names.push_back(*text);
+        auto const kind = sections::canonical_kind(*text);
+        auto const stands_where_it_may = may_begin == MayBegin::OnNewPages ? draft.standings[i].opens_page : !must_be_set_off || is_set_off(draft, i);
+        if (kind != ir::SectionKind::Chapter && stands_where_it_may && (ir::is_body_matter(kind) || !is_between_chapters(draft, i)))
+            places.push_back(i);
+    }
+    std::vector<std::string> names;
+    for (auto const place : places) {
+        names.push_back(*paragraph_text(draft.blocks[place]));
+        make_heading(draft.blocks[place], ir::slugify(names.back(), "section"));
     }
     return names;
 }
@@ -125,29 +130,53 @@ std::vector<ImportReport::RepeatedLine> guess_lines_above_chapters(ir::Blocks& b
     return lines;
 }
 
+// The guesses run from the surest to the boldest, until the chapters are found.
+void guess_titles(Draft& draft, Guesses const& guesses, ImportReport& report)
+{
+    auto const has_styled_headings = count_headings(draft.blocks) > 0;
+    auto const contents = guesses.titles_in_contents ? take_contents_list(draft) : std::nullopt;
+    report.has_typed_contents = contents.has_value();
+    report.has_styled_headings = has_styled_headings;
+    report.has_prominent_lines = has_styled_headings || has_prominent_lines(draft);
+    if (has_styled_headings && part_the_text(draft))
+        return; // then nothing else begins a chapter
+
+    auto const may_begin = has_styled_headings ? MayBegin::OnNewPages : MayBegin::Anywhere;
+    if (guesses.headings)
+        report.headings = guess_prominent_titles(draft, may_begin);
+    if (guesses.chapter_numbers)
+        report.chapter_numbers = guess_chapter_numbers(draft);
+    if (guesses.named_sections)
+        report.named_sections = guess_named_sections(draft, may_begin);
+    if (guesses.numbers_alone && !part_the_text(draft))
+        report.numbers_alone = guess_numbers_alone(draft);
+    if (contents && !part_the_text(draft))
+        report.titles_in_contents = guess_titles_in_contents(draft, *contents);
+    if (guesses.lines_alone && !has_styled_headings && !part_the_text(draft))
+        report.lines_alone = guess_lines_alone(draft);
 }
 
-// The order matters: the headings that one guess makes keep later ones from running.
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<HeadingEntry const> entries, ImportReport& report)
+}
+
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report) { guess_structure(blocks, guesses, {}, report); }
+
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report)
 {
-    if (guesses.headings && count_headings(blocks) == 0)
-        report.headings = guess_headings(blocks, entries);
-    if (guesses.named_sections)
-        report.named_sections = guess_named_sections(blocks);
-    if (guesses.chapter_numbers)
-        report.chapter_numbers = guess_chapter_numbers(blocks);
-    if (guesses.numbers_alone && count_headings(blocks) <= 1)
-        report.numbers_alone = guess_numbers_alone(blocks);
-    if (guesses.titles_in_contents && count_headings(blocks) <= 1)
-        report.titles_in_contents = guess_titles_in_contents(blocks);
-    if (guesses.lines_alone && count_headings(blocks) == 0)
-        report.lines_alone = guess_lines_alone(blocks);
+    Draft draft(std::move(blocks), lines);
+    guess_titles(draft, guesses, report);
     if (guesses.lone_title)
-        report.lone_title = guess_lone_title(blocks);
+        report.lone_title = guess_lone_title(draft.blocks);
+    if (guesses.chapter_numbers) {
+        lift_chapters_out_of_parts(draft);
+        report.numbers_above_titles = join_numbers_and_titles(draft);
+    }
+    if (guesses.headings)
+        report.closing_line = take_closing_line(draft);
     if (guesses.lines_above_chapters)
-        report.lines_above_chapters = guess_lines_above_chapters(blocks);
+        report.lines_above_chapters = guess_lines_above_chapters(draft.blocks);
     if (guesses.typed_lists)
-        report.typed_lists = guess_typed_lists(blocks);
+        report.typed_lists = guess_typed_lists(draft.blocks);
+    blocks = std::move(draft.blocks);
 }
 
 }

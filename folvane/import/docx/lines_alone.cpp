@@ -91,8 +91,9 @@ void make_plain_heading(ir::Block& block)
 }
 
 // The last resort, where nothing is styled, bold or larger.
-std::uint64_t guess_lines_alone(ir::Blocks& blocks)
+std::uint64_t guess_lines_alone(Draft& draft)
 {
+    auto& blocks = draft.blocks;
     std::vector<std::size_t> titles;
     for (std::size_t i = 0; i < blocks.size(); ++i)
         if (is_line_alone(blocks[i]) && begins_with_running_text(std::span(blocks).subspan(i + 1)) && (i == 0 || !breaks_off(blocks[i - 1])))

@@ -13,7 +13,8 @@ Result<ById<ir::Blocks>> read_notes(Package& package, std::string const& kind, W
         return notes;
 
     WalkContext const context {
-        .emphasis_styles = of_document.emphasis_styles,
+        .paragraph_styles = of_document.paragraph_styles,
+        .run_styles = of_document.run_styles,
         .list_kinds = of_document.list_kinds,
         .relationships = package.relationships_of(part),
     };

@@ -21,7 +21,19 @@ void OpenParagraph::take_property(Element const& property)
     if (property.name == "w:pStyle")
         paragraph.style = property.value();
     else if (property.name == "w:numId")
-        paragraph.numbering = property.value() == "0" ? std::nullopt : property.value();
+        paragraph.numbering = property.value();
+    else if (property.name == "w:ilvl")
+        paragraph.list_level = number_up_to(8, property.value());
+    else if (property.name == "w:outlineLvl")
+        paragraph.outline_level = number_up_to(9, property.value());
+    else if (property.name == "w:jc")
+        paragraph.is_centred = property.value() == "center";
+    else if (property.name == "w:pageBreakBefore")
+        paragraph.opens_page = on_off_value(property);
+    else if (property.name == "w:sectPr")
+        paragraph.ends_page = true;
+    else if (property.name == "w:type") // of that section
+        paragraph.ends_page = paragraph.ends_page && property.value() != "continuous";
     else if (property.name == "w:framePr")
         read.is_drop_capital = property.attribute("w:dropCap") == "drop" || property.attribute("w:dropCap") == "margin";
 }
@@ -33,7 +45,7 @@ void OpenParagraph::begin_run()
     of_run_ = of_style_ = {};
 }
 
-void OpenParagraph::take_run_property(Element const& property, ById<Emphasis> const& emphasis_styles)
+void OpenParagraph::take_run_property(Element const& property, ById<Look> const& run_styles)
 {
     auto const name = property.name;
     auto& on = format_.on;
@@ -41,7 +53,9 @@ void OpenParagraph::take_run_property(Element const& property, ById<Emphasis> co
         of_run_.bold = on_off_value(property);
     else if (name == "w:i")
         of_run_.italic = on_off_value(property);
-    else if (auto const* style = name == "w:rStyle" ? find_by_id(emphasis_styles, property.value()) : nullptr)
+    else if (name == "w:vanish")
+        of_run_.hidden = on_off_value(property);
+    else if (auto const* style = name == "w:rStyle" ? find_by_id(run_styles, property.value()) : nullptr)
         of_style_ = *style;
     else if (name == "w:smallCaps")
         on.small_capitals = on_off_value(property);

@@ -17,8 +17,9 @@ public:
 
     bool is_in_run() const { return is_in_run_; }
     void begin_run();
-    void take_run_property(Element const& property, ById<Emphasis> const& emphasis_styles);
+    void take_run_property(Element const& property, ById<Look> const& run_styles);
     void end_run();
+    bool is_hidden() const { return is_in_run_ && of_run_.over(of_style_).hidden.value_or(false); }
 
     void begin_link(std::string target);
     void end_link();
@@ -36,7 +37,7 @@ private:
 
     bool is_in_run_ = false;
     RunFormat format_;
-    Emphasis of_run_, of_style_;
+    Look of_run_, of_style_;
     std::optional<std::string> link_target_;
     bool link_goes_on_ = false; // in the last inline
     bool follows_page_break_ = false;

@@ -107,6 +107,11 @@ std::vector<WordParagraph> cut_at_blank_lines(WordParagraph paragraph)
         piece.rule = paragraph.rule && i == 0;
         piece.break_before = paragraph.break_before && i == 0;
         piece.break_after = paragraph.break_after && i + 1 == pieces.size();
+        piece.opens_page = i == 0 ? paragraph.opens_page : std::nullopt;
+        if (i + 1 < pieces.size()) {
+            piece.ends_page = false;
+            piece.pictures_beside.clear();
+        }
         if (pieces.size() == 1)
             break;
         piece.prominence = {};

@@ -26,7 +26,7 @@ struct FormatGroup {
     ir::Inlines inlines = {};
 };
 
-struct Prominence { // of a paragraph's words: it may give a title away
+struct Prominence { // of a paragraph's words, as far as its runs tell
     std::optional<std::uint32_t> size = {}; // the largest
     bool has_text = false;
     bool all_bold = false;
@@ -40,6 +40,17 @@ struct WordParagraph {
     Prominence prominence = {};
     bool rule = false; // a horizontal one
     bool break_before = false, break_after = false; // of the page
+    std::optional<std::uint32_t> outline_level = {}, list_level = {}; // counted from 0
+    std::optional<bool> is_centred = {}, opens_page = {};
+    bool ends_page = false; // with a section of the document
+    std::vector<std::string> pictures_beside = {}; // that its text runs around
+};
+
+// What may give a title away: how a paragraph looks, and what lies between it and the one before.
+struct Standing {
+    std::uint32_t size = 0; // in half points; 0 when nothing is known
+    bool is_bold = false, is_centred = false, opens_page = false;
+    std::uint32_t blank_lines = 0; // above it
 };
 
 void push_inline(std::vector<FormatGroup>& groups, RunFormat const& format, ir::Inline run);

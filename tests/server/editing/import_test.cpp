@@ -79,7 +79,7 @@ TEST(Import, FindsChaptersWithoutStylesAndTellsHow)
         { "headings", story(names, "<w:sz w:val='28'/>"), "5 chapter headings made from bold or larger lines" },
         { "chapter_numbers", story({ "Chapter One", "Chapter Two", "Chapter Three", "Chapter Four", "Chapter Five" }), "5 lines like “Chapter One” made chapter headings" },
         { "numbers_alone", story({ "1", "2", "3", "4", "5" }), "5 lines that are a numeral and nothing else, from “1”," },
-        { "titles_in_contents", line("Contents") + line("Ash") + line("Oak") + line("Elm") + line("Yew") + line("Fir") + story(names), "5 chapter titles taken from the book’s own", 6 },
+        { "titles_in_contents", line("Contents") + line("Ash") + line("Oak") + line("Elm") + line("Yew") + line("Fir") + story(names), "5 chapter titles taken from the book’s own" },
         { "lines_alone", story(names), "5 chapter headings made from short lines standing alone" },
         { "named_sections", story({ "Prologue", "Notes", "Epilogue" }), "“Prologue”, “Notes” and “Epilogue” found by name", 3 },
     };
@@ -135,7 +135,7 @@ TEST(Import, ReadsTheDocumentAgainUntilAWordIsTyped)
     auto const chapters = shelf.files_in("manuscript"), figures = shelf.files_in("figures");
 
     EXPECT_EQ(shelf.guess("headings", false)["done"]["read_again"]["chapters"], 1);
-    EXPECT_THAT(shelf.files_in("manuscript"), testing::ElementsAre(testing::Pair("01-chapter.md", HasSubstr("(figures/image1-2.png)"))));
+    EXPECT_THAT(shelf.files_in("manuscript"), testing::ElementsAre(testing::Pair("01-story.md", HasSubstr("(figures/image1-2.png)"))));
     EXPECT_EQ(shelf.guess("headings", true)["done"]["read_again"]["chapters"], 2);
     EXPECT_EQ(shelf.guess("headings", true)["done"], "next_build");
     EXPECT_EQ(shelf.files_in("manuscript"), chapters);

@@ -9,6 +9,7 @@ export interface ReadingReport {
   images: number
   typography: { file: string; paragraphs: number }[]
   suggestions: number
+  notes?: string[] // sentences for the author
 }
 export const getImport = (): Promise<Answer<ReadingReport>> => get("/api/import")
 

@@ -28,11 +28,15 @@ void merge_import_report(ImportReport& of_book, ImportReport of_document)
     using Report = ImportReport;
     for (auto const count : { &Report::headings, &Report::lines_alone, &Report::typed_lists, &Report::indents_typed, &Report::images })
         of_book.*count += of_document.*count;
-    for (auto const texts : { &Report::chapter_numbers, &Report::numbers_alone, &Report::titles_in_contents, &Report::named_sections })
+    for (auto const texts : { &Report::chapter_numbers, &Report::numbers_alone, &Report::titles_in_contents, &Report::named_sections,
+             &Report::numbers_above_titles, &Report::details_left_out, &Report::pages_in_front })
         append(of_book.*texts, of_document.*texts);
     append(of_book.lines_above_chapters, of_document.lines_above_chapters);
-    if (!of_book.lone_title)
-        of_book.lone_title = std::move(of_document.lone_title);
+    for (auto const line : { &Report::lone_title, &Report::closing_line })
+        if (!(of_book.*line))
+            of_book.*line = std::move(of_document.*line);
+    for (auto const flag : { &Report::has_typed_contents, &Report::has_styled_headings, &Report::has_prominent_lines })
+        of_book.*flag = of_book.*flag || of_document.*flag;
 }
 
 std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
@@ -42,19 +46,28 @@ std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
     auto const size = [](auto const& texts) { return std::to_string(texts.size()); };
 
     if (report.headings > 0)
-        say("headings", counted(report.headings, "chapter heading") + " made from bold or larger lines, because nothing was styled as a heading");
+        say("headings",
+            counted(report.headings, "chapter heading") + " made from bold or larger lines, because "
+                + (report.has_styled_headings ? "the headings with a style are not those of the chapters" : "nothing was styled as a heading"));
     if (report.lines_alone > 0)
         say("lines_alone",
             counted(report.lines_alone, "chapter heading")
-                + " made from short lines standing alone, because the document carries no styles, no bold and nothing set larger");
+                + " made from short lines standing alone, because "
+                + (report.has_prominent_lines ? "what is bold or larger in the document parts no chapters" : "the document carries no styles, no bold and nothing set larger"));
+    if (report.closing_line)
+        say("headings", cited(*report.closing_line) + " read as the last line of the book, not as a chapter");
     if (!report.named_sections.empty())
         say("named_sections", all_cited(report.named_sections) + " found by name among ordinary paragraphs");
     if (auto const& lines = report.chapter_numbers; lines.size() == 1)
         say("chapter_numbers", cited(lines.front()) + " made a chapter heading");
     else if (!lines.empty())
         say("chapter_numbers", size(lines) + " lines like " + cited(lines.front()) + " made chapter headings");
+    if (auto const& lines = report.numbers_above_titles; !lines.empty())
+        say("chapter_numbers", counted(lines.size(), "number") + " on lines of their own, from " + cited(lines.front()) + ", joined to the titles below");
     if (auto const& lines = report.numbers_alone; !lines.empty())
         say("numbers_alone", size(lines) + " lines that are a numeral and nothing else, from " + cited(lines.front()) + ", made chapter headings");
+    if (report.has_typed_contents)
+        say("titles_in_contents", "The document’s own contents list left out, because the book makes one");
     if (auto const& titles = report.titles_in_contents; !titles.empty())
         say("titles_in_contents",
             size(titles) + " chapter titles taken from the book’s own contents list, from " + cited(titles.front())
@@ -62,6 +75,10 @@ std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
     if (report.lone_title)
         say("lone_title",
             cited(*report.lone_title) + ", the one heading over all the others, read as the book’s title rather than a chapter holding the book");
+    if (auto const& lines = report.details_left_out; !lines.empty())
+        say("lone_title", all_cited(lines) + " left out of the text, because the book’s title and copyright pages say it");
+    if (auto const& pages = report.pages_in_front; !pages.empty())
+        say("lone_title", all_cited(pages) + " put before the first chapter, on " + (pages.size() == 1 ? "a page of its own" : "pages of their own"));
     for (auto const& [text, count] : report.lines_above_chapters)
         say("lines_above_chapters", cited(text) + ", typed above " + counted(count, "chapter") + ", taken out");
     if (report.typed_lists > 0)

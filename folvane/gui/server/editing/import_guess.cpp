@@ -7,6 +7,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/requests.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/new_book.hpp"
 #include "folvane/project/word_documents.hpp"
@@ -29,11 +30,12 @@ Result<ImportSettings> with_guess(ImportSettings settings, std::string const& gu
     return fail("Folvane makes no guess called " + quoted(guess) + ". The ones that can be turned off are " + join(names, ", ") + ".");
 }
 
-Result<std::vector<ir::Section>> sections_of(Path const& book_folder, std::string const& name, std::string_view bytes, ImportSettings const& settings)
+Result<project::ImportedSource> read_source(project::Project const& project, std::string const& name, std::string_view bytes, ImportSettings const& guesses)
 {
-    auto source = TRY(project::import_source(name, bytes, settings));
-    project::point_at_stored_pictures(book_folder, source.sections, source.pictures);
-    return std::move(source.sections);
+    auto const meta = TRY(project::read_metadata(project));
+    auto source = TRY(project::import_source(name, bytes, { guesses, { .title = meta.title, .author = meta.author } }));
+    project::point_at_stored_pictures(project.root, source.sections, source.pictures);
+    return source;
 }
 
 bool holds_exactly(Path const& folder, std::map<std::string, std::string> const& texts)
@@ -52,15 +54,16 @@ Result<std::size_t> read_in_again(project::Project const& project, ImportSetting
     auto const document = *check::import_from(project);
     auto const name = document.filename().string();
     auto const bytes = TRY(in_context("reading " + document.string(), files::read(document)));
-    auto const as_read_in = TRY(sections_of(project.root, name, bytes, project::import_settings(project)));
-    if (project::has_build_order(project) || !holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in)))
+    auto const as_read_in = TRY(read_source(project, name, bytes, project::import_settings(project)));
+    if (project::has_build_order(project) || !holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in.sections)))
         return fail("The chapters have changed since " + name + " was read in, so reading it again would lose what was changed. Nothing was touched. "
             + "To have it read without this guess anyway, start a new book from " + name + ".");
 
-    auto const sections = TRY(sections_of(project.root, name, bytes, settings));
+    auto const source = TRY(read_source(project, name, bytes, settings));
     vcs::record_after_import(project.root, "Before reading " + name + " in again " + how);
-    auto const chapters = TRY(project::write_imported_chapters(project.root, sections, changes));
+    auto const chapters = TRY(project::write_imported_chapters(project.root, source.sections, changes));
     TRY(project::write_import_settings(project, settings));
+    TRY(project::write_details(project.root, as_read_in.details, source.details));
     vcs::record_after_import(project.root, "Read " + name + " in again " + how);
     return chapters;
 }

@@ -1,11 +1,15 @@
 // How the manuscript was read: what was guessed in its Word documents, and what typography has tidied.
 #include "folvane/gui/server/editing.hpp"
 
+#include "base/files.hpp"
+#include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing/guess_sentences.hpp"
 #include "folvane/import/typography.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/project/manuscript.hpp"
+#include "folvane/project/new_book.hpp"
 #include "folvane/project/word_documents.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/versions/diff.hpp"
@@ -21,6 +25,7 @@ struct Reading {
     std::size_t suggestions = 0;
     Json typography = Json::array();
     Json from = nullptr;
+    Json notes = Json::array(); // sentences that no guess is behind
 };
 
 // Typography adds and removes no paragraph, so each is compared with the one at its place.
@@ -47,6 +52,34 @@ Result<ir::Blocks> read_chapter(project::Project const& project, Path const& fil
     return std::move(document.blocks);
 }
 
+// The picture came with the document, or the author has put it into the book since.
+bool has_picture(project::Project const& project, std::string const& source)
+{
+    auto const name = project::picture_file_name(source);
+    return std::ranges::any_of(project::picture_folder_names, [&](auto folder) { return files::exists(project.root / folder / name); });
+}
+
+Result<void> read_starting_document(project::Project const& project, Reading& reading)
+{
+    auto const kept = check::import_from(project);
+    if (!kept || !files::is_file(*kept))
+        return {};
+    auto const name = valid_utf8(kept->filename().string());
+    auto const bytes = TRY(in_context("reading " + name, files::read(*kept)));
+    auto const meta = TRY(project::read_metadata(project));
+    auto source = TRY(project::import_source(name, bytes, { project::import_settings(project), { .title = meta.title, .author = meta.author } }));
+
+    if (!source.is_encoding_sure)
+        reading.notes.push_back(name + " does not say how its letters are encoded, so some of them may be wrong. Save it as UTF-8 and start the book again if they are.");
+    std::erase_if(source.missing_pictures, [&](auto const& picture) { return has_picture(project, picture); });
+    if (auto const& missing = source.missing_pictures; !missing.empty())
+        reading.notes.push_back("These pictures did not come with " + name + ": " + join(missing, ", ") + ". Put them into the book’s folder, beside the chapters.");
+    reading.report = std::move(source.report);
+    if (project::makes_guesses(*kept) || !reading.notes.empty())
+        reading.from = name;
+    return {};
+}
+
 Result<Reading> read_again(project::Project const& project)
 {
     Reading reading;
@@ -57,12 +90,8 @@ Result<Reading> read_again(project::Project const& project)
         if (auto const paragraphs = paragraphs_tidied(std::move(blocks), typography))
             reading.typography.push_back({ { "file", valid_utf8(file.filename().string()) }, { "paragraphs", paragraphs } });
     }
-    if (!check::has_word_chapter(project) && check::reads_word_document(project)) {
-        auto const kept = *check::import_from(project);
-        auto document = TRY(project::read_word_document(kept, project::import_settings(project)));
-        reading.report = std::move(document.report);
-        reading.from = kept.filename().string();
-    }
+    if (!check::has_word_chapter(project))
+        TRY(read_starting_document(project, reading));
     return reading;
 }
 
@@ -82,8 +111,8 @@ Result<Json> get_import(BookContext& context)
             refused.push_back(key);
 
     auto const has_counts = report.indents_typed > 0 || report.images > 0 || reading.suggestions > 0;
-    return Json {
-        { "empty", guesses.empty() && refused.empty() && reading.typography.empty() && !has_counts },
+    Json answer {
+        { "empty", guesses.empty() && refused.empty() && reading.typography.empty() && reading.notes.empty() && !has_counts },
         { "headings_recovered", report.headings },
         { "lines_alone", report.lines_alone },
         { "sections_named", report.named_sections },
@@ -96,6 +125,9 @@ Result<Json> get_import(BookContext& context)
         { "suggestions", reading.suggestions },
         { "typography", reading.typography },
     };
+    if (!reading.notes.empty())
+        answer["notes"] = reading.notes;
+    return answer;
 }
 
 }

@@ -34,13 +34,13 @@ Result<std::string> free_folder_name(Path const& place, std::string const& slug)
         + " beside this one, which is enough of them. Move some, or make this one somewhere else.");
 }
 
-Result<std::optional<project::StartingDocument>> starting_document(Json const& body)
+Result<std::optional<project::StartingDocument>> starting_document(Json const& body, import::front_pages::BookDetails const& book)
 {
     auto const from = text_field(body, "from");
     if (from.empty())
         return std::nullopt;
     auto bytes = TRY(document_bytes(from));
-    auto content = TRY(project::import_source(document_name(body), bytes));
+    auto content = TRY(project::import_source(document_name(body), bytes, { .book = book }));
     return project::StartingDocument { document_name(body), std::move(bytes), std::move(content) };
 }
 
@@ -65,7 +65,7 @@ Result<Json> new_book(BookContext& context, Json const& body)
     auto const slug = project::slug_for_disk(title, "book");
     auto const place = context.folder.parent_path();
     auto const name = TRY(free_folder_name(place, slug));
-    auto document = TRY(starting_document(body));
+    auto document = TRY(starting_document(body, { .title = title, .author = author }));
     auto const chapters = TRY(project::start_book(place / name, title, author, std::move(document), project::KeepDocument::Yes));
     return Json {
         { "chapters", chapters },

@@ -27,6 +27,7 @@ function contents(report: ReadingReport, drawAgain: () => void): (HTMLElement | 
     ...guesses.map(guess => guessRow(guess.said, guess.switch, false)),
     ...refused.map(guess => guessRow(`Not guessed, as asked: ${guess.replaceAll("_", " ")}`, guess, true)),
     ...whatWasDone(report).map(line => h("div", { class: "fv-spread fv-import-count" }, h("span", {}, line))),
+    ...(report.notes ?? []).map(note => hint(note)),
     suggestions > 0 && hint(`${undecided} still undecided.`),
   ]
 }

@@ -1,0 +1,25 @@
+// The blocks of a document while the guesses work on them, and how each paragraph stands among the others.
+#pragma once
+
+#include "folvane/import/docx/context.hpp"
+
+#include <span>
+
+namespace folvane::import::docx {
+
+struct Draft {
+    ir::Blocks blocks;
+    std::vector<Standing> standings; // one for each block; of what is no paragraph nothing is known
+
+    Draft(ir::Blocks document, std::span<Line const> lines);
+
+    void take_out(std::size_t first, std::size_t end);
+    void insert(std::size_t position, ir::Block block);
+};
+
+// Whether these titles, with the headings that the draft has, part the text. Where one section keeps nearly all words, they don't.
+bool part_the_text(Draft const& draft, std::span<std::size_t const> titles = {});
+
+bool is_set_off(Draft const& draft, std::size_t position); // it opens a page or follows a gap
+
+}

@@ -1,0 +1,256 @@
+// How chapters open: below a part, or with their number on a line of its own above their title.
+#include "folvane/import/docx/guesses.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/docx/attachments.hpp"
+#include "folvane/import/docx/lines.hpp"
+#include "folvane/import/sections.hpp"
+#include "folvane/title_number.hpp"
+
+#include <algorithm>
+
+namespace folvane::import::docx {
+
+namespace {
+
+using title_number::Counts;
+
+ir::Heading* heading_at(ir::Blocks& blocks, std::size_t position)
+{
+    return position < blocks.size() ? std::get_if<ir::Heading>(&blocks[position].kind) : nullptr;
+}
+
+std::string text_of(ir::Heading const& heading) { return std::string(trim(ir::plain_text(heading.c))); }
+
+// "One Fine Day" says no number.
+std::optional<title_number::TitleNumber> number_said(std::string_view title)
+{
+    auto const number = title_number::read(title);
+    return number && (number->title.empty() || number->is_parted || number->counts != Counts::Unsaid) ? number : std::nullopt;
+}
+
+bool counts_parts(Counts counts) { return counts == Counts::Parts || counts == Counts::Books; }
+
+// ---- Chapters below parts ----
+
+struct Headings {
+    std::vector<ir::Heading*> parts, chapters; // those of level 1 right above one of level 2, and all of level 2
+    bool all_parts_are_bare = true; // no text stands between them and their chapters
+};
+
+Headings of_two_levels(ir::Blocks& blocks)
+{
+    Headings found;
+    ir::Heading* above = nullptr;
+    bool has_text = false;
+    for (auto& block : blocks) {
+        auto* heading = std::get_if<ir::Heading>(&block.kind);
+        if (heading && heading->level == 2) {
+            found.chapters.push_back(heading);
+            if (above) {
+                found.parts.push_back(above);
+                found.all_parts_are_bare = found.all_parts_are_bare && !has_text;
+            }
+        }
+        if (heading)
+            above = heading->level == 1 ? heading : nullptr;
+        has_text = !heading && (has_text || !std::holds_alternative<ir::PageBreak>(block.kind));
+    }
+    return found;
+}
+
+bool most_count(std::vector<ir::Heading*> const& headings, auto const& what)
+{
+    auto const counting = std::ranges::count_if(headings, [&](auto const* heading) {
+        auto const text = text_of(*heading);
+        auto const number = number_said(text);
+        return number && what(number->counts);
+    });
+    return headings.size() > 1 && static_cast<std::size_t>(counting) * 3 >= headings.size() * 2;
+}
+
+// ---- Numbers above titles ----
+
+struct NumberLine {
+    std::size_t position;
+    Counts counts;
+    std::uint32_t number;
+    bool has_title = false; // on the line below
+};
+
+bool begins_with_text(ir::Blocks& blocks, std::size_t position)
+{
+    return position < blocks.size() && !heading_at(blocks, position) && !std::holds_alternative<ir::PageBreak>(blocks[position].kind);
+}
+
+// A deeper heading is the title only where no other follows it in the chapter.
+bool is_only_one(ir::Blocks& blocks, std::size_t position)
+{
+    auto const level = heading_at(blocks, position)->level;
+    for (auto next = position + 1; next < blocks.size(); ++next)
+        if (auto const* heading = heading_at(blocks, next))
+            return heading->level < level;
+    return true;
+}
+
+bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
+{
+    auto const* heading = heading_at(blocks, position);
+    if (!heading)
+        return false;
+    auto const text = text_of(*heading);
+    auto const names_itself = number_said(text) || sections::canonical_kind(text) != ir::SectionKind::Chapter;
+    return !names_itself && begins_with_text(blocks, position + 1) != counts_parts(counts)
+        && (heading->level <= heading_at(blocks, position - 1)->level || is_only_one(blocks, position));
+}
+
+// A short line that ends no sentence, with running text below.
+bool is_title_line(Draft& draft, std::size_t position)
+{
+    constexpr std::size_t most_words = 12, most_characters = 80, longer_than_a_line = 15;
+    auto const text = position + 1 < draft.blocks.size() ? paragraph_text(draft.blocks[position]) : std::nullopt;
+    if (!text || text->empty() || !has_at_most_words(*text, most_words) || character_count(*text) > most_characters || ends_with_any(*text, U".,;:…\"”’"))
+        return false;
+    auto const first = characters_of(*text).front();
+    return (is_letter_or_digit(first) || first == U'¿') && !ascii_lower_case(*text).starts_with("by ") && ir::count_words(draft.blocks[position + 1]) >= longer_than_a_line;
+}
+
+bool stands_out(Draft const& draft, std::size_t position)
+{
+    auto const &line = draft.standings[position], &text = draft.standings[position + 1];
+    return line.is_bold > text.is_bold || line.is_centred > text.is_centred || line.size > text.size;
+}
+
+std::vector<NumberLine> find_number_lines(Draft& draft)
+{
+    std::vector<NumberLine> lines;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const* heading = heading_at(draft.blocks, i);
+        auto const text = heading ? text_of(*heading) : "";
+        if (auto const number = title_number::read(text); number && number->title.empty())
+            lines.push_back({ i, number->counts, number->number });
+    }
+    auto const may_be_title = [&](NumberLine const& line) { return !counts_parts(line.counts) && is_title_line(draft, line.position + 1); };
+    auto const most_have_one = lines.size() > 2 && static_cast<std::size_t>(std::ranges::count_if(lines, may_be_title)) * 3 >= lines.size() * 2;
+    for (auto& line : lines)
+        line.has_title = is_title_heading(draft.blocks, line.position + 1, line.counts) || (may_be_title(line) && (most_have_one || stands_out(draft, line.position + 1)));
+    return lines;
+}
+
+bool is_title_of(std::vector<NumberLine> const& lines, std::size_t position)
+{
+    return std::ranges::any_of(lines, [&](NumberLine const& line) { return line.has_title && line.position + 1 == position; });
+}
+
+// Chapters without a number among numbered ones.
+std::vector<ir::Heading*> uncounted_chapters(ir::Blocks& blocks, std::vector<NumberLine> const& lines)
+{
+    std::vector<ir::Heading*> found;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        auto* heading = heading_at(blocks, i);
+        auto const text = heading && heading->level == 1 && !is_title_of(lines, i) ? text_of(*heading) : "";
+        if (!text.empty() && !number_said(text) && sections::canonical_kind(text) == ir::SectionKind::Chapter)
+            found.push_back(heading);
+    }
+    return found;
+}
+
+// Whether the book's own count gives the same numbers, once chapters without one are left out of it.
+bool run_on_from_one(ir::Blocks& blocks)
+{
+    std::uint32_t chapters = 0, parts = 0;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        auto const* heading = heading_at(blocks, i);
+        auto const text = heading && heading->level == 1 ? text_of(*heading) : "";
+        if (auto const number = number_said(text); number && number->number != ++(counts_parts(number->counts) ? parts : chapters))
+            return false;
+    }
+    return true;
+}
+
+void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
+{
+    auto& number = *heading_at(blocks, position);
+    auto* below = heading_at(blocks, position + 1);
+    auto title = std::move(below ? below->c : std::get<ir::Para>(blocks[position + 1].kind).c);
+    if (keeps_number)
+        number.c.push_back({ ir::Str { ": " } });
+    else {
+        Attachments attachments;
+        take_attachments(number.c, attachments);
+        number.c = std::move(attachments.notes);
+        for (auto const& picture : attachments.pictures)
+            number.c.push_back({ ir::InlineImage { std::get<ir::Image>(picture.kind).src, "" } });
+    }
+    std::ranges::move(title, std::back_inserter(number.c));
+    number.id = ir::slugify(ir::plain_text(number.c), "section");
+}
+
+}
+
+// The usual way of a novel in parts: "Part One" is a heading of level 1, and "Chapter 1" one of level 2.
+void lift_chapters_out_of_parts(Draft& draft)
+{
+    auto const [parts, chapters, all_parts_are_bare] = of_two_levels(draft.blocks);
+    auto const are_parts = most_count(parts, counts_parts), are_chapters = most_count(chapters, [](Counts counts) { return !counts_parts(counts); });
+    if (parts.empty() || !all_parts_are_bare || !(are_parts || are_chapters))
+        return;
+    for (auto* part : parts)
+        if (sections::canonical_kind(text_of(*part)) == ir::SectionKind::Chapter)
+            part->classes.emplace_back("part");
+    for (auto& block : draft.blocks)
+        if (auto* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level > 1)
+            --heading->level;
+}
+
+std::vector<std::string> join_numbers_and_titles(Draft& draft)
+{
+    auto const lines = find_number_lines(draft);
+    std::vector<std::string> joined;
+    if (std::ranges::none_of(lines, &NumberLine::has_title))
+        return joined;
+    auto const uncounted = uncounted_chapters(draft.blocks, lines);
+    auto const keeps_numbers = uncounted.size() > lines.size() || !run_on_from_one(draft.blocks);
+    if (!keeps_numbers)
+        for (auto* heading : uncounted)
+            heading->classes.emplace_back("unnumbered");
+
+    for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
+        if (!line->has_title)
+            continue;
+        joined.push_back(text_of(*heading_at(draft.blocks, line->position)));
+        join(draft.blocks, line->position, keeps_numbers);
+        if (counts_parts(line->counts))
+            heading_at(draft.blocks, line->position)->classes = { "part" };
+        draft.take_out(line->position + 1, line->position + 2);
+    }
+    std::ranges::reverse(joined);
+    return joined;
+}
+
+// "THE END" below the last chapter is no chapter. Where it is a paragraph already, it only gets its place in the middle back.
+std::optional<std::string> take_closing_line(Draft& draft)
+{
+    constexpr std::string_view closing_words[] = { "theend", "end", "ende", "fin", "finis", "fine", "fim", "einde", "slut", "koniec", "konec", "конец" };
+    constexpr std::uint64_t most_words_behind = 20;
+    auto const closes = [&](std::string_view text) { return std::ranges::find(closing_words, letters_and_digits(text)) != std::end(closing_words); };
+    auto const centre = [&](ir::Block& block, ir::Inlines line) { block = { ir::Aligned { "center", { { ir::Para { .c = std::move(line) } } } } }; };
+    std::uint64_t words_behind = 0;
+    for (auto i = draft.blocks.size(); i-- > 1;) {
+        auto& block = draft.blocks[i];
+        auto* heading = heading_at(draft.blocks, i);
+        auto const text = heading ? text_of(*heading) : paragraph_text(block).value_or("");
+        auto const is_closing_line = words_behind <= most_words_behind && closes(text);
+        if (heading && is_closing_line) {
+            centre(block, std::move(heading->c));
+            return text;
+        }
+        if (is_closing_line && draft.standings[i].is_centred)
+            centre(block, std::move(std::get<ir::Para>(block.kind).c));
+        words_behind = heading ? 0 : words_behind + ir::count_words(block);
+    }
+    return std::nullopt;
+}
+
+}

@@ -1,0 +1,22 @@
+// Text files as word processors and simple editors write them, made ready for the reader of Markdown: in UTF-8, and with an empty
+// line between any two paragraphs.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace folvane::import::plain_text {
+
+struct Decoded {
+    std::string text;
+    bool is_sure = true; // otherwise some letters may be wrong
+};
+Decoded decode(std::string_view bytes); // UTF-8, UTF-16, Windows-1252 or what else it looks like
+
+// One line for each paragraph, first lines that are indented, lines cut at a margin: all give paragraphs.
+std::string with_paragraphs(std::string_view text);
+
+// Whether a Markdown file was written in such a way, so that it would be read as one paragraph, or as program code.
+bool lacks_empty_lines(std::string_view text);
+
+}
