@@ -1,5 +1,4 @@
-#include "base/drawing.hpp"
-
+#include "base/drawing/drawer.hpp"
 #include "base/drawing/faces.hpp"
 #include "base/owned.hpp"
 #include "base/pdf_pages.hpp"
@@ -9,7 +8,6 @@
 #include <cairo-pdf.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
-#include <mutex>
 
 namespace folvane::drawing {
 
@@ -100,19 +98,17 @@ bool has_text(std::string_view svg) { return svg.contains("<text") || svg.contai
 
 }
 
-class Drawing {
-public:
+struct OpenDrawing {
     std::shared_ptr<std::string const> file;
     Size size; // in points
     Handle svg; // none: the file is a PDF
     std::shared_ptr<Faces const> faces; // none: there is no text
-    std::mutex mutable mutex; // of `svg`, which serves one thread at a time
 };
 
 namespace {
 
 // Draws the whole drawing so that it fills a box of this size on the canvas.
-Result<void> draw(Drawing const& drawing, cairo_surface_t* canvas, Size size)
+Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size)
 {
     std::optional<FacesInUse> faces;
     if (drawing.faces)
@@ -122,7 +118,6 @@ Result<void> draw(Drawing const& drawing, cairo_surface_t* canvas, Size size)
 
     RsvgRectangle const place { 0, 0, drawing.size.width, drawing.size.height };
     GError* error = nullptr;
-    std::scoped_lock lock(drawing.mutex);
     if (!rsvg_handle_render_document(drawing.svg.get(), pen.get(), &place, &error))
         return failure_of(error);
     return {};
@@ -168,9 +163,9 @@ Pixels samples_of(cairo_surface_t* canvas, PixelSize size, int channels)
 
 }
 
-Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces)
+Result<std::shared_ptr<OpenDrawing const>> open(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces)
 {
-    auto drawing = std::make_shared<Drawing>();
+    auto drawing = std::make_shared<OpenDrawing>();
     if (is_pdf(*file)) {
         auto pages = TRY(read_pdf_pages(*file));
         if (pages.pages.empty())
@@ -188,6 +183,8 @@ Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> f
     return drawing;
 }
 
+void list_usual_faces() { usual_faces()->config(); }
+
 // Before its first element may stand a declaration, comments, and a document type with declarations of its own.
 bool begins_as_svg(std::string_view text)
 {
@@ -204,10 +201,9 @@ bool begins_as_svg(std::string_view text)
     return tag == "<svg" || (tag.starts_with('<') && tag.ends_with(":svg"));
 }
 
-Size size(Drawing const& drawing) { return drawing.size; }
-bool is_svg(Drawing const& drawing) { return drawing.svg != nullptr; }
+DrawingShape shape_of(OpenDrawing const& drawing) { return { drawing.size, drawing.svg != nullptr, drawing.faces != nullptr }; }
 
-Result<std::string> to_pdf(Drawing const& drawing, Size size)
+Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
 {
     if (!drawing.svg)
         return *drawing.file;
@@ -225,7 +221,7 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size)
     return file;
 }
 
-Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
+Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page)
 {
     if (!drawing.svg)
         return fail("Folvane cannot show PDF pictures on the screen.");
@@ -242,7 +238,7 @@ Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<R
     return samples_of(canvas.get(), size, page ? 3 : 4);
 }
 
-Result<GlyphPicture> glyph_to_pixels(std::string_view svg, std::uint32_t glyph, double units_per_em, Rgb text_color)
+Result<GlyphPicture> draw_glyph(std::string_view svg, std::uint32_t glyph, double units_per_em, Rgb text_color)
 {
     constexpr double pixels_per_em = 512, widest_in_ems = 8;
     auto handle = TRY(open_svg(svg));

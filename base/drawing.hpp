@@ -28,6 +28,8 @@ enum class Installed {
 };
 std::shared_ptr<Faces const> faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed);
 
+void list_usual_faces(); // for drawings without faces of their own; the first text would wait for it
+
 bool begins_as_svg(std::string_view text); // its first element is one; nothing more is read
 
 // Without faces: the carried and the installed ones.

@@ -59,6 +59,14 @@ Result<void> write_all(Descriptor const& file, std::string_view contents)
     return {};
 }
 
+// A file can claim any size and hold next to nothing. No picture is as large as the first, no manuscript as the second.
+constexpr off_t largest_file = 1'000'000'000, largest_text = 50'000'000;
+
+std::unexpected<Error> too_large(Path const& path)
+{
+    return fail({ .message = path.filename().string() + " is too large to be read", .code = std::make_error_code(std::errc::file_too_large) });
+}
+
 std::unexpected<Error> not_a_file(Path const& path) { return fail(path.string() + " is not a file"); }
 
 // A device: a new file in its place would be none. A pipe that nobody reads is refused, not waited for.
@@ -191,6 +199,8 @@ Result<std::string> read(Path const& path)
         return system_fault();
     if (!S_ISREG(found.st_mode) && !S_ISDIR(found.st_mode)) // about a folder the system has words of its own
         return not_a_file(path);
+    if (found.st_size > largest_file)
+        return too_large(path);
     std::string contents;
     auto const expected_size = static_cast<std::size_t>(found.st_size); // only a hint: the file may grow while it is read
     for (std::size_t length = 0;;) {
@@ -210,6 +220,8 @@ Result<std::string> read(Path const& path)
 
 Result<std::string> read_to_string(Path const& path)
 {
+    if (auto const found = metadata(path); found && found->st_size > largest_text)
+        return too_large(path);
     auto contents = TRY(read(path));
     if (!is_utf8(contents))
         return fail({ .message = "stream did not contain valid UTF-8", .code = std::make_error_code(std::errc::illegal_byte_sequence) });

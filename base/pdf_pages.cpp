@@ -1,8 +1,11 @@
 #include "base/pdf_pages.hpp"
 
+#include "base/apart.hpp"
+
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <cstring>
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
@@ -70,7 +73,7 @@ double pdf_number(std::string_view text)
     return number;
 }
 
-Result<PdfPages> read_pdf_pages(std::string_view file)
+static Result<PdfPages> look_at_pages(std::string_view file)
 {
     try {
         QPDF pdf;
@@ -86,6 +89,22 @@ Result<PdfPages> read_pdf_pages(std::string_view file)
     } catch (std::exception const& failure) {
         return fail(failure.what());
     }
+}
+
+// Beside the program: a small file can unpack to more than any memory holds.
+static Result<apart::Found> found_pages(apart::Given const& given)
+{
+    auto const [version, pages] = TRY(look_at_pages(given.front()));
+    auto const* bytes = reinterpret_cast<std::uint8_t const*>(pages.data());
+    return apart::Found { version, { bytes, bytes + pages.size() * sizeof(PdfPage) } };
+}
+
+Result<PdfPages> read_pdf_pages(std::string_view file)
+{
+    auto const found = TRY(apart::run(found_pages, { file }));
+    PdfPages pages { found.text, std::vector<PdfPage>(found.samples.size() / sizeof(PdfPage)) };
+    std::memcpy(pages.pages.data(), found.samples.data(), found.samples.size());
+    return pages;
 }
 
 }

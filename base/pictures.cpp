@@ -64,7 +64,7 @@ Result<PictureInfo> picture_info(std::string_view file)
     return info;
 }
 
-Result<Pixels> read_pixels(std::string_view file)
+Result<Pixels> decode(std::string_view file)
 {
     auto codec = TRY(codec_of(file));
     return codec.read(file);

@@ -1,3 +1,5 @@
+#include "base/apart.hpp"
+#include "base/drawing.hpp"
 #include "folvane-app/application.hpp"
 #include "folvane-app/platform/gtk.hpp"
 
@@ -5,6 +7,7 @@
 
 int main(int argument_count, char** arguments)
 {
+    folvane::apart::start(folvane::drawing::list_usual_faces);
     auto const platform = folvane::app::gtk_platform(argument_count, arguments);
     folvane::app::Application application(*platform);
     auto const status = application.run();

@@ -39,8 +39,8 @@ public:
 
     Result<Samples> samples() const override
     {
-        auto const pixels = TRY(read_pixels(*file_));
-        return planes_of(pixels, color_kind(), 8);
+        auto pixels = TRY(read_pixels(*file_));
+        return planes_of(std::move(pixels), color_kind(), 8);
     }
 
 private:

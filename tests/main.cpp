@@ -1,3 +1,5 @@
+#include "base/apart.hpp"
+
 #include <clocale>
 #include <cstdio>
 #include <cstdlib>
@@ -13,6 +15,7 @@ extern "C" char const* __lsan_default_suppressions() { return "leak:libfontconfi
 
 int main(int argument_count, char** arguments)
 {
+    folvane::apart::start();
     // The window's toolkit takes over the author's locale. With this one every careless printf shows itself.
     std::setlocale(LC_NUMERIC, "de_DE.UTF-8");
     // Tests name their files from here. So their own sources name no folder of this machine, and ccache knows them in another one.

@@ -2,6 +2,8 @@
 //   ask BOOK GET /api/state
 //   ask BOOK POST /api/reveal '{"what":"build"}'
 // Without a request it reads one from each line of standard input and keeps the book open for all of them.
+#include "base/apart.hpp"
+#include "base/drawing.hpp"
 #include "folvane/gui/server.hpp"
 
 #include <iostream>
@@ -31,6 +33,7 @@ bool ask(std::shared_ptr<gui::server::BookContext> const& context, std::string c
 
 int main(int count, char** arguments)
 {
+    folvane::apart::start(folvane::drawing::list_usual_faces);
     if (count < 2 || count == 3 || count > 5) {
         std::cerr << "usage: ask BOOK [GET|POST ADDRESS [BODY]]\n";
         return 2;

@@ -3,6 +3,7 @@
 //   book set FILE KEY VALUE      sets "book.title" and the like in a TOML file; what doesn't read as TOML is a text
 //   book outline FOLDER          the sections that a book consists of
 //   book new FOLDER TITLE [AUTHOR [DOCUMENT]]
+#include "base/apart.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/design.hpp"
@@ -100,6 +101,7 @@ constexpr Command commands[] = {
 
 int main(int count, char** values)
 {
+    folvane::apart::start();
     Arguments arguments(values + 1, values + count);
     for (auto const& [name, usage, fewest, most, run] : commands) {
         if (arguments.empty() || arguments[0] != name || arguments.size() - 1 < fewest || arguments.size() - 1 > most)

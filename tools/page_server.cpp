@@ -1,6 +1,8 @@
 // Shows a book's page in an ordinary browser, for tests and for looking. It has one book and no window.
 //   page_server BOOK [PORT]
 // It prints the address, which nobody but this machine can reach. Whoever reads it can change the book.
+#include "base/apart.hpp"
+#include "base/drawing.hpp"
 #include "folvane-app/interface_requests.hpp"
 
 #include <httplib.h>
@@ -51,6 +53,7 @@ void write_response(app::PageAnswer answer, httplib::Response& response)
 
 int main(int count, char** arguments)
 {
+    folvane::apart::start(folvane::drawing::list_usual_faces);
     if (count < 2 || count > 3) {
         std::cerr << "usage: page_server BOOK [PORT]\n";
         return 2;

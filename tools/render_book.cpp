@@ -4,6 +4,8 @@
 //               [--epub FILE] [--html FILE] [--store NAME]
 // With --print it builds the print edition instead, for the book's printer; --memory says how much the machine has.
 //   render_book BOOK_FOLDER [--style NAME] --print FILE [--memory BYTES] [--timing]
+#include "base/apart.hpp"
+#include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/time.hpp"
@@ -165,6 +167,7 @@ Result<void> carry_out(Orders const& orders)
 
 int main(int count, char** arguments)
 {
+    folvane::apart::start(folvane::drawing::list_usual_faces);
     auto const orders = read_orders({ arguments + 1, arguments + count });
     if (!orders) {
         std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n"

@@ -4,6 +4,7 @@
 //     --lines        counts what a reader sees of the lines: hyphens, loose and tight word spaces, short ends
 //     --again N      sets it N times in one run, each time with another gap before a paragraph, and prints the times
 // Start it in the project's folder.
+#include "base/apart.hpp"
 #include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
@@ -200,6 +201,7 @@ int typeset(Wishes const& wishes)
 
 int main(int count, char** arguments)
 {
+    folvane::apart::start();
     Wishes wishes;
     for (auto i = 1; i < count; ++i) {
         auto const argument = std::string_view(arguments[i]);

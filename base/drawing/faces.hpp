@@ -18,6 +18,8 @@ public:
     ~Faces();
 
     FcConfig* config() const; // made when it is first asked for
+    std::vector<std::shared_ptr<std::string const>> const& own() const { return own_; }
+    Installed installed() const { return installed_; }
 
 private:
     std::vector<std::shared_ptr<std::string const>> own_;

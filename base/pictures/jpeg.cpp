@@ -85,6 +85,16 @@ std::string colour_profile(JpegFile& file)
     return found && bytes ? std::string(reinterpret_cast<char const*>(bytes), length) : std::string();
 }
 
+// Each scan goes over the whole picture again. Programs write about ten.
+bool has_endless_scans(std::string_view file)
+{
+    constexpr std::string_view start_of_scan = "\xFF\xDA";
+    int left = 200;
+    for (auto at = file.find(start_of_scan); at != file.npos && left > 0; at = file.find(start_of_scan, at + 2))
+        --left;
+    return left == 0;
+}
+
 // Good enough for the screen; a press gets the file itself. With Adobe's marker 0 stands for full ink.
 void turn_inks_into_rgb(std::uint8_t const* inks, std::uint8_t* rgb, std::size_t count, bool adobe)
 {
@@ -102,6 +112,8 @@ Result<PictureInfo> jpeg_info(std::string_view bytes)
     JpegFile file(bytes);
     if (!file.read_head())
         return damaged_picture(file.fault);
+    if (file.jpeg.progressive_mode && has_endless_scans(bytes))
+        return damaged_picture("it is painted over hundreds of times");
     return PictureInfo {
         .size = { file.jpeg.image_width, file.jpeg.image_height },
         .orientation = orientation(file.jpeg),

@@ -1,4 +1,4 @@
-#include "base/pictures.hpp"
+#include "base/pictures/codecs.hpp"
 
 #include <algorithm>
 
@@ -31,10 +31,10 @@ Pixels upright(Pixels pixels, int orientation)
     return turned;
 }
 
-Result<Pixels> read_upright_pixels(std::string_view file)
+Result<Pixels> decode_upright(std::string_view file)
 {
     auto const info = TRY(picture_info(file));
-    auto pixels = TRY(read_pixels(file));
+    auto pixels = TRY(decode(file));
     return upright(std::move(pixels), info.orientation);
 }
 

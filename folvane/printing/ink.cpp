@@ -1,6 +1,7 @@
 #include "folvane/printing/ink.hpp"
 
 #include "base/files.hpp"
+#include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/theme.hpp"
 
@@ -34,8 +35,10 @@ bool inspect(files::Path const& picture)
 {
     if (book_pictures::is_drawing(picture))
         return names_a_colour(files::read_to_string(picture).value_or(""));
-    auto const pixels = open_picture(picture);
-    return pixels && carries_colour(*pixels);
+    auto const file = files::read(picture).value_or("");
+    PictureRoom const room(file);
+    auto pixels = read_upright_pixels(file);
+    return pixels && carries_colour(to_8_bits(*std::move(pixels)));
 }
 
 struct Verdict {

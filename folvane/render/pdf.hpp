@@ -52,7 +52,6 @@ struct FontFile {
 
 // Kept for each folder until a font file in it changes. Fails when one can't be read or forbids embedding.
 Result<std::shared_ptr<BookFonts const>> book_fonts(Path const& book_folder);
-std::vector<Path> list_font_files(Path const& folder); // in it and below
 Result<std::vector<FontFile>> read_book_font_files(Path const& book_folder); // by path, each one tested
 
 // The families that an author can choose among, and where each comes from. Every list names a family once, in no

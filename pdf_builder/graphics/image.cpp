@@ -2,6 +2,7 @@
 
 #include "base/internal_fault.hpp"
 #include "base/match.hpp"
+#include "base/picture_room.hpp"
 #include "base/text.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/serialize.hpp"
@@ -301,6 +302,8 @@ Ref register_image(serialize::SerializeContext& context, Image const& image)
             auto write = Match {
                 [&](JpegFile const& jpeg) { write_jpeg(piece, image.data(), jpeg, written); },
                 [&](CustomSource const& source) {
+                    auto const& [size, kind] = std::pair(image.data().size, image.data().kind);
+                    PictureRoom const room(size, names_of(kind).components + image.data().may_have_alpha, image.data().bits);
                     if (auto samples = source->samples())
                         write_samples(piece, image.data(), *samples, written);
                     else

@@ -45,7 +45,7 @@ public:
 };
 
 // Colour and alpha apart, with as many bits as the pixels have, or with 8.
-CustomImageSource::Samples planes_of(Pixels const& pixels, ColorKind kind, int bits);
+CustomImageSource::Samples planes_of(Pixels pixels, ColorKind kind, int bits);
 
 enum class AlphaUse : std::uint8_t {
     Soft, // mixes with what lies below

@@ -31,7 +31,7 @@ public:
     Result<Samples> samples() const override
     {
         auto pixels = TRY(read_pixels(*file_));
-        auto planes = planes_of(pixels, color_kind(), bits());
+        auto planes = planes_of(std::move(pixels), color_kind(), bits());
         if (!may_have_alpha())
             planes.alpha.clear();
         return planes;
@@ -83,7 +83,7 @@ Result<Image> from_file(std::shared_ptr<std::string const> file, bool interpolat
 
 }
 
-Samples planes_of(Pixels const& pixels, ColorKind kind, int bits)
+Samples planes_of(Pixels pixels, ColorKind kind, int bits)
 {
     auto const channels = static_cast<std::size_t>(pixels.channels), given = static_cast<std::size_t>(pixels.bits / 8);
     auto const wanted = static_cast<std::size_t>(bits / 8), count = std::size_t { pixels.size.width } * pixels.size.height;
@@ -93,6 +93,10 @@ Samples planes_of(Pixels const& pixels, ColorKind kind, int bits)
     bool const has_alpha = channels % 2 == 0;
     std::size_t const colors = kind == ColorKind::Luma ? 1 : 3;
     Samples planes;
+    if (!has_alpha && channels == colors && given == wanted) {
+        planes.color = std::move(pixels.samples);
+        return planes;
+    }
     planes.color.reserve(count * colors * wanted);
     planes.alpha.reserve(has_alpha ? count * wanted : 0);
     for (std::size_t pixel = 0; pixel < count; ++pixel) {

@@ -72,6 +72,21 @@ constexpr Received received_books[] = {
          EXPECT_THAT(book.get("/api/media", "path=a.gif").body, HasSubstr("too large"));
      },
         "a.gif” can't be read. The picture is too large: 22000 × 22000" },
+    { "JpegPaintedOverAndOver", [](auto& book) {
+         std::string_view const head("\xFF\xD8\xFF\xC2\0\x0B\x08\0\x09\0\x09\1\1\x11\0", 15), scan("\xFF\xDA\0\x08\1\1\0\1\x3F\0", 10);
+         show_picture(book, "a.jpg", std::string(head) + times(3'000, scan));
+     },
+        "a.jpg” can't be read. The picture is damaged" },
+    { "DrawingThatEndsItsReader", [](auto& book) {
+         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><filter><feConvolveMatrix order="300" kernelMatrix=")" + times(90'000, "1 ") + R"("/></filter></svg>)");
+     },
+        "a.svg” can't be read. The file is damaged" },
+    { "WholeDiskAsFonts", [](auto& book) { std::filesystem::create_directory_symlink("/", book.folder.write("fonts/a/b", "").parent_path() / "x"); } },
+    { "EndlessFiles", [](auto& book) {
+         for (auto const* name : { "manuscript/03.md", "fonts/a.ttf" })
+             std::filesystem::resize_file(book.folder.write(name, ""), 900'000'000'000);
+     },
+        "is too large to be read" },
     { "EndlessNoise", [](auto& book) { show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><filter><feTurbulence numOctaves = "100000000"/></filter></svg>)"); }, "numOctaves" },
     { "NoPicture", [](auto& book) { show_picture(book, "a.png", "BM a bitmap"); }, "It is no PNG, JPEG, GIF, WebP, SVG or PDF." },
 };

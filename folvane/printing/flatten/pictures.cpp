@@ -1,4 +1,5 @@
 #include "base/files.hpp"
+#include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 
@@ -22,6 +23,7 @@ Result<std::optional<Path>> flat_raster(Path const& picture, Path const& folder,
     auto const info = picture_info(file);
     if (!info || info->format == PictureFormat::Jpeg || !has_alpha(info->channels))
         return std::nullopt;
+    PictureRoom const room(*info);
     auto pixels = read_upright_pixels(file);
     if (!pixels || !has_transparency(*pixels))
         return std::nullopt;

@@ -1,5 +1,7 @@
 #include "folvane/printing/separate/grey.hpp"
 
+#include "base/files.hpp"
+#include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/printing/ink.hpp"
@@ -27,6 +29,7 @@ Result<std::optional<Path>> store_in_grey(Pixels const& pixels, Alpha alpha, Pat
 // A picture that only looks grey is copied too: as three channels a press would mix it from all its inks.
 Result<std::optional<Path>> grey_picture(Path const& picture, Path const& folder)
 {
+    PictureRoom const room(files::read(picture).value_or(""));
     auto const pixels = ink::open_picture(picture);
     if (!pixels || pixels->channels < 3)
         return std::nullopt;

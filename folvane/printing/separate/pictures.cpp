@@ -1,4 +1,5 @@
 #include "base/files.hpp"
+#include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/ink.hpp"
 #include "folvane/printing/separate.hpp"
@@ -28,9 +29,8 @@ Result<Copy> separate_drawing(Path const& picture, Path const& folder, std::stri
 }
 
 // Not of a picture that a press takes as it is: one in plain grey, or in four inks.
-std::optional<Pixels> pixels_to_separate(Path const& picture)
+std::optional<Pixels> pixels_to_separate(std::string_view file)
 {
-    auto const file = files::read(picture).value_or("");
     auto const info = picture_info(file);
     if (!info || info->channels == 1 || (info->format == PictureFormat::Jpeg && info->channels == 4))
         return std::nullopt;
@@ -44,7 +44,9 @@ Result<Copy> separate_picture(Path const& picture, Path const& folder, std::stri
 {
     if (book_pictures::is_drawing(picture))
         return separate_drawing(picture, folder, profile, options);
-    auto pixels = pixels_to_separate(picture);
+    auto const file = files::read(picture).value_or("");
+    PictureRoom const room(file);
+    auto pixels = pixels_to_separate(file);
     if (!pixels)
         return std::nullopt;
     if (ink::carries_colour(*pixels))

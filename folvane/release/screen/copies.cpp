@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/hash.hpp"
+#include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/release/screen/types.hpp"
@@ -68,6 +69,7 @@ std::optional<Pixels> pixels_for_a_screen(std::string_view file, PictureInfo con
     auto const has_alpha = info.channels % 2 == 0 && info.format != PictureFormat::Jpeg;
     if (!needs_a_copy && !has_alpha)
         return {};
+    PictureRoom const room(info);
     auto read = read_pixels(file);
     auto const is_see_through = read && flatten::has_transparency(*read);
     if (!read || (!needs_a_copy && !is_see_through))

@@ -20,17 +20,17 @@ struct KeptFonts {
 std::mutex kept_mutex; // of kept_fonts
 std::map<Path, KeptFonts> kept_fonts; // by book folder
 
-// A folder that a link leads back to is entered once.
-void list_below(Path const& folder, std::set<Path>& entered, std::vector<Path>& found)
+// A folder that a link leads back to is entered once, and one outside of the book not at all: it may be the whole disk.
+void list_below(Path const& book_folder, Path const& folder, std::set<Path>& entered, std::vector<Path>& found)
 {
+    auto const real = files::inside(book_folder, folder.lexically_relative(book_folder));
     auto const entries = files::read_dir(folder);
-    auto const real = files::canonicalize(folder);
     if (!entries || !real || !entered.insert(*real).second)
         return;
     for (auto const& entry : *entries) {
         auto const extension = ascii_lower_case(entry.extension().string());
         if (files::is_dir(entry))
-            list_below(entry, entered, found);
+            list_below(book_folder, entry, entered, found);
         else if (extension == ".ttf" || extension == ".otf" || extension == ".ttc" || extension == ".otc")
             found.push_back(entry);
     }
@@ -38,7 +38,9 @@ void list_below(Path const& folder, std::set<Path>& entered, std::vector<Path>& 
 
 std::vector<Path> sorted_font_files(Path const& book_folder)
 {
-    auto found = list_font_files(book_folder / "fonts");
+    std::vector<Path> found;
+    std::set<Path> entered;
+    list_below(book_folder, book_folder / "fonts", entered, found);
     std::erase_if(found, [&](Path const& file) { return !files::inside(book_folder, file.lexically_relative(book_folder)); });
     std::ranges::sort(found);
     return found;
@@ -76,14 +78,6 @@ std::shared_ptr<typst::Font const> BookFonts::font(std::size_t index) const
     index -= own_.size();
     auto const& shared = shared_fonts().faces;
     return index < shared.size() ? shared[index]->font() : nullptr;
-}
-
-std::vector<Path> list_font_files(Path const& folder)
-{
-    std::vector<Path> found;
-    std::set<Path> entered;
-    list_below(folder, entered, found);
-    return found;
 }
 
 Result<std::vector<FontFile>> read_book_font_files(Path const& book_folder)

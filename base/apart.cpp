@@ -1,0 +1,206 @@
+#include "base/apart.hpp"
+
+#include "base/apart/channel.hpp"
+#include "base/apart/worker.hpp"
+#include "base/hash.hpp"
+
+#include <algorithm>
+#include <condition_variable>
+#include <csignal>
+#include <fcntl.h>
+#include <mutex>
+#include <set>
+#include <thread>
+#include <unistd.h>
+
+namespace folvane::apart {
+
+namespace {
+
+// Makes the workers. A program with threads can't be copied: another thread may hold a lock at that moment, and the copy
+// would wait for it for ever. This one was copied before there were any.
+[[noreturn]] void make_workers(Channel const& requests, void (*make_ready)())
+{
+    ::setsid(); // Ctrl+C in a terminal is for the program
+    std::signal(SIGCHLD, SIG_IGN); // nobody asks how they ended
+    if (int const nowhere = ::open("/dev/null", O_RDWR); nowhere >= 0) {
+        ::dup2(nowhere, STDIN_FILENO);
+        ::dup2(nowhere, STDOUT_FILENO);
+    }
+    if (make_ready)
+        make_ready();
+    for (;;) {
+        Channel line(take_over(requests));
+        if (line.socket() < 0)
+            ::_exit(0);
+        if (::fork() == 0) {
+            ::close(requests.socket());
+            serve(std::move(line));
+        }
+    }
+}
+
+struct Workers {
+    explicit Workers(Channel requests_to)
+        : requests(std::move(requests_to))
+    {
+    }
+
+    Channel requests;
+    std::mutex mutex; // of everything below
+    std::condition_variable one_is_free;
+    std::vector<Channel> idle = {};
+    unsigned busy = 0;
+    std::set<Hash128> refused = {}; // files that ended a worker: none is tried twice
+};
+Workers* workers = nullptr; // made once, before there are threads; never taken down, as work may be under way at the end
+
+// An idle one may be gone: a system that is short of memory ends whom it likes.
+std::optional<Channel> new_worker()
+{
+    auto line = make_channel();
+    return line && hand_over(workers->requests, line->theirs.socket()) ? std::optional(std::move(line->ours)) : std::nullopt;
+}
+
+std::optional<Channel> take_worker()
+{
+    auto const most = std::max(std::thread::hardware_concurrency(), 2u);
+    std::unique_lock lock(workers->mutex);
+    workers->one_is_free.wait(lock, [&] { return workers->busy < most; });
+    ++workers->busy;
+    if (!workers->idle.empty()) {
+        auto line = std::move(workers->idle.back());
+        workers->idle.pop_back();
+        return line;
+    }
+    return new_worker();
+}
+
+void give_back(std::optional<Channel> worker)
+{
+    std::scoped_lock const lock(workers->mutex);
+    --workers->busy;
+    if (worker)
+        workers->idle.push_back(*std::move(worker));
+    workers->one_is_free.notify_one();
+}
+
+bool send_order(Channel const& line, Work work, std::vector<std::string_view> const& given)
+{
+    struct Order {
+        Work work;
+        std::size_t pieces;
+    } const order { work, given.size() };
+    return line.send(bytes_of(order)) && std::ranges::all_of(given, [&](std::string_view piece) { return line.send(piece); });
+}
+
+std::optional<Error> receive_error(Channel const& line)
+{
+    auto const code = line.receive(), message = line.receive(), count = line.receive();
+    if (!code || !message || !count)
+        return std::nullopt;
+    Error error { .message = *message };
+    if (auto const value = value_of<int>(*code))
+        error.code = std::error_code(value, std::generic_category());
+    for (auto left = value_of<std::size_t>(*count); left > 0; --left) {
+        auto cause = line.receive();
+        if (!cause)
+            return std::nullopt;
+        error.causes.push_back(*std::move(cause));
+    }
+    return error;
+}
+
+struct Answer {
+    std::optional<Result<Found>> found = {}; // none: the worker is gone
+    std::string_view reason = "it ends the program that reads it";
+};
+
+Answer receive_answer(Channel const& line)
+{
+    constexpr int longest_wait = 120'000; // a worker stops itself long before, unless somebody has stopped it
+    auto const ending = line.waits_for(longest_wait) ? line.receive() : std::nullopt;
+    if (!ending)
+        return {};
+    switch (value_of<Ending>(*ending)) {
+    case Ending::TookTooLong:
+        return { .reason = "it takes too long to read" };
+    case Ending::TookTooMuchMemory:
+        return { .reason = "it takes too much memory to read" };
+    case Ending::Failed:
+        if (auto error = receive_error(line))
+            return { .found = fail(*std::move(error)) };
+        return {};
+    case Ending::Found:
+        break;
+    }
+    auto text = line.receive();
+    auto samples = text ? line.receive_samples() : std::nullopt;
+    if (!samples)
+        return {};
+    return { .found = Found { *std::move(text), *std::move(samples) } };
+}
+
+Hash128 fingerprint_of(std::vector<std::string_view> const& given) { return siphash_128(given.empty() ? std::string_view {} : given.front()); }
+
+bool was_refused(std::vector<std::string_view> const& given)
+{
+    std::unique_lock lock(workers->mutex);
+    if (workers->refused.empty())
+        return false;
+    lock.unlock();
+    auto const fingerprint = fingerprint_of(given);
+    lock.lock();
+    return workers->refused.contains(fingerprint);
+}
+
+std::unexpected<Error> refuse(std::string_view reason) { return fail({ .message = "The file is damaged.", .causes = { std::string(reason) } }); }
+
+Result<Found> found_by(Channel worker, std::vector<std::string_view> const& given)
+{
+    auto answer = receive_answer(worker);
+    if (answer.found) {
+        give_back(std::move(worker));
+        return *std::move(answer.found);
+    }
+    give_back(std::nullopt);
+    auto const fingerprint = fingerprint_of(given);
+    std::scoped_lock const lock(workers->mutex);
+    workers->refused.insert(fingerprint);
+    return refuse(answer.reason);
+}
+
+}
+
+void start(void (*make_ready)())
+{
+    auto line = make_channel();
+    if (!line)
+        return;
+    auto const process = ::fork();
+    if (process == 0) {
+        line->ours = Channel(-1);
+        make_workers(line->theirs, make_ready);
+    }
+    if (process > 0)
+        workers = new Workers(std::move(line->ours));
+}
+
+Result<Found> run(Work work, std::vector<std::string_view> const& given)
+{
+    if (!workers || is_worker())
+        return work(Given(given.begin(), given.end()));
+    if (was_refused(given))
+        return refuse("it could not be read before");
+
+    auto worker = take_worker();
+    for (int tries = 0; worker && tries < 2; ++tries) {
+        if (send_order(*worker, work, given))
+            return found_by(*std::move(worker), given);
+        worker = new_worker();
+    }
+    give_back(std::nullopt);
+    return fail("Folvane can't start the process that reads pictures.");
+}
+
+}
