@@ -25,6 +25,7 @@ folvane_find_library(GIT libgit2)
 folvane_find_library(ZIP libzip)
 folvane_find_library(EXPAT expat)
 folvane_find_library(GTK gtk4 webkitgtk-6.0)
+folvane_find_library(ENCHANT enchant-2)
 
 # libhyphen comes without a description of itself.
 find_library(HYPHEN_LIBRARY hyphen REQUIRED)

@@ -1,6 +1,7 @@
 #include "folvane-app/platform/gtk.hpp"
 
 #include "base/text.hpp"
+#include "folvane-app/platform/dictionaries.hpp"
 #include "folvane-app/platform/gtk_drops.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
 #include "folvane-app/platform/gtk_page.hpp"
@@ -296,13 +297,22 @@ void GtkPlatform::edit(std::string label, char const* command)
 
 void GtkPlatform::set_spelling(std::vector<std::string> languages)
 {
-    post([languages = std::move(languages)] {
+    auto const installed = installed_dictionaries();
+    std::vector<std::string> dictionaries, unknown;
+    for (auto const& language : languages) {
+        if (auto dictionary = best_dictionary(language, installed, g_get_language_names()[0]))
+            dictionaries.push_back(*std::move(dictionary));
+        else
+            unknown.push_back(language);
+    }
+    post([this, dictionaries = std::move(dictionaries), unknown = std::move(unknown)] {
         std::vector<char const*> names;
-        for (auto const& language : languages)
-            names.push_back(language.c_str());
+        for (auto const& dictionary : dictionaries)
+            names.push_back(dictionary.c_str());
         names.push_back(nullptr);
         webkit_web_context_set_spell_checking_languages(webkit_web_context_get_default(), names.data());
-        webkit_web_context_set_spell_checking_enabled(webkit_web_context_get_default(), !languages.empty());
+        webkit_web_context_set_spell_checking_enabled(webkit_web_context_get_default(), !dictionaries.empty());
+        add_to_menu_label(gtk_application_get_menubar(application_.get()), "spelling", unknown.empty() ? "" : " (no dictionary for “" + join(unknown, "”, “") + "”)");
     });
 }
 

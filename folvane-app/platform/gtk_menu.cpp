@@ -143,6 +143,38 @@ void set_menu_tick(GtkApplication* application, std::string const& menu_id, bool
         g_simple_action_set_state(G_SIMPLE_ACTION(action), g_variant_new_boolean(ticked));
 }
 
+void add_to_menu_label(GMenuModel* bar, std::string const& menu_id, std::string const& words)
+{
+    constexpr auto first_label = "folvane-label";
+    auto const text_of = [](GMenuModel* section, int item, char const* name) {
+        char* text = nullptr;
+        g_menu_model_get_item_attribute(section, item, name, "s", &text);
+        std::string const copy = text ? text : "";
+        g_free(text);
+        return copy;
+    };
+    for (int menu = 0; menu < g_menu_model_get_n_items(bar); ++menu) {
+        Owned<GMenuModel> const items(g_menu_model_get_item_link(bar, menu, G_MENU_LINK_SUBMENU));
+        for (int part = 0; items && part < g_menu_model_get_n_items(items.get()); ++part) {
+            Owned<GMenuModel> const section(g_menu_model_get_item_link(items.get(), part, G_MENU_LINK_SECTION));
+            for (int at = 0; section && at < g_menu_model_get_n_items(section.get()); ++at) {
+                auto const action = text_of(section.get(), at, G_MENU_ATTRIBUTE_ACTION);
+                if (action != "app.menu-" + menu_id)
+                    continue;
+                auto const shown = text_of(section.get(), at, G_MENU_ATTRIBUTE_LABEL), kept = text_of(section.get(), at, first_label);
+                auto const label = kept.empty() ? shown : kept;
+                if (shown == label + words)
+                    return;
+                Owned<GMenuItem> const item(g_menu_item_new((label + words).c_str(), action.c_str()));
+                g_menu_item_set_attribute(item.get(), first_label, "s", label.c_str());
+                g_menu_remove(G_MENU(section.get()), at);
+                g_menu_insert_item(G_MENU(section.get()), at, item.get());
+                return;
+            }
+        }
+    }
+}
+
 void show_about(GtkWindow* parent)
 {
     gtk_show_about_dialog(parent, "program-name", "Folvane", "version", FOLVANE_VERSION " (v" FOLVANE_VERSION ")", "comments", "Beautiful books from plain text.", "copyright",

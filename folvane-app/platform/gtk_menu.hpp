@@ -16,6 +16,7 @@ void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::fun
 void return_focus_from_menus(GtkWindow* window);
 
 void set_menu_tick(GtkApplication* application, std::string const& menu_id, bool ticked);
+void add_to_menu_label(GMenuModel* bar, std::string const& menu_id, std::string const& words); // in place of what was added before
 void show_about(GtkWindow* parent);
 
 }
