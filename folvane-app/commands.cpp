@@ -46,9 +46,23 @@ Result<Path> book_to_open(Call const& call, std::optional<std::string> const& pa
     return *book;
 }
 
+Result<Json> document_answer(Path const& path);
+
+// A manuscript that is chosen among the books starts a new one.
 Result<Json> open_book(Call const& call)
 {
-    auto const folder = TRY(book_to_open(call, optional_text_field(call.arguments, "path")));
+    auto path = optional_text_field(call.arguments, "path");
+    if (!path) {
+        auto const chosen = TRY(call.platform.choose({ .window = call.window,
+            .title = "Open a book",
+            .filter_name = "Books and manuscripts",
+            .extensions = { "folvane", "toml", "docx", "md", "markdown", "txt" } }));
+        auto const is_document = chosen.extension() != ".folvane" && chosen.extension() != ".toml" && !std::filesystem::is_directory(chosen);
+        if (is_document)
+            return Json { { "document", TRY(document_answer(chosen)) } };
+        path = chosen.string();
+    }
+    auto const folder = TRY(book_to_open(call, path));
     return to_json(TRY(call.windows.open_in_main(folder)));
 }
 
@@ -84,8 +98,12 @@ Result<std::string> read_document(Path const& path) { return in_context("reading
 
 Result<Json> choose_document(Call const& call)
 {
-    auto const path = TRY(call.platform.choose(
-        { .window = call.window, .title = "Start the book from…", .filter_name = "Documents Folvane reads", .extensions = { "docx", "md", "markdown", "txt" } }));
+    return document_answer(TRY(call.platform.choose(
+        { .window = call.window, .title = "Start the book from…", .filter_name = "Documents Folvane reads", .extensions = { "docx", "md", "markdown", "txt" } })));
+}
+
+Result<Json> document_answer(Path const& path)
+{
     auto const name = path.filename().string();
     auto const about = import::about::document_about(name, TRY(read_document(path)));
     return Json {

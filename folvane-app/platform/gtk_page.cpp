@@ -60,6 +60,12 @@ gboolean decide_policy(WebKitWebView*, WebKitPolicyDecision* decision, WebKitPol
     return TRUE;
 }
 
+// Of the web view's own menu, only what concerns words helps an author. "Reload" or "Open Frame in New Window" do not.
+gboolean decide_menu(WebKitWebView*, WebKitContextMenu*, WebKitHitTestResult* place, gpointer)
+{
+    return !webkit_hit_test_result_context_is_editable(place) && !webkit_hit_test_result_context_is_selection(place);
+}
+
 // A page whose process died is loaded again, but not for ever.
 class Reloads {
 public:
@@ -183,6 +189,7 @@ WebKitWebView* PageMaker::make(Command command)
     webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);
     webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
     g_signal_connect(page, "decide-policy", G_CALLBACK(decide_policy), nullptr);
+    g_signal_connect(page, "context-menu", G_CALLBACK(decide_menu), nullptr);
     connect_with(page, "web-process-terminated", G_CALLBACK(reload), new Reloads);
     return page;
 }

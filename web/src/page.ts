@@ -7,6 +7,7 @@ import { startMargin } from "./margin/margin.js"
 import { startChapterHistory } from "./screens/history/chapter-history.js"
 import { watchForPasses } from "./screens/pass/copies.js"
 import { catchDroppedDocuments } from "./screens/pass/dropping.js"
+import { showTheReadingOnce } from "./screens/check/import.js"
 import { screens } from "./screens/table.js"
 import { inTheApp } from "./shell/bridge.js"
 import { folvaneDrag, type Drag } from "./shell/drags.js"
@@ -125,6 +126,7 @@ async function start(): Promise<void> {
   if (first && (await openFile(first))) goBackTo(place?.at ?? 0)
   chooseDevice(currentDevice())
   sayWhatTheyDo()
+  void showTheReadingOnce()
   void refreshBuilt()
   watchForPasses()
   void watchTheManuscript()

@@ -43,7 +43,11 @@ async function go(command: string, args: object): Promise<void> {
   error.textContent = ""
   busy(true)
   try {
-    location.replace((await call<OpenedBook>(command, args)).url)
+    const answer = await call<OpenedBook | { document: ChosenDocument }>(command, args)
+    if ("url" in answer) return location.replace(answer.url)
+    busy(false)
+    naming(true)
+    takeDocument(answer.document)
   } catch (reason) {
     complain(reason)
     busy(false)
@@ -54,10 +58,14 @@ async function go(command: string, args: object): Promise<void> {
 async function chooseDocument(): Promise<void> {
   error.textContent = ""
   try {
-    chosen = await call<ChosenDocument>("choose_document")
+    takeDocument(await call<ChosenDocument>("choose_document"))
   } catch (reason) {
-    return complain(reason)
+    complain(reason)
   }
+}
+
+function takeDocument(document: ChosenDocument): void {
+  chosen = document
   if (!title.value.trim()) title.value = chosen.title
   if (!author.value.trim()) author.value = chosen.author ?? ""
   element("new-note").textContent = `From ${chosen.name}. Check the title and the author, then start it.`

@@ -1,5 +1,6 @@
 // The contents beside the text: what the book holds, in its order.
 import type { BookSection, BookState } from "../api/book.js"
+import { current } from "../chapter/current.js"
 import { currentFile, openFile } from "../chapter/chapter.js"
 import { margin, whoIsHere } from "../margin/notes.js"
 import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
@@ -76,7 +77,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       "data-file": path,
       title: `Open ${label}`,
       "aria-current": !inspecting() && currentFile() === path,
-      onclick: () => void openFile(path),
+      onclick: ({ detail }: MouseEvent) => void openFile(path).then(isOpen => isOpen && !detail && current.editor?.focus()), // by a key: on into the text
     },
     [
       grip(),

@@ -35,6 +35,7 @@ export function startABook(): void {
   ])
   const veil = openVeil("fv-asking", box, () => veil.close())
   title.focus()
+  for (const field of [title, author]) field.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && start()))
 
   const start = async (): Promise<void> => {
     const called = title.value.trim()

@@ -67,7 +67,7 @@ export async function askForAPicture(): Promise<void> {
   if (!current.editor) return
   const src = known.length ? await choosePicture("Which picture?") : await takeInThePicture(await openThePictureDialog())
   if (!src) return
-  const words = await askFor("Describe it for a reader who cannot see it. Leave it empty if it is decoration.")
+  const words = await askFor("Describe it for a reader who cannot see it. Leave it empty if it is decoration.\nUnder a picture on a line of its own, these words are printed too.")
   if (words === null) return
   if (!run(FolvaneEditor.commands.picture(src, words))) toast("A picture cannot go there.")
 }

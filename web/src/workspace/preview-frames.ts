@@ -38,7 +38,7 @@ export async function loadPages(question: PreviewQuestion, whenShown: (load: Loa
     await untilNobodyTypes()
     if (mine !== begun) return
   }
-  coming?.frame.remove()
+  putAway(coming?.frame)
   const frame = h("iframe", { class: "fv-coming", title: "Book preview", tabindex: -1, "aria-hidden": true })
   const stays = !isNews && question.device !== "print" && !shown?.missed
   const load: Load = { frame, question, sheets: "", provisional: false, start: 0, missed: false, stays }
@@ -57,6 +57,12 @@ function say(note: string, isError = false): void {
   line.textContent = note
   line.hidden = !note
   line.classList.toggle("fv-preview-failed", isError)
+}
+
+// The web view keeps the pages of a frame that is merely taken away: some 20 MB each.
+function putAway(frame: HTMLIFrameElement | null | undefined): void {
+  frame?.contentDocument?.documentElement.replaceChildren()
+  frame?.remove()
 }
 
 // Only a preview carries the mark; anything else is an error in JSON.
@@ -88,7 +94,7 @@ function takePlace(load: Load): void {
   load.start = load.frame.contentWindow?.scrollY ?? 0
   if (shown && load.stays) keepPlace(shown, load)
   else if (shown) keepScroll(shown, load)
-  document.getElementById("preview")?.remove()
+  putAway(document.getElementById("preview") as HTMLIFrameElement | null)
   load.frame.className = ""
   load.frame.id = "preview"
   load.frame.removeAttribute("aria-hidden")

@@ -73,6 +73,12 @@ async function askHowToAlign(): Promise<void> {
   if (how && !run(FolvaneEditor.commands.align(how))) toast("These paragraphs cannot be aligned on their own.")
 }
 
+// "www.example.org" is one as people type it; a mere "https://" is none.
+export function wholeAddress(typed: string): string | null {
+  if (/^[a-z]+:\/*$/i.test(typed)) return null
+  return /^(www\.|[\w-]+(\.[\w-]+)*\.[a-z]{2,}(\/|$))/i.test(typed) && !/\.(md|markdown|docx|txt|png|jpe?g)$/i.test(typed) ? `https://${typed}` : typed
+}
+
 async function askForALink(): Promise<void> {
   const { editor } = current
   if (!editor) return
@@ -80,7 +86,10 @@ async function askForALink(): Promise<void> {
   const now = FolvaneEditor.commands.linkAt(editor.view.state)
   const question = "Where should these words point?"
   const address = await (now ? askFor(`${question} Empty takes the link off.`, now) : askFor(question, "https://"))
-  if (address !== null) run(FolvaneEditor.commands.link(address))
+  if (address === null) return
+  const whole = wholeAddress(address)
+  if (whole === null) return toast("That address leads nowhere yet. Type the rest of it.")
+  run(FolvaneEditor.commands.link(whole))
 }
 
 // For the buttons that show a state: whether the words at the cursor have it.

@@ -1,9 +1,12 @@
 // How the manuscript was read: what was guessed in a Word document, each guess with a way to switch it, and what was tidied.
 import { getImport, switchGuess, type ReadingReport } from "../../api/import.js"
+import { bookKey } from "../../workspace/book.js"
 import { rewriteTheBook } from "../../chapter/rewriting.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import { hint } from "../../ui/sentences.js"
+import { openFullPage } from "../../ui/full-page.js"
+import { store, stored } from "../../ui/stored.js"
 import { toast } from "../../ui/toast.js"
 
 // The block is hidden and holds its heading. With nothing to tell, it goes.
@@ -13,6 +16,23 @@ export async function importInto(block: HTMLElement, drawAgain: () => void): Pro
   const heading = block.firstElementChild
   block.replaceChildren(...(heading ? [heading] : []), h("div", { class: "fv-import" }, contents(answer.value, drawAgain)))
   block.hidden = false
+}
+
+// What was guessed in the document that a book was started from, the first time the book is open.
+export async function showTheReadingOnce(): Promise<void> {
+  const seen = `folvane.reading-seen.${bookKey()}`
+  if (stored(seen)) return
+  store(seen, "1")
+  const answer = await getImport()
+  if ("error" in answer || !answer.value.from || !answer.value.guesses.length) return
+  const { body, close } = openFullPage("How your document was read")
+  const list = h("section", { class: "fv-card fv-import" })
+  const draw = async (): Promise<void> => {
+    const now = await getImport()
+    if ("value" in now) list.replaceChildren(...contents(now.value, () => void draw()).filter(line => line !== false))
+  }
+  await draw()
+  body.append(hint("Look through the contents list, too. You find this again under “Preflight”."), list, h("button", { class: "fv-btn fv-primary", onclick: close }, "That is right"))
 }
 
 function contents(report: ReadingReport, drawAgain: () => void): (HTMLElement | false)[] {

@@ -10,7 +10,7 @@ import { inTurn } from "../../ui/turns.js"
 import { book, load } from "../../workspace/book.js"
 import { refreshPreview } from "../../workspace/preview.js"
 import { makeCover } from "./cover.js"
-import { languageField, whatTheLanguageDecides } from "./languages.js"
+import { languageField, languageName, languageTag, whatTheLanguageDecides } from "./languages.js"
 
 const labels = {
   title: "Title",
@@ -29,6 +29,7 @@ type Key = keyof typeof labels
 
 function textOf(key: Key): string {
   const value = book()?.meta[key]
+  if (key === "language") return languageName(String(value ?? ""))
   return Array.isArray(value) ? value.join(", ") : String(value ?? "")
 }
 
@@ -97,7 +98,7 @@ const save = (): Promise<boolean> => saves(() => send(fields))
 async function send(typed: typeof fields): Promise<boolean> {
   const changed = typed.map(([key, field]) => ({ key, field, text: field.take() })).filter(({ text }) => text !== null)
   if (!changed.length) return true
-  const answer = await setDetails(Object.fromEntries(changed.map(({ key, text }) => [key, text ?? ""])))
+  const answer = await setDetails(Object.fromEntries(changed.map(({ key, text }) => [key, key === "language" ? languageTag(text ?? "") : (text ?? "")])))
   if ("error" in answer) {
     changed.forEach(({ field }) => field.giveBack())
     state.textContent = `Not saved: ${answer.error}`

@@ -30,18 +30,31 @@ const languages: Record<string, string> = {
 const withWords = "en he iw ar es fr de".split(" ")
 const rightToLeft = "he iw ar fa ur yi ji dv ckb ps sd ug".split(" ")
 
-// Offers what is known, and takes any tag.
+// The book file has a tag, the author a name: "de" is "German — Deutsch". Any other tag is taken too.
+export const languageName = (tag: string): string => languages[tag] ?? tag
+export function languageTag(typed: string): string {
+  const wanted = typed.trim().toLowerCase()
+  const known = Object.entries(languages).find(([, name]) => [name, ...name.split(" — ")].some(one => one.toLowerCase() === wanted))
+  return known?.[0] ?? typed.trim()
+}
+
 export function languageField(id: string): HTMLInputElement {
   const known = "known-languages"
-  if (!document.getElementById(known)) {
-    const options = Object.entries(languages).map(([tag, name]) => h("option", { value: tag, label: name }))
-    document.body.append(h("datalist", { id: known }, options))
-  }
-  return h("input", { id, type: "text", list: known, placeholder: "en", autocomplete: "off" })
+  if (!document.getElementById(known)) document.body.append(h("datalist", { id: known }, Object.values(languages).map(name => h("option", { value: name }))))
+  const field = h("input", { id, type: "text", list: known, placeholder: "English", autocomplete: "off" })
+  // The list is the web view's own and doesn't say whether it is open. Escape closes it, not the screen.
+  let isOpen = false
+  for (const name of ["input", "click"]) field.addEventListener(name, () => (isOpen = true))
+  for (const name of ["change", "blur"]) field.addEventListener(name, () => (isOpen = false))
+  field.addEventListener("keydown", event => {
+    if (event.key === "Escape" && isOpen) event.preventDefault()
+    isOpen = event.key === "ArrowDown" || (isOpen && !/^(Escape|Enter|Tab)$/.test(event.key))
+  })
+  return field
 }
 
 export function whatTheLanguageDecides(language: string): string {
-  const tag = language.trim().split(/[-_]/)[0]!.toLowerCase()
+  const tag = languageTag(language).split(/[-_]/)[0]!.toLowerCase()
   if (!tag) return "Every shop asks what language the book is in, and the pages Folvane writes need words. Without one, both fall back to English."
   const name = languages[tag]?.split(" — ")[0] ?? tag
   const direction = rightToLeft.includes(tag) ? "right to left" : "left to right"

@@ -50,7 +50,7 @@ function show(view: PublishView): void {
   redraw(head, [verdict, print.assumed.length > 0 && !errors && hint(stillAssumed), print.setting && strip.element])
   redraw(panelOf("publish"), [
     head,
-    setup.element,
+    ...setup.elements,
     groups.element,
     editions(view),
     h("div", { class: "fv-buttons" }, [

@@ -20,13 +20,14 @@ const whatConfirmingDoes =
   "Writes them into book.toml, after which the costs are worked out from your own decisions rather than from Folvane's guesses."
 
 export interface Setup {
-  element: HTMLElement
+  elements: HTMLElement[]
   show(print: PrintEdition): void
   save(): Promise<boolean> // a price that is typed and not sent yet
 }
 
 export function publishingSetup(changed: Changed): Setup {
   const element = h("section", { class: "fv-card fv-setup" })
+  const ebook = h("section", { class: "fv-card fv-setup" })
   const list = h("div", { class: "fv-setup-rows" })
   const confirm = confirmButton(changed)
   const price = priceBox(changed)
@@ -42,7 +43,8 @@ export function publishingSetup(changed: Changed): Setup {
     const tag = assumed.length
       ? pill("Using defaults", "fv-warn")
       : pill("Confirmed", "fv-ok")
-    redraw(list, setup.map(lineOf))
+    redraw(list, setup.filter(({ money }) => !money).map(lineOf))
+    redraw(ebook, [h("header", {}, h("h3", {}, "What the ebook sells for")), ...setup.filter(({ money }) => money).map(lineOf)])
     redraw(element, [
       h("header", {}, [h("h3", {}, "How this book is made"), tag]),
       list,
@@ -50,7 +52,7 @@ export function publishingSetup(changed: Changed): Setup {
       assumed.length > 0 && confirm,
     ])
   }
-  return { element, show, save: price.save }
+  return { elements: [element, ebook], show, save: price.save }
 }
 
 function remarkOn({ what, only, value }: SetupRow): string[] {
