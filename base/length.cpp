@@ -5,7 +5,7 @@
 #include "base/text.hpp"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
 
 namespace folvane {
 
@@ -22,6 +22,8 @@ constexpr UnitRow units[] = {
     { "cm", LengthUnit::Centimetres, 2.54 },
     { "pt", LengthUnit::Points, 72 },
     { "em", LengthUnit::Ems, 0 },
+    { "inch", LengthUnit::Inches, 1 },
+    { "inches", LengthUnit::Inches, 1 },
 };
 
 UnitRow const& row_of(LengthUnit unit) { return *std::ranges::find(units, unit, &UnitRow::unit); }
@@ -100,6 +102,8 @@ std::optional<TrimSize> read_trim(std::string_view text)
     auto const width = read_length(sides[0], height ? height->unit : LengthUnit::Inches);
     return is_page_side(width) && is_page_side(height) ? std::optional(TrimSize { *width, *height }) : std::nullopt;
 }
+
+bool is_same_trim(Size one, Size other) { return std::abs(one.width - other.width) < 0.02 && std::abs(one.height - other.height) < 0.02; }
 
 std::string trim_text(TrimSize const& trim)
 {

@@ -43,6 +43,7 @@ struct TrimSize {
 };
 
 std::optional<TrimSize> read_trim(std::string_view text);
+bool is_same_trim(Size one, Size other); // both in inches; as near as a press cuts
 std::string trim_text(TrimSize const& trim); // "5.5x8.5in"
 
 }

@@ -53,12 +53,12 @@ struct CoverSheet {
 };
 
 bool is_declared(TomlTable const& cover); // it names a picture
+Result<void> check_lengths(TomlTable const& cover); // fails for the first that can't be read
 
 // The paper that the book is priced on. Where none was chosen, a picture in colour may rule out the usual one.
 std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design);
 
 Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Theme const& design, std::uint64_t pages);
-double length_in_inches(std::string_view length); // never refuses: an unknown unit is inches, an unreadable number 0
 
 // Where everything lies, from the sheet's upper left corner. Source, fit and cut all go by this.
 struct SheetSize {

@@ -39,7 +39,7 @@ template <typename T> std::optional<T> value(TomlValue const& document, std::str
 
 template <typename T> void take(TomlValue const& document, std::string_view key, T& field) { field = value<T>(document, key).value_or(field); }
 
-std::optional<double> length(TomlValue const& document, std::string_view key) { return parse_length(theme::string_or(document, key, "")); }
+std::optional<double> length(TomlValue const& document, std::string_view key) { return read_inches(theme::string_or(document, key, "")); }
 
 template <typename Pair> std::optional<Pair> pair_of_lengths(TomlValue const& document, std::string_view first_key, std::string_view second_key)
 {
@@ -177,13 +177,12 @@ std::optional<std::string> colour_warning(PrinterProfile const& profile)
         + ". Send the file only if the printer has said it will take it.";
 }
 
-std::optional<Extent> trim_inches(std::string_view trim)
+Result<TrimSize> page_trim(Theme const& design)
 {
-    auto const sides = render::typst_gen::trim_dimensions(trim);
-    auto const width = render::typst_gen::length_in_inches(sides.width), height = render::typst_gen::length_in_inches(sides.height);
-    return width && height ? std::optional(Extent { *width, *height }) : std::nullopt;
+    std::string const written(theme::string_or(design, "page.trim", "5.5x8.5in"));
+    if (auto const trim = read_trim(written))
+        return *trim;
+    return fail("The trim size “" + written + "” can't be read. Write it like 5.5x8.5in, 148x210mm or A5.");
 }
-
-std::optional<double> parse_length(std::string_view length) { return render::pdf::parse_inches(length); }
 
 }

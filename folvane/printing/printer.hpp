@@ -2,6 +2,7 @@
 // Profiles are TOML texts. The program carries four, and a book may name a file of its own. Lengths are inches.
 #pragma once
 
+#include "base/length.hpp"
 #include "base/result.hpp"
 #include "folvane/project.hpp"
 #include "folvane/render/pdfx.hpp"
@@ -81,7 +82,7 @@ PrinterProfile load_printer_profile(project::Project const& project); // "generi
 // A sentence when the printer asks for inks and the file is not written in them.
 std::optional<std::string> colour_warning(PrinterProfile const& profile);
 
-std::optional<Extent> trim_inches(std::string_view trim); // "5.5x8.5in"
-std::optional<double> parse_length(std::string_view length); // an unknown unit is refused, never guessed
+// The size to which the design's pages are cut. Nothing is printed in another one because the author's doesn't read.
+Result<TrimSize> page_trim(Theme const& design);
 
 }

@@ -162,9 +162,9 @@ TEST(CheckOfTheBook, KnowsWhatAPressStocksAndBinds)
 {
     CheckedBook const book;
     auto const with_page = [&](std::string const& page) { return book.say("[theme.page]\n" + page), book.findings(); };
-    for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9" })
+    for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9", "432x648pt" })
         EXPECT_THAT(with_page("trim = '" + trim + "'"), IsEmpty()) << trim;
-    EXPECT_THAT(with_page("trim = '432x648pt'"), ElementsAre("error print: Unreadable trim size '432x648pt'. | Use e.g. '5.5x8.5in'."));
+    EXPECT_THAT(with_page("trim = 'huge'"), ElementsAre("error print: Unreadable trim size 'huge'. | Use e.g. '5.5x8.5in'."));
     EXPECT_THAT(with_page("trim = '11x8.5in'"),
         ElementsAre("warn print: Trim 11.00×8.50in is non-standard. | Print-on-demand services stock a fixed list; a custom size may not be "
                     "printable. = Print-on-demand trim sizes: 5×8in, 5.06×7.81in, 5.25×8in, 5.5×8.5in, 6×9in, 6.14×9.21in, 6.69×9.61in, 7×10in, "

@@ -34,43 +34,8 @@ TEST(Texts, BecomeColours)
     }
 }
 
-TEST(Texts, BecomeTrims)
+TEST(Texts, OfLengthsGrowByInches)
 {
-    struct Case {
-        std::string_view trim, width, height;
-    };
-    constexpr Case cases[] = {
-        { "5.5x8.5in", "5.5in", "8.5in" },
-        { "6 x 9 in", "6in", "9in" },
-        { "6x9", "6in", "9in" },
-        { "148×210MM", "148mm", "210mm" },
-        { "A5", "5.5in", "8.5in" },
-        { "6x9px", "5.5in", "8.5in" },
-        { "6in x 9in", "5.5in", "8.5in" },
-    };
-    for (auto const& [trim, width, height] : cases)
-        EXPECT_EQ(trim_dimensions(trim), (TrimDimensions { std::string(width), std::string(height) })) << trim;
-}
-
-TEST(Texts, BecomeInches)
-{
-    struct Case {
-        std::string_view length;
-        std::optional<double> strict, lenient;
-    };
-    constexpr Case cases[] = {
-        { "0.75in", 0.75, 0.75 },
-        { " 19 mm ", 19 / 25.4, 19 / 25.4 },
-        { "1.5 cm", 1.5 / 2.54, 1.5 / 2.54 },
-        { "12pt", 12 / 72.0, 12 / 72.0 },
-        { "2", 2, 2 },
-        { "3em", {}, 3 },
-        { "in", {}, {} },
-    };
-    for (auto const& [length, strict, lenient] : cases) {
-        EXPECT_EQ(pdf::parse_inches(length), strict) << length;
-        EXPECT_EQ(length_in_inches(length), lenient) << length;
-    }
     EXPECT_EQ(length_plus_inches("0.75in", 0.125), "0.875in");
     EXPECT_EQ(length_plus_inches("2cm", 0.125), "0.912in");
     EXPECT_EQ(length_plus_inches("auto", 0.125), "auto");

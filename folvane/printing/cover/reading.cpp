@@ -1,8 +1,8 @@
 // The [cover] table of the book file.
+#include "base/fill.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/cover.hpp"
 #include "folvane/printing/ink.hpp"
-#include "folvane/render/lengths.hpp"
 
 #include <algorithm>
 
@@ -23,7 +23,7 @@ struct CoverTable {
         return value ? std::optional(*value) : std::nullopt;
     }
     std::optional<Path> path(std::string_view key) const { return text(key) ? std::optional(book_folder / *text(key)) : std::nullopt; }
-    std::optional<double> length(std::string_view key) const { return text(key) ? std::optional(length_in_inches(*text(key))) : std::nullopt; }
+    std::optional<double> length(std::string_view key) const { return text(key) ? read_inches(*text(key)) : std::nullopt; }
     double number(std::string_view key) const
     {
         auto const* whole = toml_member<std::int64_t>(table, key);
@@ -102,11 +102,19 @@ Result<press::PaperCaliper> read_paper(CoverTable const& cover, press::Productio
 
 }
 
-double length_in_inches(std::string_view length) { return render::typst_gen::length_in_inches(length).value_or(0); }
-
 bool is_declared(TomlTable const& cover)
 {
     return toml_member<std::string>(cover, "front") || toml_member<std::string>(cover, "wrap") || toml_member<std::string>(cover, "jacket");
+}
+
+Result<void> check_lengths(TomlTable const& cover)
+{
+    for (auto const key : { "flap", "hinge", "square", "board", "bleed" }) {
+        auto const* written = toml_member<std::string>(cover, key);
+        if (written && !read_inches(*written))
+            return fail(filled("[cover] says {} = {}, which is no length. Write it like \"3.5in\" or \"90mm\".", key, quoted(*written)));
+    }
+    return {};
 }
 
 std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design)
@@ -122,6 +130,7 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book co
     auto const* table = toml_member<TomlTable>(project.config, "cover");
     if (!table)
         return fail("This book declares no cover.");
+    TRY(check_lengths(*table));
     CoverTable const cover { *table, project.root };
 
     CoverSheet sheet { .pages = pages };
@@ -131,9 +140,9 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book co
     auto const paper = TRY(read_paper(cover, press::production_settings(project, design), paper_of(project, book, design)));
     sheet.paper = paper.name;
     sheet.caliper = paper.caliper;
-    auto const trim = render::typst_gen::trim_dimensions(theme::string_or(design, "page.trim", "5.5x8.5in"));
-    sheet.trim_width = length_in_inches(trim.width);
-    sheet.trim_height = length_in_inches(trim.height);
+    auto const trim = TRY(printer::page_trim(design));
+    sheet.trim_width = trim.width.inches();
+    sheet.trim_height = trim.height.inches();
     sheet.profile = TRY(printer::load_profile_from(project.root, printer::profile_name_for_book(project)));
     sheet.bleed = cover.length("bleed").value_or(sheet.profile.geometry.bleed);
     sheet.reserve_barcode = cover.text("barcode") == "reserve";

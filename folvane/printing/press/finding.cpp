@@ -3,6 +3,7 @@
 
 #include "base/carried.hpp"
 #include "base/files.hpp"
+#include "base/length.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/press/catalogue.hpp"
 #include "folvane/printing/press/lists.hpp"
@@ -62,7 +63,18 @@ Result<SharedPress> parse_press(std::string_view name) { return load_press({}, n
 
 Product const* find_product(std::span<Product const> products, std::string_view id) { return first_with(products, &Product::id, id); }
 
-ProductTrim const* find_trim(Product const& product, std::string_view size) { return first_with(product.trims, &ProductTrim::size, size); }
+ProductTrim const* find_trim(Product const& product, std::string_view size)
+{
+    if (auto const* as_written = first_with(product.trims, &ProductTrim::size, size))
+        return as_written;
+    auto const wanted = read_trim(size);
+    for (auto const& trim : product.trims) {
+        auto const stocked = read_trim(trim.size);
+        if (wanted && stocked && is_same_trim(wanted->inches(), stocked->inches()))
+            return &trim;
+    }
+    return nullptr;
+}
 
 Market const* find_market(Press const& press, std::string_view id_or_alias)
 {

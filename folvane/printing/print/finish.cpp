@@ -2,7 +2,6 @@
 
 #include "base/number.hpp"
 #include "base/text.hpp"
-#include "folvane/render/lengths.hpp"
 
 #include <algorithm>
 
@@ -24,8 +23,6 @@ std::optional<std::chrono::sys_days> read_day(std::string_view text)
     return day.ok() ? std::optional<std::chrono::sys_days>(day) : std::nullopt;
 }
 
-double points(std::string_view length) { return render::typst_gen::length_in_inches(length).value_or(0) * 72; }
-
 }
 
 std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book_folder)
@@ -38,9 +35,9 @@ Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::strin
 {
     if (options.standard == render::PdfxStandard::None)
         return pdf;
-    auto const trim = render::typst_gen::trim_dimensions(theme::string_or(design, "page.trim", "5.5x8.5in"));
-    auto const width = points(trim.width), height = points(trim.height);
-    auto const bleed = points(theme::string_or(design, "page.bleed", "0in"));
+    auto const trim = TRY(printer::page_trim(design));
+    auto const width = trim.width.points(), height = trim.height.points();
+    auto const bleed = read_inches(theme::string_or(design, "page.bleed", "0in")).value_or(0) * 72;
     auto const at_the_spine = theme::string_or(design, "page.bleed_edges", "") == "all" ? bleed : 0;
     render::pdfx::PdfxOptions const marks {
         .bleed = bleed > 0,

@@ -26,7 +26,7 @@ Result<Layout> settle_margin(pdf::SettingInputs const& inputs, Theme& design, st
 {
     constexpr int most_widenings = 3;
     auto setting = TRY(set_and_balance(inputs, pieces, "first"));
-    auto const designed = pdf::parse_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
+    auto const designed = read_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
     if (!designed)
         return Layout { std::move(setting), {} };
 

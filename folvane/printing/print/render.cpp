@@ -87,6 +87,7 @@ Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std
         return outcome_of(layout, design);
     }
 
+    TRY(printer::page_trim(design));
     auto const scratch = scratch_folder_beside(*output);
     auto const edition = TRY(with_prepared_pictures({ book, design }, book_folder, scratch.path(), options));
     auto const layout = TRY(set_pages(edition.book, edition.design, book_folder, memory, options));

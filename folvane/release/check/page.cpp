@@ -1,14 +1,11 @@
 // A trim that no press stocks, and an inside margin that the binding would swallow.
 #include "folvane/release/check/page.hpp"
 
-#include "base/unicode.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
-#include "folvane/render/lengths.hpp"
 
 #include <algorithm>
-#include <cmath>
 
 namespace folvane::check {
 
@@ -29,22 +26,11 @@ std::string stocked_trims_text()
 
 }
 
-std::optional<Inches> trim_inches(std::string_view trim)
+std::optional<Inches> trim_inches(std::string_view written)
 {
-    std::string text;
-    for (auto const word : words_of(trim))
-        text += lower_case(word);
-    auto const sides = split(text, text.contains('x') ? "x" : "×");
-    if (sides.size() != 2)
-        return std::nullopt;
-
-    constexpr std::pair<std::string_view, double> units[] = { { "in", 1 }, { "mm", 25.4 }, { "cm", 2.54 }, { "", 1 } };
-    auto const [unit, in_an_inch] = *std::ranges::find_if(units, [&](auto const& row) { return sides[1].ends_with(row.first); });
-    auto const width = read_decimal(sides[0]), height = read_decimal(sides[1].substr(0, sides[1].size() - unit.size()));
-    return width && height ? std::optional(Inches { *width / in_an_inch, *height / in_an_inch }) : std::nullopt;
+    auto const trim = read_trim(written);
+    return trim ? std::optional(trim->inches()) : std::nullopt;
 }
-
-bool is_same_trim(Inches one, Inches other) { return std::abs(one.width - other.width) < 0.02 && std::abs(one.height - other.height) < 0.02; }
 
 std::uint64_t estimated_pages(ir::Book const& book)
 {
@@ -74,7 +60,7 @@ void check_trim(Theme const& design, Findings& found)
 
 void check_inside_margin(ir::Book const& book, Theme const& design, Findings& found)
 {
-    auto const margin = render::typst_gen::length_in_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
+    auto const margin = read_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
     auto const pages = estimated_pages(book);
     auto const needed = print::least_inside_margin(pages);
     if (!margin || *margin >= needed)

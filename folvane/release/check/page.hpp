@@ -1,6 +1,7 @@
 // The printed page as far as it can be told without setting one. Lengths are inches.
 #pragma once
 
+#include "base/length.hpp"
 #include "folvane/ir.hpp"
 
 #include <cstdint>
@@ -11,13 +12,8 @@ namespace folvane::check {
 
 inline constexpr std::string_view USUAL_TRIM = "5.5x8.5in";
 
-struct Inches {
-    double width = 0, height = 0;
-};
-
-// "5.5x8.5in", "148 × 210 mm". The typesetter puts the usual trim in the place of one that doesn't read; here that is a finding.
-std::optional<Inches> trim_inches(std::string_view trim);
-bool is_same_trim(Inches one, Inches other); // as near as a press cuts
+using Inches = Size;
+std::optional<Inches> trim_inches(std::string_view trim); // none when it doesn't read
 
 std::uint64_t estimated_pages(ir::Book const& book); // from its words
 

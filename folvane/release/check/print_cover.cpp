@@ -1,11 +1,11 @@
 // What the book file's [cover] table says, held against the printer that the cover is made for.
+#include "folvane/printing/cover.hpp"
 #include "folvane/printing/press.hpp"
 #include "folvane/printing/printer.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/page.hpp"
 #include "folvane/release/check/words.hpp"
-#include "folvane/render/lengths.hpp"
 
 #include <algorithm>
 
@@ -16,8 +16,6 @@ namespace {
 using printer::PrinterProfile;
 
 std::string const* text_at(TomlTable const& table, std::string_view key) { return toml_member<std::string>(table, key); }
-
-double inches_of(std::string_view length) { return render::typst_gen::length_in_inches(length).value_or(0); }
 
 std::string_view page_trim(Theme const& design) { return theme::string_or(design, "page.trim", USUAL_TRIM); }
 
@@ -53,8 +51,8 @@ void check_printer(Project const& project, Theme const& design, TomlTable const&
 
 bool trims_agree(std::string_view one, std::string_view other)
 {
-    auto const first = printer::trim_inches(one), second = printer::trim_inches(other);
-    return first && second ? is_same_trim({ first->width, first->height }, { second->width, second->height }) : trim(one) == trim(other);
+    auto const first = trim_inches(one), second = trim_inches(other);
+    return first && second ? is_same_trim(*first, *second) : trim(one) == trim(other);
 }
 
 void check_production_trim(Project const& project, Theme const& design, Findings& found)
@@ -76,11 +74,11 @@ struct PrintedCover {
 
 PrintedCover printed_cover(TomlTable const& cover, Theme const& design, Result<PrinterProfile> const& profile)
 {
-    auto const length = [&](std::string_view key, double usual) { return text_at(cover, key) ? inches_of(*text_at(cover, key)) : usual; };
+    auto const length = [&](std::string_view key, double usual) { return text_at(cover, key) ? read_inches(*text_at(cover, key)).value_or(0) : usual; };
     auto const of_jacket = [&](std::string_view key) { return cover.contains("jacket") ? length(key, 0) : 0; };
-    auto const page = render::typst_gen::trim_dimensions(page_trim(design));
+    auto const page = trim_inches(page_trim(design)).value_or(Inches {});
     auto const beyond_the_page = of_jacket("square") + length("bleed", profile ? profile->geometry.bleed : 0.125);
-    Inches const front { inches_of(page.width) + beyond_the_page, inches_of(page.height) + 2 * beyond_the_page };
+    Inches const front { page.width + beyond_the_page, page.height + 2 * beyond_the_page };
     return { front, 2 * (front.width + of_jacket("flap") + of_jacket("hinge")), profile ? profile->file.resolution : 300 };
 }
 
@@ -117,6 +115,8 @@ void check_print_cover(Project const& project, Theme const& design, Findings& fo
     if (profile)
         check_printer(project, design, *cover, *profile, found);
     check_production_trim(project, design, found);
+    if (auto const lengths = cover::check_lengths(*cover); !lengths)
+        found.push_back({ Level::Error, "cover", lengths.error().message, "The cover is not made until it can be read." });
 
     auto const sheet = project::cover_kind(*cover);
     if (sheet && !project::cover_front(project))

@@ -4,7 +4,6 @@
 #include "folvane/release/check/page.hpp"
 #include "folvane/release/check/walks.hpp"
 #include "folvane/release/check/words.hpp"
-#include "folvane/render/lengths.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <algorithm>
@@ -13,14 +12,12 @@ namespace folvane::check {
 
 namespace {
 
-using render::typst_gen::length_in_inches;
-
 constexpr double wanted_dpi = 300;
 constexpr double figure_share = 0.8; // of the width of the text
 
 Inches text_block(Theme const& design)
 {
-    auto const margin = [&](std::string_view key, double usual) { return length_in_inches(theme::string_or(design, key, "")).value_or(usual); };
+    auto const margin = [&](std::string_view key, double usual) { return read_inches(theme::string_or(design, key, "")).value_or(usual); };
     auto const page = trim_inches(theme::string_or(design, "page.trim", "")).value_or(*trim_inches(USUAL_TRIM));
     return {
         .width = std::max(1.0, page.width - margin("page.margin_inner", 0.75) - margin("page.margin_outer", 0.6)),
@@ -28,20 +25,15 @@ Inches text_block(Theme const& design)
     };
 }
 
-std::optional<double> number_before(std::string_view unit, std::string_view length)
-{
-    return length.ends_with(unit) ? read_decimal(trim(length.substr(0, length.size() - unit.size()))) : std::nullopt;
-}
-
 // Of the picture above an opening; 0 when the design's text doesn't read.
 double device_width(Theme const& design, std::string const& level, Inches block)
 {
     auto const width = trim(theme::string_or(design, level + ".image_width", "2.2em"));
-    if (auto const ems = number_before("em", width))
-        return *ems * number_before("pt", trim(theme::string_or(design, "type.size", ""))).value_or(10.5) / 72;
-    if (auto const percent = number_before("%", width))
-        return *percent * block.width / 100;
-    return length_in_inches(width).value_or(0);
+    if (width.ends_with('%'))
+        return read_decimal(trim(width.substr(0, width.size() - 1))).value_or(0) * block.width / 100;
+    auto const type_size = read_length(theme::string_or(design, "type.size", ""), LengthUnit::Points).value_or(Length { 10.5, LengthUnit::Points });
+    auto const length = read_length(width);
+    return length && type_size.is_on_paper() ? length->points(type_size.points()) / 72 : 0;
 }
 
 struct LowPictures {

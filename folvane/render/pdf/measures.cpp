@@ -1,7 +1,7 @@
 #include "folvane/render/pdf/page_measures.hpp"
 
+#include "base/length.hpp"
 #include "base/number.hpp"
-#include "folvane/render/lengths.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -15,7 +15,7 @@ constexpr double one_line = 0.2; // baselines nearer than this are one line
 
 double inches_of(Theme const& theme, std::string_view key, std::string_view fallback, double unreadable)
 {
-    return parse_inches(theme::string_or(theme, key, fallback)).value_or(unreadable);
+    return read_inches(theme::string_or(theme, key, fallback)).value_or(unreadable);
 }
 
 void gather_runs(typst::Frame const& frame, Point offset, std::vector<TextRun>& runs)

@@ -140,7 +140,7 @@ void define_end_notes(std::string& out)
 
 void define_grid(TypstContext const& context, std::string& out)
 {
-    auto inches = [&](std::string_view length, double usual) { return pdf::parse_inches(length).value_or(usual); };
+    auto inches = [&](std::string_view length, double usual) { return read_inches(length).value_or(usual); };
     auto design = [&](std::string_view key, std::string_view usual) { return theme::string_or(context.theme, key, usual); };
     auto const bleed = inches(design("page.bleed", "0in"), 0);
     auto const height = inches(trim_dimensions(design("page.trim", "5.5x8.5in")).height, 8.5);

@@ -47,7 +47,7 @@ std::string sink_space(TypstContext const& context, double fraction)
         return filled("v({}% - 1em)", fixed_decimals(fraction * 100, 0));
 
     auto points = [](std::string_view length, double usual) {
-        auto const inches = pdf::parse_inches(length);
+        auto const inches = read_inches(length);
         return inches ? *inches * 72 : usual;
     };
     auto const height = points(trim_dimensions(theme::string_or(context.theme, "page.trim", "5.5x8.5in")).height, 612);

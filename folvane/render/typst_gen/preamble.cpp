@@ -115,14 +115,14 @@ static void set_page(TypstContext const& context, std::string& out)
 {
     auto design = [&](std::string_view key, std::string_view fallback) { return theme::string_or(context.theme, key, fallback); };
     auto grow = [](std::string_view length, double inches) { return design_code(length_plus_inches(length, inches)); };
-    auto const bleed = pdf::parse_inches(design("page.bleed", "0in")).value_or(0);
+    auto const bleed = read_inches(design("page.bleed", "0in")).value_or(0);
     auto const spine_bleed = design("page.bleed_edges", "") == "all" ? bleed : 0;
     auto const [width, height] = trim_dimensions(design("page.trim", "5.5x8.5in"));
 
     auto const margin_bottom = design("page.margin_bottom", "0.75in");
     auto const lift = context.fixes.notes_lift;
-    auto const lifts = std::abs(lift) >= 0.001 && pdf::parse_inches(margin_bottom);
-    auto const bottom = lifts ? fixed_decimals(lift / 72 + *pdf::parse_inches(margin_bottom) + bleed, 3) + "in" : grow(margin_bottom, bleed);
+    auto const lifts = std::abs(lift) >= 0.001 && read_inches(margin_bottom);
+    auto const bottom = lifts ? fixed_decimals(lift / 72 + *read_inches(margin_bottom) + bleed, 3) + "in" : grow(margin_bottom, bleed);
 
     auto const paper = design("colors.page", "#ffffff");
     auto const is_white = paper == "#fff" || paper == "#ffffff";

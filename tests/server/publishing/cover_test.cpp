@@ -58,6 +58,7 @@ TEST(Cover, SaysWhatIsWrongWithItsTable)
         { "wrap = 'a.png'\nfit = 'Spine'", "unknown cover fit Spine — try spine, stretch, exact" },
         { "front = 'a.png'\npaper = 'parchment'\ncaliper = 1", "unknown paper parchment — try " },
         { "front = 'a.png'\nprinter = 'mine.toml'", "no printer profile called" },
+        { "jacket = 'a.png'\nflap = 'wide'", "[cover] says flap = \"wide\", which is no length." },
     };
     for (auto const& [table, sentence] : cases)
         EXPECT_THAT(refusal(Covered("[cover]\n" + std::string(table)).sheet(100)), StartsWith(std::string(sentence)));

@@ -69,7 +69,7 @@ Json control_view(design::Control const& control)
     auto const describe = Match {
         [&](Choice const& it) { return view("enumerated", "choice", { { "of", offers_view(it.of) } }); },
         [&](YesNo) { return view("enumerated", "toggle"); },
-        [&](Length const& it) { return view("numeric", "length", { { "max", it.max }, { "min", it.min }, { "step", it.step }, { "units", it.units } }); },
+        [&](design::Length const& it) { return view("numeric", "length", { { "max", it.max }, { "min", it.min }, { "step", it.step }, { "units", it.units } }); },
         [&](Number const& it) { return view("numeric", "number", { { "decimals", it.decimals }, { "max", it.max }, { "min", it.min }, { "step", it.step } }); },
         [&](WholeNumber const& it) { return view("numeric", "count", { { "max", it.max }, { "min", it.min } }); },
         [&](Colour) { return view("special", "color"); },

@@ -1,5 +1,6 @@
 // All that a release depends on, in one answer: how the book is made, what stands in its way, and the two editions. It never
 // waits for the book to be set.
+#include "base/length.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/context.hpp"
@@ -10,7 +11,6 @@
 #include "folvane/gui/server/publishing/readiness.hpp"
 #include "folvane/printing/ink.hpp"
 #include "folvane/project/output_folder.hpp"
-#include "folvane/render/lengths.hpp"
 #include "folvane/render/pdf.hpp"
 
 #include <algorithm>
@@ -78,7 +78,7 @@ Json choice_row(ProductionValue const& made)
 std::string bleed_text(Theme const& design)
 {
     auto const bleed = theme::string_or(design, "page.bleed", "0in");
-    return render::pdf::parse_inches(bleed).value_or(0) > 0 ? "Yes, " + std::string(bleed) : "No";
+    return read_inches(bleed).value_or(0) > 0 ? "Yes, " + std::string(bleed) : "No";
 }
 
 Json setup_view(PrintEdition const& print, Theme const& design, std::optional<double> const& price)
