@@ -1,7 +1,8 @@
-// What an author can set about the look of a book: the table of settings, what each takes, the few that matter most,
-// and the styles a book can be set in. Changes go into a theme file of the book's own, never into a built-in style.
+// What an author can do about the look of a book: check what was typed into a setting, choose among the few that matter
+// most, and among the styles a book can be set in. Changes go into a theme file of the book's own, never into a built-in style.
 #pragma once
 
+#include "folvane/design_keys.hpp"
 #include "folvane/theme.hpp"
 
 #include <cstdint>
@@ -24,69 +25,10 @@ struct Project;
 
 namespace folvane::design {
 
-// ---- The settings ----
-
-struct Offered {
-    std::string_view value, label;
-};
-using Offers = std::span<Offered const>;
-using Words = std::span<std::string_view const>;
-
-// What kind of value a key takes, and within which bounds.
-struct Choice {
-    Offers of;
-};
-struct YesNo { };
-struct Length {
-    double min, max, step;
-    Words units; // the bounds are in the first one, which a bare number gets too
-};
-struct Number {
-    int decimals;
-    double min, max, step;
-};
-struct WholeNumber {
-    std::int64_t min, max;
-};
-struct Colour { };
-struct Face { };
-struct Character {
-    Offers of; // any other text is welcome too
-};
-struct Format {
-    Offers of; // a format and what it prints
-};
-struct File {
-    Words accepts; // extensions in lower case, without the point
-};
-struct Trim {
-    Offers of;
-    std::string_view custom; // what the entry for a value of one's own is called
-};
-using Control = std::variant<Choice, YesNo, Length, Number, WholeNumber, Colour, Face, Character, Format, File, Trim>;
-
-enum class Affects {
-    Both,
-    Print,
-    Ebook
-};
-
-struct DesignKey {
-    Control control;
-    std::string_view key, label, hint;
-    Affects affects;
-};
-
-struct DesignGroup {
-    std::string_view title, blurb;
-    std::span<DesignKey const> keys;
-};
-
-// All settings, in the order in which they are shown. A walk over them goes through the groups and the keys of each.
-extern std::span<DesignGroup const> const GROUPS;
-
-DesignKey const* design_key(std::string_view key); // null when it is no setting
-bool is_file_only_key(std::string_view key); // it has its effect in a theme file, but no control
+using design_keys::Affects, design_keys::Control, design_keys::Offered, design_keys::Offers, design_keys::Words;
+using design_keys::Character, design_keys::Choice, design_keys::Colour, design_keys::Face, design_keys::File, design_keys::Format,
+    design_keys::Length, design_keys::Number, design_keys::Trim, design_keys::WholeNumber, design_keys::YesNo;
+using design_keys::GROUPS, design_keys::DesignGroup, design_keys::DesignKey, design_keys::design_key;
 
 // ---- Checking what was typed ----
 
@@ -96,7 +38,6 @@ Result<TomlValue> check_value(DesignKey const& row, std::string_view text);
 // The same for what the page sends: "=" is what the built-in style states, "+1" and "-0.75" move that value.
 Result<TomlValue> read_setting_input(std::string_view style, std::string_view key, std::string_view input);
 
-std::optional<std::pair<double, std::string>> split_length(std::string_view text); // number and unit
 std::string number_text(double number); // at most four decimals
 Result<void> check_bounds(double number, double min, double max, DesignKey const& row);
 double clamp_to_control(DesignKey const& row, double number);

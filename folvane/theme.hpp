@@ -1,6 +1,8 @@
-// The design of a book: one merged table of values, read by dotted keys such as "type.size".
+// The design of a book: one merged table of values, read by dotted keys such as "type.size". Files are read once, here: each
+// setting is brought into its own kind, and what can't be read is kept out.
 #pragma once
 
+#include "base/length.hpp"
 #include "base/toml.hpp"
 
 #include <algorithm>
@@ -21,6 +23,14 @@ namespace theme {
 // The design of a name: a built-in style, or the path of a .toml file. Above the program's defaults lie the styles that it
 // extends, then the style itself, then the overlay: the [theme] table of a book. Relative paths count from the book folder.
 Result<Theme> load(std::string_view name, TomlValue const* overlay = nullptr, std::filesystem::path const& book_folder = {});
+
+// The program's defaults alone, with a layer above them when there is one.
+Theme defaults(TomlValue const* overlay = nullptr);
+
+// A value in the kind that its key takes: a bare number gets the unit of a length, "yes" becomes true. None when it can't be
+// read; then the layer below counts. Values outside the usual bounds do read.
+std::optional<TomlValue> in_its_kind(std::string_view key, TomlValue const& value);
+std::optional<std::string> typed_text(TomlValue const& value); // as one would type it; lists, tables and dates can't be typed
 
 // Tables merge key by key at any depth; every other value replaces the lower one whole.
 void merge(TomlValue& base, TomlValue const& upper);
@@ -52,35 +62,26 @@ TomlValue const* value_at_path(TomlValue const& value, std::string_view path); /
 // A member book of a box set takes from the part opener what it does not state itself: "book.sink" falls back to "part.sink".
 TomlValue const* lookup(Theme const& design, std::string_view key);
 
-std::string_view string_or(Theme const& design, std::string_view key, std::string_view fallback);
+// ---- Reading a design that was loaded ----
+// It holds a value of the right kind for every setting, so readers pass no default of their own. Asking for a key that
+// no design has is a fault of ours.
 
-inline double number_or(Theme const& design, std::string_view key, double fallback) // a whole number counts too
-{
-    auto const* value = lookup(design, key);
-    if (auto const* whole = value ? std::get_if<std::int64_t>(&value->kind) : nullptr)
-        return static_cast<double>(*whole);
-    auto const* real = value ? std::get_if<double>(&value->kind) : nullptr;
-    return real ? *real : fallback;
-}
+std::string_view text(Theme const& design, std::string_view key); // of a length too: "0.75in" is written alike in every output
+double number(Theme const& design, std::string_view key);
+std::uint64_t count(Theme const& design, std::string_view key); // of a whole number that isn't negative
+bool flag(Theme const& design, std::string_view key);
+Length length(Theme const& design, std::string_view key);
+double ems(Theme const& design, std::string_view key); // a length in sizes of the running text
+TrimSize trim(Theme const& design); // the finished page
 
-// Cuts a real to a whole number; a negative one counts as absent.
-inline std::uint64_t count_or(Theme const& design, std::string_view key, std::uint64_t fallback)
-{
-    auto const number = number_or(design, key, -1);
-    return number >= 0 ? static_cast<std::uint64_t>(std::min(number, 0x1p63)) : fallback;
-}
+// What the author asked for when no trim could be read in it. Nobody wants a book of another size, so exports refuse it.
+std::optional<std::string_view> unreadable_trim(Theme const& design);
 
-inline bool flag_or(Theme const& design, std::string_view key, bool fallback)
-{
-    auto const* value = lookup(design, key);
-    auto const* flag = value ? std::get_if<bool>(&value->kind) : nullptr;
-    return flag ? *flag : fallback;
-}
-
-std::string colour(Theme const& design, std::string_view name, std::string_view fallback);
+std::string colour(Theme const& design, std::string_view name); // "accent"
 std::optional<std::array<std::uint8_t, 3>> parse_hex_colour(std::string_view text);
+bool is_ink_colour(std::string_view text); // "cmyk(0%, 0%, 0%, 80%)" or "luma(40)", as only print takes it
 
-// Makes the tables on the way. A key that runs into a text or a number changes nothing.
+// Makes the tables on the way. A key that runs into a text or a number changes nothing. The value must be of the key's kind.
 void set_at_path(Theme& design, std::string_view key, TomlValue value);
 
 }

@@ -66,7 +66,7 @@ std::optional<Orders> read_orders(std::vector<std::string> const& words)
 void report(std::string_view name, pdf::Setting const& setting, Theme const& theme, std::chrono::steady_clock::time_point since)
 {
     auto const& counts = setting.measures.counts;
-    auto const minimum = pdf::whole_number_setting(theme, "type.last_page_lines", 5);
+    auto const minimum = theme::count(theme, "type.last_page_lines");
     std::chrono::duration<double> const taken = std::chrono::steady_clock::now() - since;
     std::cout << name << ": " << counts.pages << " pages, " << counts.widows << " widows, " << counts.orphans << " orphans, " << counts.uneven << " uneven of "
               << setting.measures.spreads.compared << " spreads, " << pdf::still_short_chapters(setting.measures.openers, minimum).size() << " short last pages, score "
@@ -148,7 +148,7 @@ Result<void> carry_out(Orders const& orders)
     report("first", setting, theme, start);
     TRY(pdf::balance(setting, inputs, {}));
     report("balanced", setting, theme, start);
-    for (auto const& [id, lines] : pdf::still_short_chapters(setting.measures.openers, pdf::whole_number_setting(theme, "type.last_page_lines", 5)))
+    for (auto const& [id, lines] : pdf::still_short_chapters(setting.measures.openers, theme::count(theme, "type.last_page_lines")))
         std::cout << "  " << id << " closes on " << lines << (lines == 1 ? " line\n" : " lines\n");
     if (orders.timing) {
         rusage usage {};

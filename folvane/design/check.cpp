@@ -29,38 +29,39 @@ struct Bounds {
 
 // The bounds of a length in the unit that was typed. How large an em is depends on the size of the type, so only what
 // no size allows is out of bounds.
-Bounds bounds_in(std::string_view unit, Length const& length)
+Bounds bounds_in(LengthUnit unit, Length const& control)
 {
     constexpr double smallest_type = 7, largest_type = 24;
-    auto in_points = [](std::string_view unit, double em) {
-        if (unit == "em")
-            return em;
-        if (unit == "mm")
-            return 72 / 25.4;
-        return unit == "in" ? 72.0 : 1.0;
-    };
+    auto const own_unit = bare_unit(control);
     // What the sentence names is what counts: 63.5mm is 2.5in, whatever the last bit says.
-    auto converted = [&](double bound, double em) {
-        return std::round(bound * in_points(length.units.front(), em) / in_points(unit, em) * 10000) / 10000;
+    auto const converted = [&](double bound, double type_size) {
+        return std::round(folvane::Length { bound, own_unit }.points(type_size) / folvane::Length { 1, unit }.points(type_size) * 10000) / 10000;
     };
-    if (unit == length.units.front())
-        return { length.min, length.max };
-    return { converted(length.min, smallest_type), converted(length.max, largest_type) };
+    if (unit == own_unit)
+        return { control.min, control.max };
+    return { converted(control.min, smallest_type), converted(control.max, largest_type) };
 }
 
-Result<TomlValue> check_length(DesignKey const& row, Length const& length, std::string_view text)
+Result<TomlValue> check_length(DesignKey const& row, Length const& control, std::string_view text)
 {
-    auto parts = split_length(text);
-    if (!parts)
+    auto const length = read_length(text, bare_unit(control));
+    if (!length)
         return fail(in_quotes(text) + " is not a length");
-    auto const& [number, typed_unit] = *parts;
-    auto unit = typed_unit.empty() ? std::string(length.units.front()) : typed_unit;
-    if (std::ranges::find(length.units, unit) == length.units.end())
-        return fail(lower_case(row.label) + " is measured in " + joined(length.units, " or "));
+    auto const unit = unit_text(length->unit);
+    if (std::ranges::find(control.units, unit) == control.units.end())
+        return fail(lower_case(row.label) + " is measured in " + joined(control.units, " or "));
 
-    auto [min, max] = bounds_in(unit, length);
-    TRY(check_bounds(number, min, max, row));
-    return TomlValue { number_text(number) + unit };
+    auto [min, max] = bounds_in(length->unit, control);
+    TRY(check_bounds(length->number, min, max, row));
+    return TomlValue { number_text(length->number) + std::string(unit) };
+}
+
+// A page that can't be read would be printed in another size than the author asked for.
+Result<TomlValue> check_trim(DesignKey const& row, design_keys::Measures measures, std::string_view text)
+{
+    if (auto const trim = theme::in_its_kind(row.key, { std::string(text) }))
+        return *trim;
+    return fail(in_quotes(text) + (measures == design_keys::Measures::Page ? " is not a size like 5.5x8.5in" : " is neither a width like 38em nor “none”"));
 }
 
 Result<TomlValue> check_number(DesignKey const& row, Number const& control, std::string_view text)
@@ -135,8 +136,8 @@ Result<TomlValue> moved(DesignKey const& row, TomlValue const& value, double amo
     };
 
     if (auto const* text = std::get_if<std::string>(&value.kind); text && std::holds_alternative<Length>(row.control)) {
-        auto parts = split_length(*text);
-        return parts ? move(parts->first, parts->second) : fail(in_quotes(*text) + " is not a length");
+        auto const length = read_length(*text).value(); // a loaded style holds none that doesn't read
+        return move(length.number, std::string(unit_text(length.unit)));
     }
     if (auto const* whole = std::get_if<std::int64_t>(&value.kind))
         return move(static_cast<double>(*whole));
@@ -162,7 +163,7 @@ Result<TomlValue> check_value(DesignKey const& row, std::string_view text)
         [&](Character const&) { return any_text(); },
         [&](Format const&) { return any_text(); },
         [&](File const& control) { return check_file(control, text); },
-        [&](Trim const&) { return any_text(); },
+        [&](Trim const& control) { return check_trim(row, control.measures, text); },
     };
     return std::visit(check, row.control);
 }
@@ -182,15 +183,6 @@ Result<TomlValue> read_setting_input(std::string_view style, std::string_view ke
         return *value;
     auto amount = read_real(input);
     return amount ? moved(*row, *value, *amount, input) : fail(quoted(input) + " is not a step");
-}
-
-std::optional<std::pair<double, std::string>> split_length(std::string_view text)
-{
-    auto digits = text.substr(0, text.find_first_not_of("0123456789+-."));
-    auto number = read_real(digits);
-    if (!number)
-        return std::nullopt;
-    return std::pair(*number, std::string(trim(text.substr(digits.size()))));
 }
 
 std::string number_text(double number)

@@ -31,9 +31,9 @@ GallerySample sample_of(std::string const& name, ir::Book const& book, Path cons
         return sample;
     }
     theme::set_at_path(*theme, "page.bleed", { "0in" });
-    sample.display = theme::string_or(*theme, "name", "Untitled theme");
-    sample.description = theme::string_or(*theme, "description", "");
-    sample.category = theme::string_or(*theme, "category", "other");
+    sample.display = theme::text(*theme, "name");
+    sample.description = theme::text(*theme, "description");
+    sample.category = theme::text(*theme, "category");
     if (book.sections.empty())
         return sample;
     if (auto page = first_page(*theme, book, book_folder, root_folder))

@@ -53,12 +53,12 @@ std::vector<StyleCard> theme_summary(project::Project const& project, std::strin
         auto design = project::load_theme(project, name);
         if (!design)
             continue;
-        auto category = theme::string_or(*design, "category", "other");
+        auto category = theme::text(*design, "category");
         auto in_book = files::exists(project.root / "themes" / (name + ".toml"));
         cards.push_back({
             .name = name,
-            .display = std::string(theme::string_or(*design, "name", "Untitled theme")),
-            .description = std::string(theme::string_or(*design, "description", "")),
+            .display = std::string(theme::text(*design, "name")),
+            .description = std::string(theme::text(*design, "description")),
             .category = std::string(category),
             .category_label = std::string(theme_category_label(category)),
             .whose = in_book ? "book" : theme::builtin_text(name) ? "built_in"

@@ -36,7 +36,7 @@ std::vector<std::string> printed_sources(ir::Book const& book, Theme const& desi
             std::ranges::for_each(sources_of({ &section, 1 }), add);
     }
     for (auto const key : design_keys)
-        add(theme::string_or(design, key, ""));
+        add(theme::text(design, key));
     return sources;
 }
 

@@ -39,7 +39,7 @@ template <typename T> std::optional<T> value(TomlValue const& document, std::str
 
 template <typename T> void take(TomlValue const& document, std::string_view key, T& field) { field = value<T>(document, key).value_or(field); }
 
-std::optional<double> length(TomlValue const& document, std::string_view key) { return read_inches(theme::string_or(document, key, "")); }
+std::optional<double> length(TomlValue const& document, std::string_view key) { return read_inches(value<std::string>(document, key).value_or("")); }
 
 template <typename Pair> std::optional<Pair> pair_of_lengths(TomlValue const& document, std::string_view first_key, std::string_view second_key)
 {
@@ -78,8 +78,10 @@ Result<FileRules> read_file_rules(TomlValue const& document, std::string const& 
     take(document, "file.format", file.format);
     take(document, "file.colour", file.colour);
     file.standard = value<std::string>(document, "file.standard");
-    file.write = TRY(standard_called(theme::string_or(document, "file.write", standard_name(file.write)), id));
-    file.resolution = theme::number_or(document, "file.resolution", file.resolution);
+    file.write = TRY(standard_called(value<std::string>(document, "file.write").value_or(std::string(standard_name(file.write))), id));
+    take(document, "file.resolution", file.resolution);
+    if (auto const whole = value<std::int64_t>(document, "file.resolution"))
+        file.resolution = static_cast<double>(*whole);
     file.most_bytes = value<std::int64_t>(document, "file.most_bytes");
     file.prefer_bytes = value<std::int64_t>(document, "file.prefer_bytes");
     return file;
@@ -90,7 +92,7 @@ std::optional<Barcode> read_barcode(TomlValue const& document)
     if (!theme::value_at_path(document, "barcode"))
         return std::nullopt;
     return Barcode {
-        .placed_by_the_printer = theme::flag_or(document, "barcode.placed_by_the_printer", false),
+        .placed_by_the_printer = value<bool>(document, "barcode.placed_by_the_printer").value_or(false),
         .reserve = pair_of_lengths<Extent>(document, "barcode.reserve_width", "barcode.reserve_height"),
     };
 }
@@ -179,10 +181,9 @@ std::optional<std::string> colour_warning(PrinterProfile const& profile)
 
 Result<TrimSize> page_trim(Theme const& design)
 {
-    std::string const written(theme::string_or(design, "page.trim", "5.5x8.5in"));
-    if (auto const trim = read_trim(written))
-        return *trim;
-    return fail("The trim size “" + written + "” can't be read. Write it like 5.5x8.5in, 148x210mm or A5.");
+    if (auto const written = theme::unreadable_trim(design))
+        return fail("The trim size “" + std::string(*written) + "” can't be read. Write it like 5.5x8.5in, 148x210mm or A5.");
+    return theme::trim(design);
 }
 
 }

@@ -100,7 +100,7 @@ std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, T
 {
     std::vector<std::string> sources { book.meta.cover.value_or(""), book.meta.imprint_logo.value_or("") };
     for (auto const* key : { "chapter.image", "part.image", "book.image" })
-        sources.emplace_back(theme::string_or(theme, key, ""));
+        sources.emplace_back(theme::text(theme, key));
     for (auto const& section : book.sections) {
         sources.push_back(section.image.value_or(""));
         ir::collect_picture_sources(section.blocks, sources);
@@ -131,7 +131,7 @@ bool is_box_set(Project const& project) { return !box_set_books(project).empty()
 bool chapter_number_restart_at_part(Project const& project)
 {
     auto theme = load_theme(project);
-    return theme && theme::string_or(*theme, "chapter.number_restart", "") == "part";
+    return theme && theme::text(*theme, "chapter.number_restart") == "part";
 }
 
 void absolute_picture_source(Path const& folder, std::string& source)

@@ -7,7 +7,6 @@
 
 #include "folvane/ir.hpp"
 #include "folvane/render/layout_fixes.hpp"
-#include "folvane/render/lengths.hpp"
 #include "folvane/theme.hpp"
 
 #include <filesystem>

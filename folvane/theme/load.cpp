@@ -24,6 +24,24 @@ std::string_view carried_theme(std::string_view name)
     return *text;
 }
 
+// What only files state; the text that authors see mentions some of them in comments.
+constexpr std::string_view unlisted_defaults = R"(
+type = { fill_rounds = 4, last_page_lines = 5, lift_notes = true }
+part = { image = "", image_width = "2.2em", number_case = "normal", number_size = "1em" }
+scene_break = { edge_mark = "· · ·" }
+page = { notes = "foot" }
+)";
+
+void lay_over(Theme& design, TomlValue const& layer)
+{
+    auto const readable = in_its_kind("", layer);
+    if (!readable)
+        return;
+    merge(design, *readable);
+    if (auto const* trim = value_at_path(layer, "page.trim"))
+        set_at_path(design, "page.unreadable_trim", { in_its_kind("page.trim", *trim) ? "" : typed_text(*trim).value_or("a list") });
+}
+
 constexpr std::size_t most_generations = 50;
 
 struct ThemeSource {
@@ -57,12 +75,8 @@ Result<Theme> load_with_parents(std::string_view name, std::filesystem::path con
     auto parent = own.extract("extends");
     auto const* parent_name = parent ? std::get_if<std::string>(&parent.mapped().kind) : nullptr;
 
-    Theme design;
-    if (parent_name)
-        design = TRY(load_with_parents(*parent_name, book_folder, children));
-    else
-        design = Theme { TRY(in_context("built-in defaults are invalid", parse_toml(defaults_text()))) };
-    merge(design, TomlValue { std::move(own) });
+    auto design = parent_name ? TRY(load_with_parents(*parent_name, book_folder, children)) : defaults();
+    lay_over(design, TomlValue { std::move(own) });
     return design;
 }
 
@@ -73,7 +87,16 @@ Result<Theme> load(std::string_view name, TomlValue const* overlay, std::filesys
     std::vector<std::string> children;
     auto design = TRY(load_with_parents(name, book_folder, children));
     if (overlay)
-        merge(design, *overlay);
+        lay_over(design, *overlay);
+    return design;
+}
+
+Theme defaults(TomlValue const* overlay)
+{
+    Theme design { parse_toml(defaults_text()).value() };
+    merge(design, { parse_toml(unlisted_defaults).value() });
+    if (overlay)
+        lay_over(design, *overlay);
     return design;
 }
 

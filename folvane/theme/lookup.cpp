@@ -1,17 +1,25 @@
 #include "folvane/theme.hpp"
 
+#include "base/internal_fault.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 
+#include <algorithm>
 #include <charconv>
 
 namespace folvane::theme {
 
 namespace {
 
-std::string const* text_at(Theme const& design, std::string_view key)
+[[noreturn]] void refuse(std::string_view key) { throw InternalFault("the design has no value of the right kind for " + std::string(key)); }
+
+template <typename T> T const& stated(Theme const& design, std::string_view key)
 {
     auto const* value = lookup(design, key);
-    return value ? std::get_if<std::string>(&value->kind) : nullptr;
+    auto const* of_this_kind = value ? std::get_if<T>(&value->kind) : nullptr;
+    if (!of_this_kind)
+        refuse(key);
+    return *of_this_kind;
 }
 
 std::optional<std::uint8_t> read_hex(std::string_view digits)
@@ -49,20 +57,70 @@ TomlValue const* lookup(Theme const& design, std::string_view key)
     return found;
 }
 
-std::string_view string_or(Theme const& design, std::string_view key, std::string_view fallback)
+std::string_view text(Theme const& design, std::string_view key) { return stated<std::string>(design, key); }
+
+double number(Theme const& design, std::string_view key)
 {
-    auto const* text = text_at(design, key);
-    return text ? std::string_view(*text) : fallback;
+    auto const* value = lookup(design, key);
+    if (auto const* whole = value ? std::get_if<std::int64_t>(&value->kind) : nullptr)
+        return static_cast<double>(*whole);
+    return stated<double>(design, key);
 }
 
-std::string colour(Theme const& design, std::string_view name, std::string_view fallback)
+std::uint64_t count(Theme const& design, std::string_view key)
 {
-    return std::string(string_or(design, "colors." + std::string(name), fallback));
+    auto const value = number(design, key);
+    return value > 0 ? static_cast<std::uint64_t>(std::min(value, 0x1p63)) : 0;
+}
+
+bool flag(Theme const& design, std::string_view key) { return stated<bool>(design, key); }
+
+Length length(Theme const& design, std::string_view key)
+{
+    auto const length = read_length(text(design, key));
+    if (!length)
+        refuse(key);
+    return *length;
+}
+
+double ems(Theme const& design, std::string_view key)
+{
+    auto const length = theme::length(design, key);
+    return length.is_on_paper() ? length.points() / theme::length(design, "type.size").points() : length.number;
+}
+
+TrimSize trim(Theme const& design)
+{
+    auto const trim = read_trim(text(design, "page.trim"));
+    if (!trim)
+        refuse("page.trim");
+    return *trim;
+}
+
+std::optional<std::string_view> unreadable_trim(Theme const& design)
+{
+    auto const* written = value_at_path(design, "page.unreadable_trim");
+    auto const* trim = written ? std::get_if<std::string>(&written->kind) : nullptr;
+    return trim && !trim->empty() ? std::optional<std::string_view>(*trim) : std::nullopt;
+}
+
+std::string colour(Theme const& design, std::string_view name) { return std::string(text(design, "colors." + std::string(name))); }
+
+bool is_ink_colour(std::string_view text)
+{
+    auto const is_grey = text.starts_with("luma("), is_ink = text.starts_with("cmyk(");
+    if ((!is_grey && !is_ink) || !text.ends_with(')'))
+        return false;
+    auto const shares = split(text.substr(5, text.size() - 6), ",");
+    return shares.size() == (is_grey ? 1u : 4u) && std::ranges::all_of(shares, [](std::string_view share) {
+        share = folvane::trim(share);
+        return read_decimal(share.substr(0, share.size() - share.ends_with('%'))).has_value();
+    });
 }
 
 std::optional<std::array<std::uint8_t, 3>> parse_hex_colour(std::string_view text)
 {
-    text = trim(text);
+    text = folvane::trim(text);
     if (!text.starts_with('#'))
         return std::nullopt;
     auto digits = text.substr(1);

@@ -33,7 +33,7 @@ void copy_of_a_photograph(benchmark::State& state)
     files::write_inside(folder, "photo.jpg", write_jpeg(photograph, 92).value()).value();
     std::string const sources[] = { "photo.jpg" };
     for (auto _ : state)
-        screen::screen_pictures(sources, folder, Theme { TomlTable {} }, folder);
+        screen::screen_pictures(sources, folder, theme::defaults(), folder);
     std::filesystem::remove_all(folder);
 }
 BENCHMARK(copy_of_a_photograph)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();

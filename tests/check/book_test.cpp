@@ -1,4 +1,5 @@
-#include "folvane/theme.hpp"
+#include "base/fill.hpp"
+#include "folvane/design.hpp"
 #include "tests/check/checked_book.hpp"
 
 #include <sys/stat.h>
@@ -209,9 +210,39 @@ TEST(CheckOfTheBook, ReadsDesignFilesAsTheyWereWritten)
                                 "Adjust this style. -> design:";
     EXPECT_THAT(book.findings(),
         ElementsAre(testing::MatchesRegex("error theme: themes/broken.toml is not valid TOML: .+ \\| The book cannot be built until it parses. -> design:"),
-            testing::MatchesRegex("warn theme: themes/mine.toml sets chapter.sink, and .+ is between .+\\. \\| Folvane falls back to its own "
-                                  "default, so the book is set a way nobody asked for. -> design:chapter.sink"),
+            testing::MatchesRegex("warn theme: themes/mine.toml sets chapter.sink, and .+ is between .+\\. \\| Folvane uses it all the same. "
+                                  "Look at the pages to see whether it is what you want. -> design:chapter.sink"),
             "warn theme: themes/mine.toml sets type.sise" + unknown, "warn theme: book.toml [theme] sets tipe" + unknown));
+}
+
+// What a key can't take is left to the layer below, and then the author is told so.
+TEST(CheckOfTheBook, NamesEveryDesignValueThatDoesNotCount)
+{
+    CheckedBook const book;
+    for (std::string const value : { "'odd'", "'0.3'", "11", "-2", "0.25", "nan", "true", "2024-05-06", "[1]", "{ x = 1 }" }) {
+        auto const design = parse_toml("value = " + value).value().at("value");
+        std::string settings = "[theme]\n";
+        for (auto const& group : design::GROUPS)
+            for (auto const& row : group.keys)
+                settings += std::string(row.key) + " = " + value + "\n";
+        book.say(settings);
+        auto const found = join(book.findings(), "\n");
+        auto const loaded = project::load_theme(project::open(book.path).value()).value();
+        auto const usual = theme::load("athenaeum").value();
+        for (auto const& group : design::GROUPS) {
+            for (auto const& row : group.keys) {
+                auto const* kept = theme::lookup(loaded, row.key);
+                ASSERT_TRUE(kept) << row.key;
+                auto const counts = theme::in_its_kind(row.key, design);
+                if (counts && row.key != "page.trim")
+                    EXPECT_TRUE(std::holds_alternative<TomlTable>(counts->kind) || *kept == *counts) << row.key << " = " << value;
+                else if (*kept == *theme::lookup(usual, row.key))
+                    EXPECT_TRUE(found.contains(filled(" sets {}", row.key)) || (row.key == "page.trim" && found.contains("Unreadable trim"))) << row.key << " = " << value;
+                else
+                    ADD_FAILURE() << row.key << " = " << value << " neither counts nor leaves what was there";
+            }
+        }
+    }
 }
 
 TEST(CheckOfTheBook, MissesOldStyleFiguresButNeverLiningOnes)

@@ -19,7 +19,8 @@ TEST(DesignSettings, ChecksWhatIsTyped)
     constexpr Case cases[] = {
         { "type.size", "11", "\"11pt\"" },
         { "type.size", " 11.50 pt\u00a0", "\"11.5pt\"" },
-        { "type.size", "11.5PT", "size is measured in pt" },
+        { "type.size", "11.5PT", "\"11.5pt\"" },
+        { "type.size", "4mm", "size is measured in pt" },
         { "type.size", "30", "Size is between 7 and 24" },
         { "type.size", "", "“” is not a length" },
         { "type.size", "1.2.3pt", "“1.2.3pt” is not a length" },
@@ -56,6 +57,10 @@ TEST(DesignSettings, ChecksWhatIsTyped)
         { "chapter.starts_on", "Recto", "“Recto” is not one of: recto, verso, any" },
         { "part.number_format", "", "\"\"" },
         { "page.trim", "7x10in", "\"7x10in\"" },
+        { "page.trim", "A5", "\"148x210mm\"" },
+        { "page.trim", "5,5x8,5in", "“5,5x8,5in” is not a size like 5.5x8.5in" },
+        { "epub.max_width", "40", "\"40em\"" },
+        { "epub.max_width", "wide", "“wide” is neither a width like 38em nor “none”" },
     };
     for (auto const& [key, text, expected] : cases)
         EXPECT_EQ(outcome(check_value(*design_key(key), text)), expected) << key << " " << text;

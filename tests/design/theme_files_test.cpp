@@ -34,7 +34,7 @@ TEST(ThemeFiles, ABookGetsItsOwnCopyOnce)
     // Steps start from the style as it ships, so "Larger" twice is larger once.
     for (auto [input, size] : { std::pair("+1", "11.8pt"), std::pair("+1", "11.8pt"), std::pair("=", "10.8pt") }) {
         set("type.size", read_setting_input("athenaeum", "type.size", input).value());
-        EXPECT_EQ(theme::string_or(theme::load("themes/athenaeum.toml", nullptr, book.path).value(), "type.size", ""), size);
+        EXPECT_EQ(theme::text(theme::load("themes/athenaeum.toml", nullptr, book.path).value(), "type.size"), size);
     }
 }
 

@@ -1,7 +1,5 @@
 #include "folvane/design.hpp"
 
-#include "base/match.hpp"
-#include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "tests/temporary_folder.hpp"
@@ -35,9 +33,9 @@ TEST(ThemeLoad, MergesDefaultsParentsStyleAndBook)
     }
 
     TomlValue const overlay { parse_toml("chapter.opener = 'raised'").value() };
-    EXPECT_EQ(theme::string_or(theme::load("noir", &overlay).value(), "chapter.opener", ""), "raised");
+    EXPECT_EQ(theme::text(theme::load("noir", &overlay).value(), "chapter.opener"), "raised");
     TomlValue const text { "no table" };
-    EXPECT_EQ(theme::lookup(theme::load("noir", &text).value(), "chapter.opener"), nullptr);
+    EXPECT_EQ(theme::load("noir", &text).value(), theme::load("noir").value());
 }
 
 TEST(ThemeLoad, ReadsFilesFromTheBookFolder)
@@ -47,9 +45,9 @@ TEST(ThemeLoad, ReadsFilesFromTheBookFolder)
     book.write("mine.toml", "extends = 'athenaeum.toml'\n[type]\nleading = 2");
     auto design = theme::load("mine.toml", nullptr, book.path);
     ASSERT_TRUE(design) << full_text(design.error());
-    EXPECT_EQ(theme::string_or(*design, "type.size", ""), "12pt");
-    EXPECT_EQ(theme::number_or(*design, "type.leading", 0), 2);
-    EXPECT_EQ(theme::string_or(*design, "type.indent", ""), "1.35em");
+    EXPECT_EQ(theme::text(*design, "type.size"), "12pt");
+    EXPECT_EQ(theme::number(*design, "type.leading"), 2);
+    EXPECT_EQ(theme::text(*design, "type.indent"), "1.35em");
     EXPECT_EQ(render::typst_gen::font_families(*design, "body", "typst"), (std::vector<std::string> { "A", "B" }));
     EXPECT_EQ(render::typst_gen::font_families(*design, "none", "typst"), (std::vector<std::string> { "serif" }));
 
@@ -77,19 +75,6 @@ TEST(ThemeLoad, ReadsFilesFromTheBookFolder)
     }
 }
 
-// As the check of design files shows a value to its control; none for lists and tables.
-std::optional<std::string> typed(TomlValue const& value)
-{
-    auto text = Match {
-        [](std::string const& text) { return std::optional(text); },
-        [](std::int64_t whole) { return std::optional(std::to_string(whole)); },
-        [](double real) { return std::optional(shortest_decimal(real)); },
-        [](bool flag) { return std::optional<std::string>(flag ? "true" : "false"); },
-        [](auto const&) { return std::optional<std::string>(); },
-    };
-    return std::visit(text, value.kind);
-}
-
 TEST(ShippedStyles, StateOnlyWhatCanBeSet)
 {
     std::vector<std::string_view> texts = { theme::defaults_text() };
@@ -100,16 +85,16 @@ TEST(ShippedStyles, StateOnlyWhatCanBeSet)
     int checked = 0;
     for (auto text : texts) {
         TomlValue const style { parse_toml(text).value() };
-        auto name = theme::string_or(style, "name", "");
+        auto const* name = toml_member<std::string>(std::get<TomlTable>(style.kind), "name");
         for (auto const& [table_name, member] : std::get<TomlTable>(style.kind)) {
             auto const* table = std::get_if<TomlTable>(&member.kind);
             for (auto const& [key, value] : table ? *table : TomlTable {}) {
                 auto dotted = table_name + "." + key;
-                EXPECT_TRUE(theme::value_at_path(defaults, dotted)) << name << ": " << dotted;
+                EXPECT_TRUE(theme::value_at_path(defaults, dotted)) << *name << ": " << dotted;
                 auto const* row = design::design_key(dotted);
-                if (auto input = row ? typed(value) : std::nullopt) {
+                if (auto input = row ? theme::typed_text(value) : std::nullopt) {
                     auto accepted = design::check_value(*row, *input);
-                    EXPECT_TRUE(accepted) << name << ": " << dotted << ": " << full_text(accepted.error());
+                    EXPECT_TRUE(accepted) << *name << ": " << dotted << ": " << full_text(accepted.error());
                     ++checked;
                 }
             }

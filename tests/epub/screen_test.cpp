@@ -34,7 +34,8 @@ std::string on_its_side(std::string jpeg)
 struct Screen : testing::Test {
     std::vector<Picture> prepare(std::vector<std::string> const& sources, std::string const& settings = "") const
     {
-        Theme const design { parse_toml("colors.page = \"#ffeedd\"\nepub.picture_pixels = 50\n" + settings).value() }; // counts as 200
+        TomlValue const layer { parse_toml("colors.page = \"#ffeedd\"\nepub.picture_pixels = 50\n" + settings).value() }; // counts as 200
+        auto const design = theme::defaults(&layer);
         return screen_pictures(sources, book.path, design, book.path / "build");
     }
 

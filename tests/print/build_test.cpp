@@ -155,7 +155,7 @@ TEST(PrintFile, ThatIsRefusedLeavesTheEarlierOne)
 TEST(PrintFile, IsCutAsItsDesignSaysOrNotMade)
 {
     SKIP_WITHOUT("pdfinfo");
-    Build const in_millimetres("Words.\n", "[theme]\npage.trim = \"A5\"");
+    Build const in_millimetres("Words.\n", "[theme]\npage.trim = \"A5\"\npage.bleed = 0");
     EXPECT_THAT(collapse_whitespace(output_of("pdfinfo -box FILE", in_millimetres.as(x3).value())), HasSubstr("TrimBox: 0.00 0.00 419.53 595.28"));
     Build const with_commas("Words.\n", "[theme]\npage.trim = \"5,5x8,5in\"");
     EXPECT_THAT(refusal(with_commas.as(x3)), HasSubstr("The trim size “5,5x8,5in” can't be read."));

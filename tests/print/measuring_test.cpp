@@ -19,7 +19,7 @@ TEST(Measuring, WidensTheInsideMarginAndWritesNothing)
     EXPECT_EQ(files::read_dir(book.folder).value().size(), 2u);
 
     book.set("[theme]\npage.margin_inner = \"2em\"\n");
-    EXPECT_EQ(book.measure().value().margin_inner_used, 0);
+    EXPECT_EQ(book.measure().value().margin_inner_used, 0.75) << "ems are no length on paper";
 }
 
 TEST(Measuring, AThickerBookNeedsAWiderMargin)

@@ -57,7 +57,7 @@ TEST(Printer, SaysWhyAProfileDoesNotLoadAndFallsBack)
         "no printer profile called \"mine.toml\". Folvane has generic, kdp-paperback, ingramspark-paperback, lulu-paperback, or give the path to one.");
     std::pair<std::string, std::string> const cases[] = {
         { "bleed =", " is not valid TOML: " },
-        { "[geometry]\nbleed = \"1IN\"", " says no [geometry] bleed" },
+        { "[geometry]\nbleed = \"1em\"", " says no [geometry] bleed" },
         { "geometry.bleed = \"3mm\"\nfile.write = \"pdf/x-3:2003\"", " asks for \"pdf/x-3:2003\", and Folvane writes PDF/X-1a:2003 or PDF/X-3:2003" },
     };
     for (auto const& [text, reason] : cases) {

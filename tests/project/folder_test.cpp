@@ -42,7 +42,7 @@ TEST(BookFolder, HasADesign)
     auto size = [&](std::string_view book_file, std::optional<std::string_view> name = {}) {
         folder.write("book/book.toml", book_file);
         auto theme = load_theme(open(folder.path / "book").value(), name);
-        return theme ? std::string(theme::string_or(*theme, "type.size", "none")) : full_text(theme.error());
+        return theme ? std::string(theme::text(*theme, "type.size")) : full_text(theme.error());
     };
     folder.write("designs/noir.toml", "type.size = '8pt'");
     folder.write("designs/folio.toml", "type.size = '9pt'");

@@ -139,7 +139,7 @@ TEST(Balance, KnowsTheSpaceBetweenParagraphs)
         double gap;
     } const cases[] = { { "0em", 1.44, false, 4.62 }, { "0em", 1.05, false, 1.05 }, { "0em", 1.44, true, 4.62 }, { "0.5em", 1.44, true, 19.74 } };
     for (auto const& [spacing, leading, grid, gap] : cases) {
-        Theme theme { TomlTable {} };
+        auto theme = theme::defaults();
         theme::set_at_path(theme, "type.paragraph_spacing", { std::string(spacing) });
         theme::set_at_path(theme, "type.leading", { leading });
         theme::set_at_path(theme, "type.grid", { grid });

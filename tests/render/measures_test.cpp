@@ -11,7 +11,8 @@ constexpr Size paper { 396, 612 };
 
 Theme design(std::initializer_list<std::pair<std::string_view, TomlValue>> values)
 {
-    Theme theme { TomlTable {} };
+    auto theme = theme::defaults();
+    theme::set_at_path(theme, "page.bleed", { "0in" });
     for (auto const& [key, value] : values)
         theme::set_at_path(theme, key, value);
     return theme;
@@ -31,18 +32,11 @@ TEST(Measures, ReadDesigns)
 {
     EXPECT_DOUBLE_EQ(line_step(design({})), 15.12);
     EXPECT_DOUBLE_EQ(line_step(design({ { "type.size", { "12pt" } }, { "type.leading", { 1.5 } } })), 18);
-    EXPECT_DOUBLE_EQ(line_step(design({ { "type.size", { "large" } }, { "type.leading", { std::int64_t { 2 } } } })), 21);
+    EXPECT_DOUBLE_EQ(line_step(design({ { "type.size", { "4mm" } }, { "type.leading", { std::int64_t { 2 } } } })), 8 * 72 / 25.4);
 
     auto const band = page_margins(design({ { "page.bleed", { "0.125in" } } }), 612);
     EXPECT_DOUBLE_EQ(band.top, 57);
     EXPECT_DOUBLE_EQ(band.bottom, 555);
-
-    struct {
-        TomlValue value;
-        std::size_t number;
-    } const settings[] = { { { std::int64_t { 3 } }, 3 }, { { std::int64_t { -2 } }, 5 }, { { 3.8 }, 3 }, { { 0.5 }, 0 }, { { -0.5 }, 5 }, { { 1e30 }, SIZE_MAX }, { { "3" }, 5 } };
-    for (auto const& [value, number] : settings)
-        EXPECT_EQ(whole_number_setting(design({ { "type.last_page_lines", value } }), "type.last_page_lines", 5), number);
 }
 
 TEST(Measures, GatherLinesOfNestedFramesInReadingOrder)

@@ -116,10 +116,11 @@ struct Toy::Log {
 };
 
 Toy::Toy(std::vector<ToyChapter> chapters)
-    : theme { TomlTable {} }
+    : theme(theme::defaults())
     , log_(std::make_shared<Log>())
     , chapters_(std::move(chapters))
 {
+    theme::set_at_path(theme, "page.bleed", { "0in" });
     theme::set_at_path(theme, "type.size", { "10pt" });
     theme::set_at_path(theme, "type.leading", { 1.5 });
     theme::set_at_path(theme, "page.margin_top", { "1in" });

@@ -156,10 +156,10 @@ TEST(TypesetBook, KeepsNothingAfterwards)
 TEST(TypesetBook, SaysWhyThereAreNoPages)
 {
     Book wide({ { .id = "one", .blocks = { para("It rained.") } } });
-    theme::set_at_path(wide.theme, "page.margin_top", { "wide" });
+    theme::set_at_path(wide.theme, "colors.text", { "wide" });
     auto const typeset = typeset_book(wide.book, wide.theme, wide.folder.path);
     ASSERT_FALSE(typeset);
-    EXPECT_THAT(typeset.error().message, testing::ContainsRegex("^typesetting failed:\n  .*wide.* — line [0-9]+: .*margin: \\(top: wide"));
+    EXPECT_THAT(typeset.error().message, testing::ContainsRegex("^typesetting failed:\n  .* — line [0-9]+: .*rgb\\(.wide"));
 }
 
 TEST(PageEnds, NeedNoGapsAndAreTheSameForAChapterAlone)

@@ -40,9 +40,9 @@ void PrintTo(Received const& book, std::ostream* out) { *out << book.name; }
 
 constexpr Received received_books[] = {
     { "EndlessLeading", [](auto& book) { add_to_book_file(book, "[theme.type]\nleading = 1e300"); }, "far too large" },
-    { "EndlessSize", [](auto& book) { add_to_book_file(book, "[theme.type]\nsize = \"1e308pt\""); }, "far too large" },
-    { "EndlessIndent", [](auto& book) { add_to_book_file(book, "[theme.type]\nindent = \"1e308pt\""); }, "far too large" },
-    { "EndlessMargin", [](auto& book) { add_to_book_file(book, "[theme.page]\nmargin_inner = \"1e308pt\""); }, "far too large" },
+    { "EndlessSize", [](auto& book) { add_to_book_file(book, "[theme.type]\nsize = 1e308"); }, "far too large" },
+    { "EndlessIndent", [](auto& book) { add_to_book_file(book, "[theme.type]\nindent = 1e308"); }, "far too large" },
+    { "EndlessMargin", [](auto& book) { add_to_book_file(book, "[theme.page]\nmargin_inner = 1e308"); }, "far too large" },
     { "EndlessCapital", [](auto& book) { add_to_book_file(book, "[theme.chapter]\ndrop_lines = 4294967296"); } },
     { "KeyOfManyParts", [](auto& book) { add_to_book_file(book, "note = '. \"' # .'\n" + times(100'000, "a.") + "a = 1"); }, "line 5: a key has more than 32 parts" },
     { "ThemesInARow", [](auto& book) {

@@ -16,13 +16,10 @@ colors = { accent = "#8a6a3d" }
 
 TEST(Theme, FindsValuesByTheirKeys)
 {
-    EXPECT_EQ(string_or(design, "type.size", "none"), "10.5pt");
-    EXPECT_EQ(string_or(design, "chapter.drop_lines", "none"), "none");
-    EXPECT_EQ(number_or(design, "chapter.drop_lines", 1), 3);
-    EXPECT_EQ(number_or(design, "type.size", 1), 1);
-    EXPECT_TRUE(flag_or(design, "chapter.ragged", false));
-    EXPECT_EQ(colour(design, "accent", "#000"), "#8a6a3d");
-    EXPECT_EQ(colour(design, "paper", "#fff"), "#fff");
+    EXPECT_EQ(text(design, "type.size"), "10.5pt");
+    EXPECT_EQ(number(design, "chapter.drop_lines"), 3);
+    EXPECT_TRUE(flag(design, "chapter.ragged"));
+    EXPECT_EQ(colour(design, "accent"), "#8a6a3d");
     EXPECT_EQ(lookup(design, "type"), value_at_path(design, "type"));
     for (auto key : { "", "type.", "type..size", "type.size.more", "Type.size", "part.none", "books.sink" })
         EXPECT_EQ(lookup(design, key), nullptr) << key;
@@ -30,8 +27,8 @@ TEST(Theme, FindsValuesByTheirKeys)
 
 TEST(Theme, MemberBooksFollowThePartOpener)
 {
-    EXPECT_EQ(number_or(design, "book.sink", 0), 0.34);
-    EXPECT_EQ(string_or(design, "book.title_size", ""), "2.6em");
+    EXPECT_EQ(number(design, "book.sink"), 0.34);
+    EXPECT_EQ(text(design, "book.title_size"), "2.6em");
     EXPECT_EQ(lookup(design, "Book.sink"), nullptr);
     EXPECT_EQ(value_at_path(design, "book.sink"), nullptr);
 }
@@ -63,8 +60,8 @@ TEST(Theme, SetsValuesAndMakesTheTablesOnTheWay)
     auto changed = design;
     set_at_path(changed, "type.size", { "12pt" });
     set_at_path(changed, "page.margins.inner", { "20mm" });
-    EXPECT_EQ(string_or(changed, "type.size", ""), "12pt");
-    EXPECT_EQ(string_or(changed, "page.margins.inner", ""), "20mm");
+    EXPECT_EQ(text(changed, "type.size"), "12pt");
+    EXPECT_EQ(text(changed, "page.margins.inner"), "20mm");
 
     auto before = changed;
     set_at_path(changed, "type.size.more", { "no" });

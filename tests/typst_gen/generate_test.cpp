@@ -28,7 +28,7 @@ class WholeBook : public testing::TestWithParam<Sample> { };
 // When a source changes on purpose, read the difference as carefully as code, then copy the new file over the old one.
 TEST_P(WholeBook, KeepsItsSource)
 {
-    auto const overlay = design(GetParam().overlay);
+    auto const overlay = settings(GetParam().overlay);
     auto const theme = theme::load(GetParam().style, &overlay);
     ASSERT_TRUE(theme);
     auto const book = GetParam().book();

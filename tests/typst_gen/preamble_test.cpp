@@ -44,11 +44,11 @@ TEST(Preamble, FollowsTheDesign)
         { "orphans like widows", "type.widow_cost = 40\ntype.runt_control = false\ntype.hyphenation_cost = -1",
             { "(widow: 40%, orphan: 40%, runt: 0%, hyphenation: 100%)" } },
         { "spaced paragraphs on the grid", "type.paragraph_spacing = '0.5em'", { "  spacing: 2 * vn-line - vn-em)" } },
-        { "a space that the grid can't keep", "type.paragraph_spacing = '3pt'", { "  spacing: vn-line - vn-em)" } },
+        { "spaced in points", "type.paragraph_spacing = '3pt'", { "  spacing: 2 * vn-line - vn-em)" } },
         { "no grid", "type.grid = false\ntype.paragraph_spacing = '3pt'\ntype.justify = false", { "#set par(justify: false, leading: 0.440em,", "  spacing: 0.440em + 3pt)" } },
         { "hardly any leading", "type.grid = false\ntype.leading = 1", { "leading: 0.100em," } },
-        { "code in a length", R"(page.margin_top = "1in), fill: red, x: (1in")", { R"(  margin: (top: "1in), fill: red, x: (1in", bottom: 0.75in,)" } },
-        { "wrong values", "page.running_head_size = 3\ntype.size = ''", { "size: 0.8em, fill: muted,", "#set text(font: body-font, size: \"\"," } },
+        { "code in a length", R"(page.margin_top = "1in), fill: red, x: (1in")", { R"(  margin: (top: 0.75in, bottom: 0.75in,)" } },
+        { "numbers for lengths", "page.running_head_size = 3\ntype.size = 11", { "size: 3em, fill: muted,", "#set text(font: body-font, size: 11pt," } },
     };
     for (auto const& [why, toml, lines] : cases) {
         auto const source = preamble_with(toml);

@@ -190,7 +190,7 @@ scene_break.after = "smallcaps")",
         return blocks_source({ { ir::Para { "first", std::move(words) } } }, "chapter.opener = '" + std::string(style) + "'");
     };
     EXPECT_EQ(opened({ str("I") }, "drop"), R"(#vn-cap[#dropcap(height: 3, gap: 5pt, fill: accent, font: display-font)[#(text("I"))]])");
-    EXPECT_EQ(opened({ str("I") }, "raised"), "#par(first-line-indent: 0pt)[#(vn-raise(2, \"I\") + text(\"\u00a0\"))]");
+    EXPECT_EQ(opened({ str("I") }, "raised"), "#par(first-line-indent: 0pt)[#(vn-raise(3, \"I\") + text(\"\u00a0\"))]");
     EXPECT_EQ(opened({}, "drop"), R"(#par(first-line-indent: 0pt)[#(none)])");
     EXPECT_EQ(opened({ str("…") }, "raised"), R"(#par(first-line-indent: 0pt)[#(text("…"))])");
 

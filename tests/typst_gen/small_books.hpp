@@ -11,11 +11,26 @@ namespace folvane::render::typst_gen {
 inline ir::Inline str(std::string text) { return { ir::Str { std::move(text) } }; }
 inline ir::Block para(std::string text, std::string role = "body") { return { ir::Para { std::move(role), { str(std::move(text)) } } }; }
 
-inline Theme design(std::string_view toml)
+inline TomlValue settings(std::string_view toml)
 {
     auto table = parse_toml(toml);
     EXPECT_TRUE(table) << toml;
     return { table ? *table : TomlTable {} };
+}
+
+// The program's defaults without what would dress up every small source, and above them what a test is about.
+inline Theme design(std::string_view toml)
+{
+    auto layer = settings(R"(
+page = { bleed = "0in" }
+chapter = { number_style = "numeral", number_case = "normal", number_size = "1em", title_size = "1.8em", opener = "plain", lead_words = 0 }
+part = { number_style = "numeral", number_format = "{n}", title_size = "1.8em", title_case = "normal" }
+book = { number_style = "numeral", number_format = "{n}", title_size = "1.8em" }
+scene_break = { style = "ornament" }
+fonts = { body.typst = "serif", display.typst = "serif", mono.typst = "serif" }
+)");
+    theme::merge(layer, settings(toml));
+    return theme::defaults(&layer);
 }
 
 inline ir::Book book_of(std::vector<ir::Section> sections) { return { { .title = "The Long Road", .author = "A. Writer" }, std::move(sections) }; }

@@ -64,7 +64,7 @@ Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, proje
     if (!context.loaded.book || inputs != context.loaded.inputs) {
         context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
         context.loaded.inputs = std::move(inputs);
-        context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_theme(project).value_or(Theme { TomlTable {} }));
+        context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_theme(project).value_or(theme::defaults()));
     }
     return context.loaded.book;
 }

@@ -32,7 +32,7 @@ std::optional<std::string> chosen_ink(TomlTable const& stated, Theme const& desi
     auto const word = text(stated, "ink");
     if (word == "colour" || word == "color")
         return "colour";
-    if (word.value_or(std::string(theme::string_or(design, "page.ink", ""))) == "black")
+    if (word.value_or(std::string(theme::text(design, "page.ink"))) == "black")
         return "black";
     return std::nullopt;
 }
@@ -54,7 +54,7 @@ Production default_production(std::string_view trim) { return { .trim = std::str
 Production production_settings(project::Project const& project, Theme const& design)
 {
     auto const& stated = table_at(project.config, "production");
-    auto production = default_production(theme::string_or(design, "page.trim", "5.5x8.5in"));
+    auto production = default_production(theme::text(design, "page.trim"));
     production.folder = project.root;
     auto const choose = [&](std::string key, std::string& setting, std::string value) {
         setting = std::move(value);

@@ -37,8 +37,8 @@ Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::strin
         return pdf;
     auto const trim = TRY(printer::page_trim(design));
     auto const width = trim.width.points(), height = trim.height.points();
-    auto const bleed = read_inches(theme::string_or(design, "page.bleed", "0in")).value_or(0) * 72;
-    auto const at_the_spine = theme::string_or(design, "page.bleed_edges", "") == "all" ? bleed : 0;
+    auto const bleed = theme::length(design, "page.bleed").points();
+    auto const at_the_spine = theme::text(design, "page.bleed_edges") == "all" ? bleed : 0;
     render::pdfx::PdfxOptions const marks {
         .bleed = bleed > 0,
         .bleed_box = { 0, 0, width + bleed + at_the_spine, height + 2 * bleed },

@@ -26,11 +26,8 @@ Result<Layout> settle_margin(pdf::SettingInputs const& inputs, Theme& design, st
 {
     constexpr int most_widenings = 3;
     auto setting = TRY(set_and_balance(inputs, pieces, "first"));
-    auto const designed = read_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
-    if (!designed)
-        return Layout { std::move(setting), {} };
-
-    InsideMargin margin { *designed, *designed };
+    auto const designed = theme::length(design, "page.margin_inner").inches();
+    InsideMargin margin { designed, designed };
     for (int widenings = 0;; ++widenings) {
         auto const pages = setting.document.pages.size();
         auto const needed = least_inside_margin(pages);

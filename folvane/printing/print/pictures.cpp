@@ -20,7 +20,7 @@ Result<void> prepare(Edition& edition, Path const& book_folder, Path const& fold
     auto const copies = TRY(book_pictures::make_copies(book_pictures::printed_sources(edition.book, edition.design), book_folder, folder, make_copy));
     book_pictures::point_at_copies(edition.book, copies);
     for (auto const key : book_pictures::design_keys) {
-        if (auto const copy = copies.find(std::string(theme::string_or(edition.design, key, ""))); copy != copies.end())
+        if (auto const copy = copies.find(std::string(theme::text(edition.design, key))); copy != copies.end())
             theme::set_at_path(edition.design, key, { copy->second });
     }
     return {};
@@ -85,12 +85,12 @@ Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string
 
 Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
 {
-    auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page", "#ffffff")).value_or(drawing::Rgb { 255, 255, 255 });
+    auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
     auto const in_inks = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
         return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, ground });
     };
 
-    if (theme::string_or(edition.design, "page.ink", "") == "black")
+    if (theme::text(edition.design, "page.ink") == "black")
         TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
     if (options.standard != render::PdfxStandard::None)
         TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flatten::flatten_picture));

@@ -34,8 +34,8 @@ PrintOutcome outcome_of(Layout const& layout, Theme const& design)
 {
     auto const& measures = layout.setting.measures;
     auto const& fixes = layout.setting.fixes;
-    auto const last_page_lines = pdf::whole_number_setting(design, "type.last_page_lines", 5);
-    auto const lines_wanted = theme::flag_or(design, "type.grid", true) ? last_page_lines : 0;
+    auto const last_page_lines = theme::count(design, "type.last_page_lines");
+    auto const lines_wanted = theme::flag(design, "type.grid") ? last_page_lines : 0;
     return {
         .margin_widened = layout.margin.used > layout.margin.set,
         .margin_inner_set = layout.margin.set,

@@ -1,9 +1,9 @@
 // The book's own designs as the author wrote them: the files in "themes", and the [theme] table of the book file.
 #include "base/files.hpp"
-#include "base/match.hpp"
 #include "folvane/design.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
+#include "folvane/tomledit.hpp"
 
 #include <algorithm>
 
@@ -25,26 +25,37 @@ void flatten_table(TomlTable const& table, std::string const& prefix, Settings& 
     }
 }
 
-// As one would type it into a control. Dates, lists and tables can't be typed.
-std::optional<std::string> typed_text(TomlValue const& value)
+bool is_about_the_style(std::string_view key) { return key == "name" || key == "extends" || key == "category" || key == "description"; }
+
+constexpr std::string_view unheeded = "Folvane falls back to its own default, so the book is set a way nobody asked for.";
+constexpr std::string_view heeded_all_the_same = "Folvane uses it all the same. Look at the pages to see whether it is what you want.";
+
+void add_refusal(std::string const& table_name, std::string const& key, std::string const& reason, std::string_view hint, Findings& found)
 {
-    using Typed = std::optional<std::string>;
-    auto const type = Match {
-        [](std::string const& text) -> Typed { return text; },
-        [](std::int64_t whole) -> Typed { return std::to_string(whole); },
-        [](double real) -> Typed { return shortest_decimal(real); },
-        [](bool flag) -> Typed { return flag ? "true" : "false"; },
-        [](auto const&) -> Typed { return std::nullopt; },
-    };
-    return std::visit(type, value.kind);
+    found.push_back({
+        .level = Level::Warn,
+        .where = "theme",
+        .message = filled("{} sets {}, and {}.", table_name, key, reason),
+        .hint = std::string(hint),
+        .fix = "design:" + key,
+    });
 }
 
-bool is_about_the_style(std::string_view key) { return key == "name" || key == "extends" || key == "category" || key == "description"; }
+// Of a face, each entry is looked at alone.
+void check_face(std::string const& table_name, std::string const& key, TomlValue const& face, Findings& found)
+{
+    auto const read = theme::in_its_kind(key, face);
+    if (!read)
+        return add_refusal(table_name, key, filled("{} is no face: it takes the names of fonts under typst and stack", toml_text(face)), unheeded, found);
+    for (auto const& [name, families] : std::get<TomlTable>(face.kind))
+        if (!theme::value_at_path(*read, name))
+            add_refusal(table_name, key + "." + name, filled("{} is not the name of a font", toml_text(families)), unheeded, found);
+}
 
 void check_setting(std::string const& table_name, std::string const& key, TomlValue const& value, Findings& found)
 {
-    auto const* row = design::design_key(key);
-    if (!row)
+    auto const* control = design_keys::control_of(key);
+    if (!control)
         return found.push_back({
             .level = Level::Warn,
             .where = "theme",
@@ -52,18 +63,17 @@ void check_setting(std::string const& table_name, std::string const& key, TomlVa
             .hint = "It has no effect. Check the spelling against the settings in the app, under Adjust this style.",
             .fix = "design:",
         });
+    if (std::holds_alternative<design_keys::Face>(*control))
+        return check_face(table_name, key, value, found);
 
-    auto const text = typed_text(value);
-    if (!text)
-        return;
-    if (auto const taken = design::check_value(*row, *text); !taken)
-        found.push_back({
-            .level = Level::Warn,
-            .where = "theme",
-            .message = filled("{} sets {}, and {}.", table_name, key, taken.error().message),
-            .hint = "Folvane falls back to its own default, so the book is set a way nobody asked for.",
-            .fix = "design:" + key,
-        });
+    auto const text = theme::typed_text(value);
+    auto const is_read = theme::in_its_kind(key, value).has_value();
+    auto const* row = design::design_key(key);
+    auto const accepted = row && text ? design::check_value(*row, *text) : Result<TomlValue>(value);
+    if (!accepted)
+        add_refusal(table_name, key, accepted.error().message, is_read ? heeded_all_the_same : unheeded, found);
+    else if (!is_read)
+        add_refusal(table_name, key, filled("{} is no value that it takes", toml_text(value)), unheeded, found);
 }
 
 void check_design_table(std::string const& name, TomlTable const& table, Findings& found)
@@ -71,8 +81,12 @@ void check_design_table(std::string const& name, TomlTable const& table, Finding
     Settings settings;
     flatten_table(table, "", settings);
     for (auto const& [key, value] : settings)
-        if (!is_about_the_style(key) && !design::is_file_only_key(key))
+        if (key == "page.trim")
+            continue; // exports refuse one that can't be read, and the check of the page says so
+        else if (!is_about_the_style(key))
             check_setting(name, key, *value, found);
+        else if (!std::holds_alternative<std::string>(value->kind))
+            add_refusal(name, key, filled("{} is no text", toml_text(*value)), unheeded, found);
 }
 
 void check_theme_file(Path const& folder, Path const& file, Findings& found)
@@ -102,8 +116,18 @@ void check_design_files(Path const& folder, Path const& book_file, Findings& fou
             check_theme_file(folder, file, found);
 
     auto const config = parse_toml(files::read_to_string(book_file).value_or("")).value_or(TomlTable {});
-    if (auto const* overlay = toml_member<TomlTable>(config, "theme"))
-        check_design_table(book_file.filename().string() + " [theme]", *overlay, found);
+    auto const overlay = config.find("theme");
+    if (overlay == config.end())
+        return;
+    if (auto const* table = std::get_if<TomlTable>(&overlay->second.kind))
+        return check_design_table(book_file.filename().string() + " [theme]", *table, found);
+    found.push_back({
+        .level = Level::Warn,
+        .where = "theme",
+        .message = filled("{} sets theme to {}, which has no effect.", book_file.filename().string(), toml_text(overlay->second)),
+        .hint = "Name a style as theme under [build]. Under [theme] stand single settings.",
+        .fix = "design:",
+    });
 }
 
 }

@@ -29,7 +29,7 @@ std::string capitalised(std::string_view sentence)
 // Begins with a space; empty when there is no price to compare with.
 std::string cost_sentence(ir::Book const& book, Theme const& design)
 {
-    auto const production = press::default_production(theme::string_or(design, "page.trim", USUAL_TRIM));
+    auto const production = press::default_production(theme::text(design, "page.trim"));
     auto const pages = estimated_pages(book);
     auto const in_black = press::estimate(production, pages, false), in_colour = press::estimate(production, pages, true);
     if (!in_black)
@@ -43,7 +43,7 @@ std::string cost_sentence(ir::Book const& book, Theme const& design)
 
 void check_ink(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
 {
-    auto const prints_in_black = theme::string_or(design, "page.ink", "") == "black"; // then all but drawings get grey copies
+    auto const prints_in_black = theme::text(design, "page.ink") == "black"; // then all but drawings get grey copies
     std::vector<std::string> coloured;
     for (auto const& [source, carries_colour] : ink::survey_pictures(book.sections, folder)) {
         if (!carries_colour || (prints_in_black && !book_pictures::is_drawing(source)))

@@ -43,16 +43,15 @@ std::uint64_t estimated_pages(ir::Book const& book)
 
 void check_trim(Theme const& design, Findings& found)
 {
-    auto const written = theme::string_or(design, "page.trim", "");
-    auto const size = trim_inches(written);
-    if (!size)
-        return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(written)), "Use e.g. '5.5x8.5in'." });
-    if (std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(*size, stocked); }))
+    if (auto const written = theme::unreadable_trim(design))
+        return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(*written)), "Use e.g. '5.5x8.5in'." });
+    auto const size = theme::trim(design).inches();
+    if (std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(size, stocked); }))
         return;
     found.push_back({
         .level = Level::Warn,
         .where = "print",
-        .message = filled("Trim {}×{}in is non-standard.", fixed_decimals(size->width, 2), fixed_decimals(size->height, 2)),
+        .message = filled("Trim {}×{}in is non-standard.", fixed_decimals(size.width, 2), fixed_decimals(size.height, 2)),
         .hint = "Print-on-demand services stock a fixed list; a custom size may not be printable.",
         .rule = "Print-on-demand trim sizes: " + stocked_trims_text(),
     });
@@ -60,15 +59,15 @@ void check_trim(Theme const& design, Findings& found)
 
 void check_inside_margin(ir::Book const& book, Theme const& design, Findings& found)
 {
-    auto const margin = read_inches(theme::string_or(design, "page.margin_inner", "0.75in"));
+    auto const margin = theme::length(design, "page.margin_inner").inches();
     auto const pages = estimated_pages(book);
     auto const needed = print::least_inside_margin(pages);
-    if (!margin || *margin >= needed)
+    if (margin >= needed)
         return;
     found.push_back({
         .level = Level::Note,
         .where = "print",
-        .message = filled("Inside margin is {}in; at roughly {} pages the binding needs {}in.", fixed_decimals(*margin, 3), pages,
+        .message = filled("Inside margin is {}in; at roughly {} pages the binding needs {}in.", fixed_decimals(margin, 3), pages,
             fixed_decimals(needed, 3)),
         .hint = "The print build widens it to the printer's minimum and says so. "
                 "Set page.margin_inner deliberately if you want the design to own that decision.",

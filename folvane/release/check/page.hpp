@@ -10,8 +10,6 @@
 
 namespace folvane::check {
 
-inline constexpr std::string_view USUAL_TRIM = "5.5x8.5in";
-
 using Inches = Size;
 std::optional<Inches> trim_inches(std::string_view trim); // none when it doesn't read
 

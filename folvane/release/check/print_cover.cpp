@@ -17,7 +17,7 @@ using printer::PrinterProfile;
 
 std::string const* text_at(TomlTable const& table, std::string_view key) { return toml_member<std::string>(table, key); }
 
-std::string_view page_trim(Theme const& design) { return theme::string_or(design, "page.trim", USUAL_TRIM); }
+std::string_view page_trim(Theme const& design) { return theme::text(design, "page.trim"); }
 
 void check_papers(Project const& project, Theme const& design, Findings& found)
 {
@@ -76,7 +76,7 @@ PrintedCover printed_cover(TomlTable const& cover, Theme const& design, Result<P
 {
     auto const length = [&](std::string_view key, double usual) { return text_at(cover, key) ? read_inches(*text_at(cover, key)).value_or(0) : usual; };
     auto const of_jacket = [&](std::string_view key) { return cover.contains("jacket") ? length(key, 0) : 0; };
-    auto const page = trim_inches(page_trim(design)).value_or(Inches {});
+    auto const page = theme::trim(design).inches();
     auto const beyond_the_page = of_jacket("square") + length("bleed", profile ? profile->geometry.bleed : 0.125);
     Inches const front { page.width + beyond_the_page, page.height + 2 * beyond_the_page };
     return { front, 2 * (front.width + of_jacket("flap") + of_jacket("hinge")), profile ? profile->file.resolution : 300 };

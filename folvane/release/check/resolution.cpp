@@ -17,23 +17,21 @@ constexpr double figure_share = 0.8; // of the width of the text
 
 Inches text_block(Theme const& design)
 {
-    auto const margin = [&](std::string_view key, double usual) { return read_inches(theme::string_or(design, key, "")).value_or(usual); };
-    auto const page = trim_inches(theme::string_or(design, "page.trim", "")).value_or(*trim_inches(USUAL_TRIM));
+    auto const margin = [&](std::string_view key) { return theme::length(design, key).inches(); };
+    auto const page = theme::trim(design).inches();
     return {
-        .width = std::max(1.0, page.width - margin("page.margin_inner", 0.75) - margin("page.margin_outer", 0.6)),
-        .height = std::max(1.0, page.height - margin("page.margin_top", 0.75) - margin("page.margin_bottom", 0.75)),
+        .width = std::max(1.0, page.width - margin("page.margin_inner") - margin("page.margin_outer")),
+        .height = std::max(1.0, page.height - margin("page.margin_top") - margin("page.margin_bottom")),
     };
 }
 
-// Of the picture above an opening; 0 when the design's text doesn't read.
+// Of the picture above an opening.
 double device_width(Theme const& design, std::string const& level, Inches block)
 {
-    auto const width = trim(theme::string_or(design, level + ".image_width", "2.2em"));
+    auto const width = theme::text(design, level + ".image_width");
     if (width.ends_with('%'))
-        return read_decimal(trim(width.substr(0, width.size() - 1))).value_or(0) * block.width / 100;
-    auto const type_size = read_length(theme::string_or(design, "type.size", ""), LengthUnit::Points).value_or(Length { 10.5, LengthUnit::Points });
-    auto const length = read_length(width);
-    return length && type_size.is_on_paper() ? length->points(type_size.points()) / 72 : 0;
+        return read_decimal(width.substr(0, width.size() - 1)).value_or(0) * block.width / 100;
+    return theme::length(design, level + ".image_width").points(theme::length(design, "type.size").points()) / 72;
 }
 
 struct LowPictures {

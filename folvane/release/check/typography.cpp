@@ -98,7 +98,7 @@ void check_typography(ir::Book const& book, Findings& found)
 void check_figure_style(Theme const& design, Findings& found)
 {
     using namespace render::typst_gen;
-    if (theme::string_or(design, "type.figures", "") != "old-style")
+    if (theme::text(design, "type.figures") != "old-style")
         return;
     auto const families = font_families(design, "body", "typst");
     auto const family = std::ranges::find_if(families, [](std::string const& name) { return render::carried_font(name) != nullptr; });

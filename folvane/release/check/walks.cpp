@@ -46,7 +46,7 @@ OpeningPicture opening_picture(ir::Section const& section, Theme const& design)
         return { .path = *section.image, .level = level, .source = section.source };
     auto const takes_that_of_parts = section.kind == ir::SectionKind::Book && !theme::value_at_path(design, "book.image");
     auto const key = takes_that_of_parts ? "part.image" : level + ".image";
-    return { .path = std::string(theme::string_or(design, key, "")), .level = level, .design_key = key };
+    return { .path = std::string(theme::text(design, key)), .level = level, .design_key = key };
 }
 
 }

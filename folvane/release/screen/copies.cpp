@@ -22,15 +22,12 @@ struct Settings {
 
 Settings settings_of(Theme const& theme)
 {
-    auto const number = [&](std::string_view key, double fallback, double lowest, double highest) {
-        auto const value = theme::number_or(theme, key, fallback);
-        return std::isnan(value) ? fallback : std::clamp(value, lowest, highest);
-    };
+    auto const number = [&](std::string_view key, double lowest, double highest) { return std::clamp(theme::number(theme, key), lowest, highest); };
     return {
-        .makes_copies = theme::flag_or(theme, "epub.screen_pictures", true),
-        .longest_side = static_cast<std::uint32_t>(number("epub.picture_pixels", 1600, 200, 8000)),
-        .quality = static_cast<int>(number("epub.picture_quality", 88, 1, 100)),
-        .page = theme::parse_hex_colour(theme::colour(theme, "page", "#ffffff")).value_or(flatten::Rgb { 255, 255, 255 }),
+        .makes_copies = theme::flag(theme, "epub.screen_pictures"),
+        .longest_side = static_cast<std::uint32_t>(number("epub.picture_pixels", 200, 8000)),
+        .quality = static_cast<int>(number("epub.picture_quality", 1, 100)),
+        .page = theme::parse_hex_colour(theme::colour(theme, "page")).value_or(flatten::Rgb { 255, 255, 255 }),
     };
 }
 

@@ -27,14 +27,14 @@ std::string write_heading(XhtmlWriter& writer, ir::Heading const& heading)
 
 std::string write_scene_break(Theme const& theme, ir::SceneBreak const& scene_break)
 {
-    auto const style = scene_break.style ? std::string_view(*scene_break.style) : theme::string_or(theme, "scene_break.style", "ornament");
+    auto const style = scene_break.style ? std::string_view(*scene_break.style) : theme::text(theme, "scene_break.style");
     if (auto const drawn = typst_gen::drawn_ornament(style))
         return filled(R"(<p class="scene-break drawn">{}</p>)", drawn_ornament_svg(*drawn, theme));
     if (style == "blank")
         return R"(<p class="scene-break blank">&#160;</p>)";
     if (style == "rule")
         return R"(<hr class="scene-break rule"/>)";
-    auto const ornament = theme::string_or(theme, "scene_break.ornament", "❦");
+    auto const ornament = theme::text(theme, "scene_break.ornament");
     auto const takes_stars = style == "asterism" && (ornament.empty() || ornament == "❦");
     return filled(R"(<p class="scene-break">{}</p>)", takes_stars ? "* * *" : xml_escape(ornament));
 }

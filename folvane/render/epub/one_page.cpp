@@ -103,7 +103,7 @@ std::string write_book_html(ir::Book const& book, Theme const& theme, Path const
     auto sections = write_sections(writer, options.source);
 
     auto const language = language_of(book.meta);
-    auto const paper = typst_gen::trim_dimensions(theme::string_or(theme, "page.trim", "5.5x8.5in"));
+    auto const paper = theme::trim(theme);
     Mark const marks[] = {
         { "{title}", xml_escape(title_of(book.meta)) },
         { "{author}", xml_escape(ir::author_line(book.meta)) },
@@ -115,12 +115,12 @@ std::string write_book_html(ir::Book const& book, Theme const& theme, Path const
         { "{nav}", std::move(sections.jump_list) },
         { "{language}", filled(R"(lang="{}"{})", xml_escape(language), direction_attribute(book.meta)) },
         { "{body}", std::move(sections.markup) },
-        script_text("trim_w", paper.width),
-        script_text("trim_h", paper.height),
-        script_text("margin_top", theme::string_or(theme, "page.margin_top", "0.75in")),
-        script_text("margin_bottom", theme::string_or(theme, "page.margin_bottom", "0.75in")),
-        script_text("margin_inner", theme::string_or(theme, "page.margin_inner", "0.75in")),
-        script_text("margin_outer", theme::string_or(theme, "page.margin_outer", "0.6in")),
+        script_text("trim_w", length_text(paper.width)),
+        script_text("trim_h", length_text(paper.height)),
+        script_text("margin_top", theme::text(theme, "page.margin_top")),
+        script_text("margin_bottom", theme::text(theme, "page.margin_bottom")),
+        script_text("margin_inner", theme::text(theme, "page.margin_inner")),
+        script_text("margin_outer", theme::text(theme, "page.margin_outer")),
         script_text("forced_device", forced_device(options.device)),
         script_text("open_section", sections.opening_id),
         script_text("open_at", trim(options.at.value_or(""))),

@@ -39,7 +39,7 @@ constexpr Drawing drawings[] = {
 std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Theme const& theme)
 {
     auto const& [view_box, width, height, shapes] = drawings[static_cast<std::size_t>(ornament)];
-    auto const colour = xml_escape(theme::colour(theme, "accent", "#8a6a3d"));
+    auto const colour = xml_escape(theme::colour(theme, "accent"));
     return filled(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="{}" width="{}" height="{}" )"
                   R"(aria-hidden="true" preserveAspectRatio="xMidYMid meet">{}</svg>)",
         view_box, width, height, replace_all(shapes, "{}", colour));

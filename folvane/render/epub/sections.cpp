@@ -25,14 +25,14 @@ std::string_view structural_type(ir::SectionKind const& kind)
 
 std::string rule_below_title(Theme const& theme)
 {
-    auto const rule = theme::string_or(theme, "chapter.rule", "none");
+    auto const rule = theme::text(theme, "chapter.rule");
     if (auto const drawn = typst_gen::drawn_ornament(rule))
         return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament_svg(*drawn, theme));
     if (rule == "thin")
         return R"(<hr class="chapter-rule"/>)";
-    auto ornament = theme::string_or(theme, "chapter.ornament", "");
+    auto ornament = theme::text(theme, "chapter.ornament");
     if (ornament.empty())
-        ornament = theme::string_or(theme, "scene_break.ornament", "");
+        ornament = theme::text(theme, "scene_break.ornament");
     return rule == "ornament" && !ornament.empty() ? filled(R"(<p class="chapter-ornament">{}</p>)", xml_escape(ornament)) : "";
 }
 
@@ -81,7 +81,7 @@ std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, s
     if (!opening.capital.empty())
         fill(out, R"(<span class="{}">{}</span>)", capital_class(style), xml_escape(opening.capital));
     if (!opening.lead.empty()) {
-        auto const lead_case = theme::string_or(writer.theme, "chapter.lead_case", "smallcaps");
+        auto const lead_case = theme::text(writer.theme, "chapter.lead_case");
         fill(out, R"(<span class="{}">{}</span>)", lead_class(lead_case), write_inlines(writer, opening.lead));
     }
     return out + write_inlines(writer, opening.rest) + "</p>";
@@ -90,9 +90,9 @@ std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, s
 std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-    if (!paragraph || theme::string_or(writer.theme, "scene_break.after", "") != "smallcaps")
+    if (!paragraph || theme::text(writer.theme, "scene_break.after") != "smallcaps")
         return write_block(writer, block);
-    auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count_or(writer.theme, "scene_break.after_words", 3), 1));
+    auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count(writer.theme, "scene_break.after_words"), 1));
     if (words.lead.empty())
         return write_block(writer, block);
     auto const lead = write_inlines(writer, words.lead);
@@ -101,8 +101,8 @@ std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
 
 void write_text(XhtmlWriter& writer, ir::Blocks const& blocks, Pieces& lines)
 {
-    auto const style = theme::string_or(writer.theme, "chapter.opener", "plain");
-    auto const opening = opener::opening(blocks, style, theme::count_or(writer.theme, "chapter.lead_words", 0));
+    auto const style = theme::text(writer.theme, "chapter.opener");
+    auto const opening = opener::opening(blocks, style, theme::count(writer.theme, "chapter.lead_words"));
     auto const first_paragraph = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
     for (auto block = blocks.begin(); block != blocks.end(); ++block) {
         if (opening && block == first_paragraph)
@@ -159,7 +159,7 @@ std::string_view opening_picture(Theme const& theme, ir::Section const& section)
 {
     if (!has_header(section))
         return {};
-    return section.image ? std::string_view(*section.image) : theme::string_or(theme, std::string(ir::opening_word(section.kind)) + ".image", "");
+    return section.image ? std::string_view(*section.image) : theme::text(theme, std::string(ir::opening_word(section.kind)) + ".image");
 }
 
 }

@@ -15,27 +15,27 @@ namespace folvane::render::epub {
 namespace {
 
 // The settings that the sheet takes as they are written. Its marks bear their names.
-constexpr std::pair<std::string_view, std::string_view> settings_and_fallbacks[] = {
-    { "colors.text", "#141414" },
-    { "colors.muted", "#5a5a5a" },
-    { "colors.accent", "#8a6a3d" },
-    { "colors.rule", "#c9c2b6" },
-    { "colors.link", "#3a5f7d" },
-    { "type.indent", "1.4em" },
-    { "type.paragraph_spacing", "0em" },
-    { "chapter.title_align", "center" },
-    { "chapter.number_size", "1em" },
-    { "chapter.title_size", "1.8em" },
-    { "chapter.title_tracking", "0.02em" },
-    { "part.title_size", "2.4em" },
-    { "book.title_size", "2.4em" },
-    { "scene_break.size", "0.9em" },
-    { "scene_break.space", "1.6em" },
-    { "quote.indent", "2em" },
-    { "quote.size", "0.94em" },
-    { "quote.attribution_align", "right" },
-    { "figure.caption_size", "0.85em" },
-    { "figure.caption_align", "center" },
+constexpr std::string_view settings_as_written[] = {
+    "colors.text",
+    "colors.muted",
+    "colors.accent",
+    "colors.rule",
+    "colors.link",
+    "type.indent",
+    "type.paragraph_spacing",
+    "chapter.title_align",
+    "chapter.number_size",
+    "chapter.title_size",
+    "chapter.title_tracking",
+    "part.title_size",
+    "book.title_size",
+    "scene_break.size",
+    "scene_break.space",
+    "quote.indent",
+    "quote.size",
+    "quote.attribution_align",
+    "figure.caption_size",
+    "figure.caption_align",
 };
 
 std::string css_number(double value) { return shortest_decimal(std::round(value * 100) / 100); }
@@ -72,7 +72,7 @@ std::string font_stack(Theme const& theme, std::span<EbookFont const> fonts, std
 
 std::string case_declaration(Theme const& theme, std::string_view key)
 {
-    auto const letter_case = theme::string_or(theme, key, "");
+    auto const letter_case = theme::text(theme, key);
     if (letter_case == "smallcaps")
         return "font-variant: small-caps;";
     return letter_case == "uppercase" ? "text-transform: uppercase;" : "";
@@ -80,30 +80,24 @@ std::string case_declaration(Theme const& theme, std::string_view key)
 
 std::string title_weight(Theme const& theme)
 {
-    auto const weight = theme::string_or(theme, "chapter.title_weight", "");
+    auto const weight = theme::text(theme, "chapter.title_weight");
     if (weight == "bold")
         return "700";
     return weight == "medium" ? "600" : "normal";
 }
 
-std::optional<double> ems(std::string_view length)
-{
-    auto const text = trim(length);
-    return text.ends_with("em") ? read_decimal(trim(text.substr(0, text.size() - 2))) : std::nullopt;
-}
-
 // The design means the text's em; a margin counts in the ornament's own.
 std::string break_margin(Theme const& theme)
 {
-    auto const written = theme::string_or(theme, "scene_break.space", "1.6em");
-    auto const space = ems(written), size = ems(theme::string_or(theme, "scene_break.size", "0.9em"));
-    return space && size > 0 ? css_number(*space / *size) + "em" : std::string(written);
+    auto const space = theme::length(theme, "scene_break.space"), size = theme::length(theme, "scene_break.size");
+    auto const are_in_ems = !space.is_on_paper() && !size.is_on_paper() && size.number > 0;
+    return are_in_ems ? css_number(space.number / size.number) + "em" : std::string(theme::text(theme, "scene_break.space"));
 }
 
 std::vector<Mark> marks_of(Theme const& theme, std::span<EbookFont const> fonts)
 {
     constexpr double capital_height = 0.7;
-    auto const leading = theme::number_or(theme, "type.leading", 1.44);
+    auto const leading = theme::number(theme, "type.leading");
     std::vector<Mark> marks {
         { "{name}", replace_all(design_name(theme), "*/", "* /") },
         { "{font_faces}", font_faces(fonts) },
@@ -111,19 +105,19 @@ std::vector<Mark> marks_of(Theme const& theme, std::span<EbookFont const> fonts)
         { "{display_stack}", font_stack(theme, fonts, "display") },
         { "{mono_stack}", font_stack(theme, fonts, "mono") },
         { "{leading}", shortest_decimal(leading) },
-        { "{justification}", theme::flag_or(theme, "epub.justify", true) ? "justify" : "left" },
-        { "{hyphenation}", theme::flag_or(theme, "epub.hyphenate", true) ? "auto" : "manual" },
+        { "{justification}", theme::flag(theme, "epub.justify") ? "justify" : "left" },
+        { "{hyphenation}", theme::flag(theme, "epub.hyphenate") ? "auto" : "manual" },
         { "{number_case}", case_declaration(theme, "chapter.number_case") },
         { "{title_case}", case_declaration(theme, "chapter.title_case") },
         { "{part_case}", case_declaration(theme, "part.title_case") },
         { "{title_weight}", title_weight(theme) },
-        { "{drop_size}", css_number(theme::number_or(theme, "chapter.drop_lines", 3) * leading * 0.8) },
-        { "{raised_size}", css_number(((theme::number_or(theme, "chapter.drop_lines", 2) - 1) * leading + capital_height) / capital_height) },
+        { "{drop_size}", css_number(theme::number(theme, "chapter.drop_lines") * leading * 0.8) },
+        { "{raised_size}", css_number(((theme::number(theme, "chapter.drop_lines") - 1) * leading + capital_height) / capital_height) },
         { "{break_margin}", break_margin(theme) },
-        { "{quote_italic}", theme::flag_or(theme, "quote.italic", false) ? "font-style: italic;" : "" },
+        { "{quote_italic}", theme::flag(theme, "quote.italic") ? "font-style: italic;" : "" },
     };
-    for (auto const& [key, fallback] : settings_and_fallbacks)
-        marks.push_back({ "{" + std::string(key) + "}", std::string(theme::string_or(theme, key, fallback)) });
+    for (auto const key : settings_as_written)
+        marks.push_back({ "{" + std::string(key) + "}", std::string(theme::text(theme, key)) });
     return marks;
 }
 
@@ -137,6 +131,6 @@ std::string theme_css(Theme const& theme, std::span<EbookFont const> fonts, std:
     return sheet;
 }
 
-std::string_view design_name(Theme const& theme) { return theme::string_or(theme, "name", "Untitled theme"); }
+std::string_view design_name(Theme const& theme) { return theme::text(theme, "name"); }
 
 }

@@ -6,7 +6,7 @@ namespace folvane::render::pdf {
 // pages brings them level; it is tried whole, then in halves.
 Result<void> lift_notes(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
-    if (!theme::flag_or(*inputs.theme, "type.lift_notes", true))
+    if (!theme::flag(*inputs.theme, "type.lift_notes"))
         return {};
     auto const weights = balance_weights(*inputs.theme);
     auto const smallest = line_step(*inputs.theme) / 8;

@@ -35,9 +35,9 @@ bool is_better(SpreadCounts const& candidate, SpreadCounts const& best, BalanceW
 // only when spreads stay uneven.
 std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Theme const& theme)
 {
-    if (counts.uneven == 0 || !theme::flag_or(theme, "type.widow_control", true) || theme::string_or(theme, "type.balance", "spreads") != "spreads")
+    if (counts.uneven == 0 || !theme::flag(theme, "type.widow_control") || theme::text(theme, "type.balance") != "spreads")
         return {};
-    return { { .widow_cost = whole_number_setting(theme, "type.widow_cost", 100), .orphan_cost = 0 }, { .widow_cost = 0, .orphan_cost = 0 } };
+    return { { .widow_cost = theme::count(theme, "type.widow_cost"), .orphan_cost = 0 }, { .widow_cost = 0, .orphan_cost = 0 } };
 }
 
 // The short pages of a candidate are filled only while it can still win.

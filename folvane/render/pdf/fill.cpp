@@ -9,7 +9,7 @@ namespace folvane::render::pdf {
 
 namespace {
 
-bool balances_spreads(Theme const& theme) { return theme::string_or(theme, "type.balance", "spreads") == "spreads"; }
+bool balances_spreads(Theme const& theme) { return theme::text(theme, "type.balance") == "spreads"; }
 
 double total(Gaps const& gaps)
 {
@@ -48,11 +48,11 @@ Result<void> withdraw_idle_gaps(Setting& setting, SettingInputs const& inputs, S
 Result<void> fill_short_pages(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
     auto const& theme = *inputs.theme;
-    if (!theme::flag_or(theme, "type.fill_short_pages", true) || !balances_spreads(theme))
+    if (!theme::flag(theme, "type.fill_short_pages") || !balances_spreads(theme))
         return {};
 
     auto const weights = balance_weights(theme);
-    auto const rounds = whole_number_setting(theme, "type.fill_rounds", 4);
+    auto const rounds = theme::count(theme, "type.fill_rounds");
     for (std::size_t round = 1; round <= rounds; ++round) {
         auto const chosen = choose_gaps(setting.measures, line_step(theme));
         if (chosen.empty())

@@ -1,7 +1,5 @@
 #include "folvane/render/pdf/gaps.hpp"
 
-#include "base/number.hpp"
-
 #include <algorithm>
 #include <cmath>
 #include <set>
@@ -12,9 +10,8 @@ double paragraph_gap(Theme const& theme)
 {
     auto const size = body_size(theme);
     auto const leading = line_step(theme) / size;
-    auto spacing = theme::string_or(theme, "type.paragraph_spacing", "0em");
-    auto const extra = spacing.ends_with("em") ? read_decimal(spacing.substr(0, spacing.size() - 2)).value_or(0) : 0;
-    if (!(leading > 0) || !theme::flag_or(theme, "type.grid", true))
+    auto const extra = theme::ems(theme, "type.paragraph_spacing");
+    if (!(leading > 0) || !theme::flag(theme, "type.grid"))
         return (std::max(leading - 1, 0.1) + extra) * size;
     // On the grid the way from one paragraph to the next is a whole number of lines.
     auto const lines = extra > 0 ? std::ceil((extra + leading) / leading) : 1;

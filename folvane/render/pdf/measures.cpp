@@ -1,8 +1,5 @@
 #include "folvane/render/pdf/page_measures.hpp"
 
-#include "base/length.hpp"
-#include "base/number.hpp"
-
 #include <algorithm>
 #include <cmath>
 
@@ -10,13 +7,7 @@ namespace folvane::render::pdf {
 
 namespace {
 
-constexpr double points_per_inch = 72;
 constexpr double one_line = 0.2; // baselines nearer than this are one line
-
-double inches_of(Theme const& theme, std::string_view key, std::string_view fallback, double unreadable)
-{
-    return read_inches(theme::string_or(theme, key, fallback)).value_or(unreadable);
-}
 
 void gather_runs(typst::Frame const& frame, Point offset, std::vector<TextRun>& runs)
 {
@@ -84,37 +75,16 @@ double deepest_baseline(PageLines const& runs, double limit)
 
 }
 
-double body_size(Theme const& theme)
-{
-    auto size = theme::string_or(theme, "type.size", "10.5pt");
-    while (size.ends_with("pt"))
-        size.remove_suffix(2);
-    return read_decimal(size).value_or(10.5);
-}
+double body_size(Theme const& theme) { return theme::length(theme, "type.size").points(); }
 
-double line_step(Theme const& theme) { return body_size(theme) * theme::number_or(theme, "type.leading", 1.44); }
-
-std::size_t whole_number_setting(Theme const& theme, std::string_view key, std::size_t fallback)
-{
-    auto const* value = theme::lookup(theme, key);
-    if (!value)
-        return fallback;
-    if (auto const* number = std::get_if<std::int64_t>(&value->kind))
-        return *number >= 0 ? static_cast<std::size_t>(*number) : fallback;
-    auto const* number = std::get_if<double>(&value->kind);
-    if (!number || !(*number >= 0))
-        return fallback;
-    constexpr auto most = std::numeric_limits<std::size_t>::max();
-    return *number >= static_cast<double>(most) ? most : static_cast<std::size_t>(*number);
-}
+double line_step(Theme const& theme) { return body_size(theme) * theme::number(theme, "type.leading"); }
 
 Band page_margins(Theme const& theme, double page_height)
 {
     constexpr double overhang = 6;
-    auto const bleed = inches_of(theme, "page.bleed", "0in", 0);
-    auto const top = inches_of(theme, "page.margin_top", "0.75in", 0.75) + bleed;
-    auto const bottom = inches_of(theme, "page.margin_bottom", "0.75in", 0.75) + bleed;
-    return { top * points_per_inch - overhang, page_height - bottom * points_per_inch + overhang };
+    auto const points = [&](std::string_view key) { return theme::length(theme, key).points(); };
+    auto const bleed = points("page.bleed");
+    return { points("page.margin_top") + bleed - overhang, page_height - points("page.margin_bottom") - bleed + overhang };
 }
 
 std::vector<TextRun> frame_text_runs(typst::Frame const& frame, Point offset)
@@ -235,9 +205,9 @@ double notes_depth_difference(std::span<double const> all, std::map<std::size_t,
 BalanceWeights balance_weights(Theme const& theme)
 {
     return {
-        .widow = theme::number_or(theme, "type.widow_weight", 2),
-        .orphan = theme::number_or(theme, "type.orphan_weight", 0),
-        .uneven = theme::number_or(theme, "type.uneven_weight", 1),
+        .widow = theme::number(theme, "type.widow_weight"),
+        .orphan = theme::number(theme, "type.orphan_weight"),
+        .uneven = theme::number(theme, "type.uneven_weight"),
     };
 }
 

@@ -24,7 +24,6 @@ namespace folvane::render::pdf {
 // The design's lengths.
 double body_size(Theme const& theme);
 double line_step(Theme const& theme); // from baseline to baseline
-std::size_t whole_number_setting(Theme const& theme, std::string_view key, std::size_t fallback);
 
 struct Band { // the text block, with a little room for lines that overhang it
     double top = std::numeric_limits<double>::lowest(), bottom = std::numeric_limits<double>::max();

@@ -48,10 +48,10 @@ static void emit_heading(TypstContext const& context, ir::Heading const& heading
 
 static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& scene_break, std::string& out)
 {
-    auto design = [&](std::string_view key, std::string_view fallback) { return theme::string_or(context.theme, key, fallback); };
-    auto const style = scene_break.style ? std::string_view(*scene_break.style) : design("scene_break.style", "ornament");
-    auto const length = design("scene_break.space", "1.6em");
-    auto const size = design_code(design("scene_break.size", "0.9em"));
+    auto design = [&](std::string_view key) { return theme::text(context.theme, key); };
+    auto const style = scene_break.style ? std::string_view(*scene_break.style) : design("scene_break.style");
+    auto const length = design("scene_break.space");
+    auto const size = design_code(design("scene_break.size"));
     auto const space = space_and_snap(context, length);
 
     auto const drawn = drawn_ornament(style);
@@ -62,12 +62,12 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
     }
     if (style == "blank") {
         auto const gap = grid_lines(context, length, space.own);
-        auto const edge_mark = design("scene_break.edge_mark", "· · ·");
+        auto const edge_mark = design("scene_break.edge_mark");
         if (context.grid_leading > 0 && !edge_mark.empty())
             return fill(out, "#vn-edge-scene({}, {}, {})", gap, typst_string(edge_mark), size);
         return fill(out, "#v({})", gap);
     }
-    auto ornament = design("scene_break.ornament", "❦");
+    auto ornament = design("scene_break.ornament");
     if (style == "asterism" && ornament == "❦")
         ornament = "* * *";
     set_off_block(context, filled("#vn-scene({}, {}, {})", typst_string(ornament), space.own, size), length, out);
@@ -81,8 +81,8 @@ static void emit_attribution(TypstContext const& context, ir::Inlines const& att
     auto const words = [&](std::string& out) {
         fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string(has_dash ? "" : "—\u00A0"), code_of(context, attribution));
     };
-    auto const side = theme::string_or(context.theme, "quote.attribution_align", "right");
-    fill(out, "\n{}#align({}, {})", context.grid_leading > 0 ? "" : "#v(0.4em)\n", side == "left" || side == "center" ? side : "right", words);
+    auto const side = theme::text(context.theme, "quote.attribution_align");
+    fill(out, "\n{}#align({}, {})", context.grid_leading > 0 ? "" : "#v(0.4em)\n", side, words);
 }
 
 static void emit_quotation(TypstContext const& context, ir::BlockQuote const& quotation, std::string& out)
@@ -90,9 +90,9 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
     if (quotation.blocks.empty() && !quotation.attribution)
         return;
     auto const space = snap_em(context, "1.2em");
-    auto const indent = design_code(theme::string_or(context.theme, "quote.indent", "2em"));
-    auto const size = design_code(theme::string_or(context.theme, "quote.size", "0.94em"));
-    auto const style = theme::flag_or(context.theme, "quote.italic", false) ? R"(style: "italic", )" : "";
+    auto const indent = design_code(theme::text(context.theme, "quote.indent"));
+    auto const size = design_code(theme::text(context.theme, "quote.size"));
+    auto const style = theme::flag(context.theme, "quote.italic") ? R"(style: "italic", )" : "";
     auto const words = [&](std::string& out) {
         if (!quotation.attribution)
             return emit_blocks(context, quotation.blocks, out);

@@ -7,14 +7,6 @@
 
 namespace folvane::render::typst_gen {
 
-// Whether a design has written a colour as the engine takes it. Nothing but numbers may stand in it.
-static bool is_colour_call(std::string_view text)
-{
-    if (!text.starts_with("cmyk(") && !text.starts_with("luma("))
-        return false;
-    return text.find_first_not_of("0123456789.%, ", 5) == text.size() - 1 && text.ends_with(')');
-}
-
 static std::string ink_colour(std::array<std::uint8_t, 3> const& bytes)
 {
     auto const [red, green, blue] = bytes;
@@ -30,7 +22,7 @@ static std::string ink_colour(std::array<std::uint8_t, 3> const& bytes)
 std::string typst_colour(std::string_view colour, Colours colours)
 {
     auto const text = trim(colour);
-    if (is_colour_call(text))
+    if (theme::is_ink_colour(text))
         return std::string(text);
     auto const bytes = colours == Colours::Cmyk ? theme::parse_hex_colour(text) : std::nullopt;
     return bytes ? ink_colour(*bytes) : filled("rgb({})", typst_string(text));

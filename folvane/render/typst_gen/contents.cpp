@@ -33,7 +33,7 @@ static Entry part_entry(TypstContext const& context, ir::Section const& section)
 // The page is found while the book is set. In a book set in pieces the contents know only what typesetting tells them.
 static std::string page_number(TypstContext const& context, ir::Section const& section)
 {
-    if (theme::string_or(context.theme, "page.folio", "") == "none")
+    if (theme::text(context.theme, "page.folio") == "none")
         return {};
     auto const& known = context.fixes.contents_pages;
     if (known.empty())

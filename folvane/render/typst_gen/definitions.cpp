@@ -8,8 +8,8 @@ namespace folvane::render::typst_gen {
 // From one baseline to the next, before the book's grid is known to the source.
 static std::string line_distance(Theme const& theme)
 {
-    auto const leading = fixed_decimals(theme::number_or(theme, "type.leading", 1.44), 4);
-    return leading + " * " + design_code(theme::string_or(theme, "type.size", "10.5pt"));
+    auto const leading = fixed_decimals(theme::number(theme, "type.leading"), 4);
+    return leading + " * " + design_code(theme::text(theme, "type.size"));
 }
 
 void define_drop_capitals(TypstContext const& context, std::string& out)
@@ -140,12 +140,10 @@ void define_end_notes(std::string& out)
 
 void define_grid(TypstContext const& context, std::string& out)
 {
-    auto inches = [&](std::string_view length, double usual) { return read_inches(length).value_or(usual); };
-    auto design = [&](std::string_view key, std::string_view usual) { return theme::string_or(context.theme, key, usual); };
-    auto const bleed = inches(design("page.bleed", "0in"), 0);
-    auto const height = inches(trim_dimensions(design("page.trim", "5.5x8.5in")).height, 8.5);
-    auto const top = inches(design("page.margin_top", "0.75in"), 0.75) + bleed;
-    auto const bottom = height + bleed - inches(design("page.margin_bottom", "0.75in"), 0.75);
+    auto const inches = [&](std::string_view key) { return theme::length(context.theme, key).inches(); };
+    auto const bleed = inches("page.bleed");
+    auto const top = inches("page.margin_top") + bleed;
+    auto const bottom = theme::trim(context.theme).height.inches() + bleed - inches("page.margin_bottom");
     auto const leading = fixed_decimals(context.grid_leading, 4);
 
     fill(out, R"typst(
@@ -174,7 +172,7 @@ void define_grid(TypstContext const& context, std::string& out)
   }
   v(gap)
 })typst",
-        leading, design_code(design("type.size", "10.5pt")), leading, fixed_decimals(top, 4), fixed_decimals(bottom, 4));
+        leading, design_code(theme::text(context.theme, "type.size")), leading, fixed_decimals(top, 4), fixed_decimals(bottom, 4));
 }
 
 void define_scene_ornament(std::string& out)

@@ -23,9 +23,9 @@ TypstContext::TypstContext(ir::Book const& book, Theme const& theme, std::filesy
     , root_folder(std::move(root_folder))
     , reference_sections(typst_gen::reference_sections(book.sections))
     , anchor_targets(typst_gen::anchor_targets(book.sections))
-    , grid_leading(theme::flag_or(theme, "type.grid", true) ? theme::number_or(theme, "type.leading", 1.44) : 0)
+    , grid_leading(theme::flag(theme, "type.grid") ? theme::number(theme, "type.leading") : 0)
     , left_to_right(!is_right_to_left(book.meta.language))
-    , drop_capitals(allowed == DropCapitals::AsDesigned && theme::string_or(theme, "chapter.opener", "") == "drop")
+    , drop_capitals(allowed == DropCapitals::AsDesigned && theme::text(theme, "chapter.opener") == "drop")
     , foot_notes(!notes_at_end(theme) && has_notes(book.sections))
 {
     auto shown = printed_sections(*this, Extent::Book);
@@ -84,8 +84,8 @@ static void carry_on_counters(TypstContext const& context, std::string& out)
 
 static void begin_body(TypstContext const& context, std::string& out)
 {
-    auto const pattern = numbering_pattern(theme::string_or(context.theme, "page.folio_style", "numeral"));
-    auto const starts_again = theme::string_or(context.theme, "page.numbering_starts", "body") == "body";
+    auto const pattern = numbering_pattern(theme::text(context.theme, "page.folio_style"));
+    auto const starts_again = theme::text(context.theme, "page.numbering_starts") == "body";
     if (context.first_page <= 1) {
         fill(out, "\n#pagebreak(to: \"odd\", weak: true)\n{}#set page(numbering: {})\n", starts_again ? "#counter(page).update(1)\n" : "", pattern);
         return;
@@ -105,7 +105,7 @@ static std::string notes_opening(TypstContext const& context)
     align(center, text(font: display-font, size: 1.6em, "Notes"))
     v(1.4em)
     set par(first-line-indent: 0pt))typst",
-        sink_space(context, theme::number_or(context.theme, "chapter.sink", 0.26)));
+        sink_space(context, theme::number(context.theme, "chapter.sink")));
 }
 
 // The notes of a whole book are found while it is laid out, so list and numbers can't disagree.
@@ -154,7 +154,7 @@ std::string generate(TypstContext const& context)
         emit_section(context, *section, out);
     };
     if (body != printed.begin()) {
-        auto const numbering = theme::string_or(context.theme, "page.front_numbering", "roman-lower");
+        auto const numbering = theme::text(context.theme, "page.front_numbering");
         fill(out, "\n#set page(numbering: {})\n#counter(page).update(1)\n", numbering_pattern(numbering));
     }
     std::for_each(printed.begin(), body, emit);

@@ -46,12 +46,8 @@ std::string sink_space(TypstContext const& context, double fraction)
     if (leading <= 0)
         return filled("v({}% - 1em)", fixed_decimals(fraction * 100, 0));
 
-    auto points = [](std::string_view length, double usual) {
-        auto const inches = read_inches(length);
-        return inches ? *inches * 72 : usual;
-    };
-    auto const height = points(trim_dimensions(theme::string_or(context.theme, "page.trim", "5.5x8.5in")).height, 612);
-    auto const size = points(theme::string_or(context.theme, "type.size", "10.5pt"), 10.5);
+    auto const height = theme::trim(context.theme).height.points();
+    auto const size = theme::length(context.theme, "type.size").points();
     auto const lines = std::round(fraction * height / (leading * size));
     return filled("v({} * vn-line)", fixed_decimals(lines > 0 ? lines : 0, 0));
 }

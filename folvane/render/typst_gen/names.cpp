@@ -10,8 +10,8 @@ NumberLabel section_number_label(std::string_view language, Theme const& theme, 
     if (!section.numbered)
         return {};
     std::string const kind(ir::opening_word(section.kind));
-    auto const format = theme::string_or(theme, kind + ".number_format", "{n}");
-    auto const style = number_style_for(theme::string_or(theme, kind + ".number_style", "numeral"), language);
+    auto const format = theme::text(theme, kind + ".number_format");
+    auto const style = number_style_for(theme::text(theme, kind + ".number_style"), language);
     auto const label = format_number(section.number, style, format);
     if (label.empty() || !ir::is_part_or_book(section.kind) || trim(format) != "{n}")
         return { label, label };

@@ -15,22 +15,20 @@
 
 namespace folvane::render::typst_gen {
 
-static std::string design_length(TypstContext const& context, std::string_view key, std::string_view fallback)
+static std::string design_length(TypstContext const& context, std::string_view key)
 {
-    return design_code(theme::string_or(context.theme, key, fallback));
+    return design_code(theme::text(context.theme, key));
 }
 
-static std::string design_colour(TypstContext const& context, std::string_view name, std::string_view fallback)
+static std::string design_colour(TypstContext const& context, std::string_view name)
 {
-    return typst_colour(theme::colour(context.theme, name, fallback), context.fixes.cmyk ? Colours::Cmyk : Colours::Rgb);
+    return typst_colour(theme::colour(context.theme, name), context.fixes.cmyk ? Colours::Cmyk : Colours::Rgb);
 }
 
 // It goes into a comment, and whatever stood behind a line break would run as code.
 static std::string name_on_one_line(Theme const& theme)
 {
-    auto const* name = theme::value_at_path(theme, "name");
-    auto const* text = name ? std::get_if<std::string>(&name->kind) : nullptr;
-    auto characters = characters_of(text ? *text : "Untitled theme");
+    auto characters = characters_of(theme::text(theme, "name"));
     std::ranges::replace_if(
         characters, [](char32_t character) { return std::u32string_view(U"\n\v\f\r\u0085\u2028\u2029").contains(character); }, U' ');
     return text_of(characters);
@@ -57,18 +55,18 @@ static void set_faces_and_colours(TypstContext const& context, std::string& out)
   "Arial Unicode MS", "DejaVu Sans",)
 #let accent = {})typst",
         font_list(context.theme, "body"), font_list(context.theme, "display"), font_list(context.theme, "mono"),
-        design_colour(context, "accent", "#8a6a3d"));
+        design_colour(context, "accent"));
     define_raised_capitals(context, out);
     fill(out, R"typst(
 #let muted = {}
 #let rule-color = {}
 #let chapter-head = state("vn-chapter", {}))typst",
-        design_colour(context, "muted", "#5a5a5a"), design_colour(context, "rule", "#c9c2b6"), typst_string(context.book.meta.title));
+        design_colour(context, "muted"), design_colour(context, "rule"), typst_string(context.book.meta.title));
 }
 
 static std::string running_head(TypstContext const& context)
 {
-    auto const style = theme::string_or(context.theme, "page.running_head", "author-title");
+    auto const style = theme::text(context.theme, "page.running_head");
     if (style == "none")
         return "none";
     auto const title = typst_string(context.book.meta.title);
@@ -89,13 +87,13 @@ static std::string running_head(TypstContext const& context)
     align(aligned, vn-one-line(label, label => text(font: display-font, size: {}, fill: muted,
       tracking: 0.08em, {})))
 )typst",
-        even, odd, design_length(context, "page.running_head_size", "0.8em"),
-        case_wrap(theme::string_or(context.theme, "page.running_head_case", "smallcaps"), "label"));
+        even, odd, design_length(context, "page.running_head_size"),
+        case_wrap(theme::text(context.theme, "page.running_head_case"), "label"));
 }
 
 static std::string folio(TypstContext const& context)
 {
-    auto const place = theme::string_or(context.theme, "page.folio", "bottom-center");
+    auto const place = theme::text(context.theme, "page.folio");
     if (place == "none")
         return "none";
     return filled(R"typst(
@@ -107,24 +105,21 @@ static std::string folio(TypstContext const& context)
     align({}, text(font: display-font, size: {}, fill: muted,
       numbering(pattern, ..n)))
 )typst",
-        place == "bottom-center" ? "center" : "(if calc.even(p) { left } else { right })", design_length(context, "page.folio_size", "0.85em"));
+        place == "bottom-center" ? "center" : "(if calc.even(p) { left } else { right })", design_length(context, "page.folio_size"));
 }
 
 // The paper grows by the bleed and the margins with it, so the text keeps its place on the cut page.
 static void set_page(TypstContext const& context, std::string& out)
 {
-    auto design = [&](std::string_view key, std::string_view fallback) { return theme::string_or(context.theme, key, fallback); };
-    auto grow = [](std::string_view length, double inches) { return design_code(length_plus_inches(length, inches)); };
-    auto const bleed = read_inches(design("page.bleed", "0in")).value_or(0);
-    auto const spine_bleed = design("page.bleed_edges", "") == "all" ? bleed : 0;
-    auto const [width, height] = trim_dimensions(design("page.trim", "5.5x8.5in"));
+    auto const& theme = context.theme;
+    auto const grown = [](Length length, double inches) { return inches == 0 ? length_text(length) : fixed_decimals(length.inches() + inches, 3) + "in"; };
+    auto const margin = [&](std::string_view side) { return theme::length(theme, "page.margin_" + std::string(side)); };
+    auto const bleed = theme::length(theme, "page.bleed").inches();
+    auto const spine_bleed = theme::text(theme, "page.bleed_edges") == "all" ? bleed : 0;
+    auto const [width, height] = theme::trim(theme);
+    auto const lift = std::abs(context.fixes.notes_lift) >= 0.001 ? context.fixes.notes_lift / 72 : 0;
 
-    auto const margin_bottom = design("page.margin_bottom", "0.75in");
-    auto const lift = context.fixes.notes_lift;
-    auto const lifts = std::abs(lift) >= 0.001 && read_inches(margin_bottom);
-    auto const bottom = lifts ? fixed_decimals(lift / 72 + *read_inches(margin_bottom) + bleed, 3) + "in" : grow(margin_bottom, bleed);
-
-    auto const paper = design("colors.page", "#ffffff");
+    auto const paper = theme::text(theme, "colors.page");
     auto const is_white = paper == "#fff" || paper == "#ffffff";
     fill(out, R"typst(
 #set page(
@@ -136,18 +131,18 @@ static void set_page(TypstContext const& context, std::string& out)
   footer: context { {} },
   numbering: none,{}
 ))typst",
-        grow(width, bleed + spine_bleed), grow(height, 2 * bleed), grow(design("page.margin_top", "0.75in"), bleed), bottom,
-        grow(design("page.margin_inner", "0.75in"), spine_bleed), grow(design("page.margin_outer", "0.6in"), bleed),
-        running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page", "#ffffff")));
+        grown(width, bleed + spine_bleed), grown(height, 2 * bleed), grown(margin("top"), bleed), grown(margin("bottom"), lift + bleed),
+        grown(margin("inner"), spine_bleed), grown(margin("outer"), bleed),
+        running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page")));
 
-    fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size", "0.85em"));
-    if (auto const side = design("figure.caption_align", "center"); side != "center")
+    fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size"));
+    if (auto const side = theme::text(theme, "figure.caption_align"); side != "center")
         fill(out, "\n#show figure.caption: set align({})", design_code(side));
 }
 
 static std::string_view figure_style(Theme const& theme)
 {
-    auto const figures = theme::string_or(theme, "type.figures", "");
+    auto const figures = theme::text(theme, "type.figures");
     if (figures == "lining" && body_has_feature(theme, "lnum"))
         return ",\n  number-type: \"lining\"";
     if (figures == "old-style" && body_has_feature(theme, "onum"))
@@ -163,8 +158,8 @@ static void set_text(TypstContext const& context, std::string& out)
 #set text(font: body-font, size: {},
   lang: {}, hyphenate: {}, top-edge: 0.75em,
   bottom-edge: -0.25em, fill: {}{}))typst",
-        design_length(context, "type.size", "10.5pt"), typst_string(context.book.meta.language),
-        theme::flag_or(context.theme, "type.hyphenate", true) ? "true" : "false", design_colour(context, "text", "#141414"),
+        design_length(context, "type.size"), typst_string(context.book.meta.language),
+        theme::flag(context.theme, "type.hyphenate") ? "true" : "false", design_colour(context, "text"),
         figure_style(context.theme));
 }
 
@@ -172,13 +167,15 @@ static void set_text(TypstContext const& context, std::string& out)
 static void set_costs(TypstContext const& context, std::string& out)
 {
     auto const& theme = context.theme;
-    auto const control = theme::flag_or(theme, "type.widow_control", true);
-    auto const designed_widow = control ? theme::count_or(theme, "type.widow_cost", 100) : 0;
+    auto const control = theme::flag(theme, "type.widow_control");
+    auto const designed_widow = control ? theme::count(theme, "type.widow_cost") : 0;
     auto const widow = std::min<std::uint64_t>(context.fixes.widow_cost.value_or(designed_widow), 100);
-    auto const designed_orphan = control ? theme::count_or(theme, "type.orphan_cost", widow) : 0;
+    auto const states_orphans = theme::lookup(theme, "type.orphan_cost"); // else they cost as much as widows
+    auto const designed_orphan = !control ? 0 : states_orphans ? theme::count(theme, "type.orphan_cost")
+                                                               : widow;
     auto const orphan = std::min<std::uint64_t>(context.fixes.orphan_cost.value_or(designed_orphan), 100);
-    auto const runt = theme::flag_or(theme, "type.runt_control", true) ? 100 : 0;
-    auto const hyphenation = theme::count_or(theme, "type.hyphenation_cost", 100);
+    auto const runt = theme::flag(theme, "type.runt_control") ? 100 : 0;
+    auto const hyphenation = theme::count(theme, "type.hyphenation_cost");
     if (widow != 100 || orphan != 100 || runt != 100 || hyphenation != 100)
         fill(out, "\n#set text(costs: (widow: {}%, orphan: {}%, runt: {}%, hyphenation: {}%))", widow, orphan, runt, hyphenation);
 }
@@ -186,29 +183,27 @@ static void set_costs(TypstContext const& context, std::string& out)
 // With this line the engine chooses the page ends of each chapter together, so that facing pages end level.
 static void choose_page_ends(TypstContext const& context, std::string& out)
 {
-    if (context.grid_leading <= 0 || theme::string_or(context.theme, "type.balance", "spreads") != "spreads")
+    if (context.grid_leading <= 0 || theme::text(context.theme, "type.balance") != "spreads")
         return;
-    auto const last_lines = std::min<std::uint64_t>(theme::count_or(context.theme, "type.last_page_lines", 5), 1000);
-    auto const level_notes = theme::flag_or(context.theme, "type.lift_notes", true);
+    auto const last_lines = std::min<std::uint64_t>(theme::count(context.theme, "type.last_page_lines"), 1000);
+    auto const level_notes = theme::flag(context.theme, "type.lift_notes");
     fill(out, "\n#set page(grid: vn-line, last-lines: {}, level-notes: {})", last_lines, level_notes ? "true" : "false");
 }
 
 // On the grid a space between paragraphs is made of whole lines, so that facing pages still end together.
-static std::string paragraph_spacing_on_grid(std::string_view designed, double leading)
+static std::string paragraph_spacing_on_grid(double ems, double leading)
 {
-    auto const size = designed.ends_with("em") ? read_decimal(designed.substr(0, designed.size() - 2)) : std::nullopt;
-    auto const lines = size && *size > 0 ? std::ceil((*size + leading) / leading) : 1;
+    auto const lines = ems > 0 ? std::ceil((ems + leading) / leading) : 1;
     return empty_lines(lines - 1);
 }
 
 static void set_paragraph(TypstContext const& context, std::string& out)
 {
-    auto const designed_spacing = theme::string_or(context.theme, "type.paragraph_spacing", "0em");
     std::string leading = "vn-line - vn-em";
-    auto spacing = paragraph_spacing_on_grid(designed_spacing, context.grid_leading);
+    auto spacing = paragraph_spacing_on_grid(theme::ems(context.theme, "type.paragraph_spacing"), context.grid_leading);
     if (context.grid_leading <= 0) {
-        leading = fixed_decimals(std::max(theme::number_or(context.theme, "type.leading", 1.44) - 1, 0.1), 3) + "em";
-        spacing = leading + " + " + design_code(designed_spacing);
+        leading = fixed_decimals(std::max(theme::number(context.theme, "type.leading") - 1, 0.1), 3) + "em";
+        spacing = leading + " + " + design_length(context, "type.paragraph_spacing");
     }
     fill(out, R"typst(
 #set par(justify: {}, leading: {},
@@ -217,8 +212,8 @@ static void set_paragraph(TypstContext const& context, std::string& out)
 #set smartquote(enabled: false)   // punctuation is already resolved on import
 #show link: set text(fill: {})
 #show raw: set text(font: mono-font, size: 0.85em))typst",
-        theme::flag_or(context.theme, "type.justify", true) ? "true" : "false", leading, design_length(context, "type.indent", "1.4em"), spacing,
-        design_colour(context, "link", "#3a5f7d"));
+        theme::flag(context.theme, "type.justify") ? "true" : "false", leading, design_length(context, "type.indent"), spacing,
+        design_colour(context, "link"));
 }
 
 void preamble(TypstContext const& context, std::string& out)

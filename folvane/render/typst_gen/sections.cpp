@@ -25,13 +25,13 @@ public:
     {
     }
 
-    std::string_view text(std::string_view key, std::string_view fallback) const { return theme::string_or(theme_, prefix_ + std::string(key), fallback); }
-    std::string code(std::string_view key, std::string_view fallback) const { return design_code(text(key, fallback)); }
-    double number(std::string_view key, double fallback) const { return theme::number_or(theme_, prefix_ + std::string(key), fallback); }
+    std::string_view text(std::string_view key) const { return theme::text(theme_, prefix_ + std::string(key)); }
+    std::string code(std::string_view key) const { return design_code(text(key)); }
+    double number(std::string_view key) const { return theme::number(theme_, prefix_ + std::string(key)); }
 
     std::string_view one_of(std::string_view key, std::initializer_list<std::string_view> choices) const // else the first
     {
-        auto const found = std::ranges::find(choices, text(key, ""));
+        auto const found = std::ranges::find(choices, text(key));
         return found == choices.end() ? *choices.begin() : *found;
     }
 
@@ -44,22 +44,22 @@ private:
 
 static void emit_picture(TypstContext const& context, ir::Section const& section, OpeningDesign const& design, Pieces& lines)
 {
-    auto const source = section.image ? std::string_view(*section.image) : design.text("image", "");
+    auto const source = section.image ? std::string_view(*section.image) : design.text("image");
     if (auto const path = picture_path(context, source))
-        lines.add(filled("#image({}, width: {})\n#v(0.6em)", typst_string(*path), design.code("image_width", "2.2em")));
+        lines.add(filled("#image({}, width: {})\n#v(0.6em)", typst_string(*path), design.code("image_width")));
 }
 
 // The device below the title of a chapter.
 static void emit_rule(TypstContext const& context, std::string_view side, Pieces& lines)
 {
-    auto const rule = theme::string_or(context.theme, "chapter.rule", "none");
+    auto const rule = theme::text(context.theme, "chapter.rule");
     if (auto const ornament = drawn_ornament(rule))
         return lines.add(filled("#v(0.7em)\n#align({}, {})", side, draw_ornament(*ornament, "18%")));
     if (rule == "thin")
         return lines.add("#v(0.7em)\n#line(length: 22%, stroke: 0.5pt + rule-color)");
-    auto character = theme::string_or(context.theme, "chapter.ornament", "");
+    auto character = theme::text(context.theme, "chapter.ornament");
     if (character.empty())
-        character = theme::string_or(context.theme, "scene_break.ornament", "");
+        character = theme::text(context.theme, "scene_break.ornament");
     if (rule == "ornament" && !character.empty())
         lines.add(filled("#v(0.6em)\n#text(font: ornament-font, size: 1.5em, fill: accent, {})", typst_string(character)));
 }
@@ -82,16 +82,16 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     if (!label.empty()) {
         // The number of a part without a title takes the title's place.
         auto const stands_as_title = !shows_title && !is_chapter;
-        auto const size = stands_as_title ? design.code("title_size", "1.8em") : design.code("number_size", "1em");
-        auto const letter_case = design.text(stands_as_title ? "title_case" : "number_case", "normal");
+        auto const size = stands_as_title ? design.code("title_size") : design.code("number_size");
+        auto const letter_case = design.text(stands_as_title ? "title_case" : "number_case");
         lines.add(filled("#text(font: display-font, size: {}, fill: accent, tracking: {}, {})\n#v(0.45em)",
             size, context.left_to_right ? "0.06em" : "0em", cased(label, letter_case)));
     }
     if (shows_title) {
-        auto const tracking = context.left_to_right ? design_code(theme::string_or(context.theme, "chapter.title_tracking", "0.02em")) : "0em";
+        auto const tracking = context.left_to_right ? design_code(theme::text(context.theme, "chapter.title_tracking")) : "0em";
         auto const weight = OpeningDesign(context.theme, ir::SectionKind::Chapter).one_of("title_weight", { "regular", "medium", "bold" });
-        lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {}{})", design.code("title_size", "1.8em"), tracking,
-            weight == "regular" ? "" : filled("weight: {}, ", typst_string(weight)), cased(*section.title, design.text("title_case", "normal"))));
+        lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {}{})", design.code("title_size"), tracking,
+            weight == "regular" ? "" : filled("weight: {}, ", typst_string(weight)), cased(*section.title, design.text("title_case"))));
     }
     if (section.subtitle)
         lines.add(filled("#v(0.4em)\n#text(font: display-font, size: 1em, style: \"italic\", fill: muted, {})", typst_string(*section.subtitle)));
@@ -131,8 +131,8 @@ static void emit_opening(TypstContext const& context, ir::Section const& section
 
 static void chapter_opener(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    auto const on_right_hand_page = theme::string_or(context.theme, "chapter.starts_on", "recto") == "recto";
-    auto sink = "#" + sink_space(context, theme::number_or(context.theme, "chapter.sink", 0.26));
+    auto const on_right_hand_page = theme::text(context.theme, "chapter.starts_on") == "recto";
+    auto sink = "#" + sink_space(context, theme::number(context.theme, "chapter.sink"));
     auto const lines = context.fixes.chapter_lines.find(section.id);
     if (context.grid_leading > 0 && lines != context.fixes.chapter_lines.end() && lines->second != 0)
         fill(sink, "\n#v({} * vn-line)", lines->second);
@@ -151,7 +151,7 @@ static void part_opener(TypstContext const& context, ir::Section const& section,
         {
             .page_break = "#vn-recto-break()",
             .running_head = section.title.value_or(""),
-            .sink = "#" + sink_space(context, OpeningDesign(context.theme, section.kind).number("sink", 0.34)),
+            .sink = "#" + sink_space(context, OpeningDesign(context.theme, section.kind).number("sink")),
         },
         out);
 }

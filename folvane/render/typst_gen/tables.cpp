@@ -63,7 +63,7 @@ static std::string figure_settings(Theme const& theme)
     Pieces joined(settings, ", ");
     if (body_has_feature(theme, "tnum"))
         joined.add(R"(number-width: "tabular")");
-    if (theme::string_or(theme, "type.figures", "") == "old-style" && body_has_feature(theme, "lnum"))
+    if (theme::text(theme, "type.figures") == "old-style" && body_has_feature(theme, "lnum"))
         joined.add(R"(number-type: "lining")");
     return settings.empty() ? "" : filled("#set text({})\n", settings);
 }

@@ -58,7 +58,7 @@ TEST_F(Sweep, SortsByCostThenByPages)
     std::map<std::string, std::uint64_t> const pages { { "5x8in10pt", 950 }, { "5x8in11pt", 900 }, { "5.5x8.5in10pt", 300 },
         { "5.5x8.5in11pt", 401 }, { "6x9in10pt", 20 }, { "6x9in11pt", 299 } };
     auto const progress = to_the_end(1, job_for({ "10pt", "11pt" }, [&](Theme const& design) {
-        return pages.at(std::string(theme::string_or(design, "page.trim", "")) + current_type_size(design));
+        return pages.at(std::string(theme::text(design, "page.trim")) + current_type_size(design));
     }));
 
     std::vector<std::string> rows;

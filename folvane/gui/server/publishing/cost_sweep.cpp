@@ -25,15 +25,26 @@ struct Reporter {
     }
 };
 
+// The sizes come from a request, like those of a file from its author.
+Result<void> set_size(Theme& design, std::string_view key, std::string const& size)
+{
+    auto value = theme::in_its_kind(key, { size });
+    if (!value)
+        return fail("“" + size + "” is no size.");
+    theme::set_at_path(design, key, *std::move(value));
+    return {};
+}
+
 Result<CostOption> measure(CostJob const& job, std::string const& trim, std::string const& size)
 {
     auto design = job.design;
-    theme::set_at_path(design, "page.trim", { trim });
-    theme::set_at_path(design, "type.size", { size });
-    auto const pages = TRY(in_context("setting the book at " + trim + ", " + size, job.count_pages(design)));
+    auto const setting = "setting the book at " + trim + ", " + size;
+    TRY(in_context(setting, set_size(design, "page.trim", trim)));
+    TRY(in_context(setting, set_size(design, "type.size", size)));
+    auto const pages = TRY(in_context(setting, job.count_pages(design)));
 
     CostOption option { .trim = trim, .type_size = size, .pages = pages };
-    option.current = trim == theme::string_or(job.design, "page.trim", "5.5x8.5in") && size == current_type_size(job.design);
+    option.current = trim == theme::text(job.design, "page.trim") && size == current_type_size(job.design);
     auto production = job.production;
     production.trim = trim;
     if (auto const price = press::estimate(production, pages, job.colour); !price)
@@ -90,7 +101,7 @@ void run_cost_job(CostJob const& job, Reporter const& report)
 
 }
 
-std::string current_type_size(Theme const& design) { return std::string(theme::string_or(design, "type.size", "10.5pt")); }
+std::string current_type_size(Theme const& design) { return std::string(theme::text(design, "type.size")); }
 
 CostProgress cost_progress(std::shared_ptr<CostSweep> const& record, std::uint64_t key, CostJob job)
 {

@@ -14,7 +14,7 @@ namespace {
 
 std::string display_name(Result<Theme> const& design, std::string const& style)
 {
-    return design ? std::string(theme::string_or(*design, "name", style)) : style;
+    return design ? std::string(theme::text(*design, "name")) : style;
 }
 
 Result<Json> reset(BookContext& context, project::Project const& project, FileChanges& changes)

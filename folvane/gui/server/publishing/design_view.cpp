@@ -23,7 +23,7 @@ Json theme_view(project::Project const& project, std::string const& style, Theme
     auto const file = own_theme_file(project);
     Json view {
         { "built_in", theme::builtin_text(style).has_value() },
-        { "display", theme::string_or(design, "name", style) },
+        { "display", theme::text(design, "name") },
         { "name", style },
         { "own", file.has_value() },
     };
@@ -61,23 +61,22 @@ Json offers_view(design::Offers offers)
 
 Json control_view(design::Control const& control)
 {
-    using namespace design;
     auto const view = [](std::string_view family, std::string_view word, Json data = Json::object()) {
         data["kind"] = word;
         return Json { { "family", family }, { "kind", std::move(data) } };
     };
     auto const describe = Match {
-        [&](Choice const& it) { return view("enumerated", "choice", { { "of", offers_view(it.of) } }); },
-        [&](YesNo) { return view("enumerated", "toggle"); },
+        [&](design::Choice const& it) { return view("enumerated", "choice", { { "of", offers_view(it.of) } }); },
+        [&](design::YesNo) { return view("enumerated", "toggle"); },
         [&](design::Length const& it) { return view("numeric", "length", { { "max", it.max }, { "min", it.min }, { "step", it.step }, { "units", it.units } }); },
-        [&](Number const& it) { return view("numeric", "number", { { "decimals", it.decimals }, { "max", it.max }, { "min", it.min }, { "step", it.step } }); },
-        [&](WholeNumber const& it) { return view("numeric", "count", { { "max", it.max }, { "min", it.min } }); },
-        [&](Colour) { return view("special", "color"); },
-        [&](Face) { return view("special", "font"); },
-        [&](Character const& it) { return view("special", "ornament", { { "of", offers_view(it.of) } }); },
-        [&](Format const& it) { return view("special", "pattern", { { "of", offers_view(it.of) } }); },
-        [&](File const& it) { return view("special", "file", { { "accepts", it.accepts } }); },
-        [&](Trim const& it) { return view("standard", "preset", { { "custom", it.custom }, { "of", offers_view(it.of) } }); },
+        [&](design::Number const& it) { return view("numeric", "number", { { "decimals", it.decimals }, { "max", it.max }, { "min", it.min }, { "step", it.step } }); },
+        [&](design::WholeNumber const& it) { return view("numeric", "count", { { "max", it.max }, { "min", it.min } }); },
+        [&](design::Colour) { return view("special", "color"); },
+        [&](design::Face) { return view("special", "font"); },
+        [&](design::Character const& it) { return view("special", "ornament", { { "of", offers_view(it.of) } }); },
+        [&](design::Format const& it) { return view("special", "pattern", { { "of", offers_view(it.of) } }); },
+        [&](design::File const& it) { return view("special", "file", { { "accepts", it.accepts } }); },
+        [&](design::Trim const& it) { return view("standard", "preset", { { "custom", it.custom }, { "of", offers_view(it.of) } }); },
     };
     return std::visit(describe, control);
 }
@@ -110,7 +109,9 @@ Json face_view(TomlValue const& role)
 {
     auto const* stack = theme::value_at_path(role, "stack");
     auto const* list = stack ? std::get_if<TomlArray>(&stack->kind) : nullptr;
-    auto const text = list ? join(string_list(*list), ", ") : std::string(theme::string_or(role, "stack", ""));
+    auto const* name = stack ? std::get_if<std::string>(&stack->kind) : nullptr;
+    auto const text = list ? join(string_list(*list), ", ") : name ? *name
+                                                                   : "";
     return { { "stack", text }, { "typst", design::typst_families(role) } };
 }
 

@@ -29,7 +29,7 @@ Result<std::vector<design::GallerySample>> set_samples(std::vector<std::string> 
     Path const& book_folder)
 {
     auto const writing = sample.sections.empty() ? design::Writing::NoChapter : design::Writing::HasChapter;
-    if (theme::string_or(design, "page.ink", "") != "black")
+    if (theme::text(design, "page.ink") != "black")
         return design::theme_gallery(styles, sample, book_folder, writing);
     auto const scratch = TRY(scratch_folder("gallery", "grey"));
     auto const grey = TRY(separate::grey_copies(sample, book_folder, scratch.path()));

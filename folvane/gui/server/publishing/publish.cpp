@@ -77,8 +77,7 @@ Json choice_row(ProductionValue const& made)
 
 std::string bleed_text(Theme const& design)
 {
-    auto const bleed = theme::string_or(design, "page.bleed", "0in");
-    return read_inches(bleed).value_or(0) > 0 ? "Yes, " + std::string(bleed) : "No";
+    return theme::length(design, "page.bleed").number > 0 ? "Yes, " + std::string(theme::text(design, "page.bleed")) : "No";
 }
 
 Json setup_view(PrintEdition const& print, Theme const& design, std::optional<double> const& price)

@@ -36,10 +36,10 @@ Result<Json> get_spreads(BookContext& context)
     auto const book = TRY(current_book(context, project));
     auto const outcome = TRY(print::render_print_default(*book, design, project.root));
     return Json {
-        { "balance", theme::string_or(design, "type.balance", "spreads") },
+        { "balance", theme::text(design, "type.balance") },
         { "chapter_ends", outcome.spreads.short_pages },
         { "even", outcome.spreads.uneven.empty() },
-        { "grid", theme::flag_or(design, "type.grid", true) },
+        { "grid", theme::flag(design, "type.grid") },
         { "pages", outcome.pages },
         { "settled", settled_view(outcome) },
         { "spreads", outcome.spreads.compared },

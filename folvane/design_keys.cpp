@@ -1,9 +1,9 @@
-#include "folvane/design.hpp"
+#include "folvane/design_keys.hpp"
 
 #include <algorithm>
 #include <array>
 
-namespace folvane::design {
+namespace folvane::design_keys {
 
 namespace {
 
@@ -174,7 +174,7 @@ constexpr DesignKey keys[] = {
     { WholeNumber { 1, 100 }, "epub.picture_quality", "Picture quality",
         "For the ebook only. 100 keeps every pixel exactly; 88 takes four fifths off a painting or a photograph with nothing an eye can find. Flat diagrams are kept whole whatever this says.", ebook },
     { YesNo {}, "epub.page_break_before_chapter", "Start each chapter on a new screen", "Without it a chapter follows the one before on the same screen.", ebook },
-    { Trim { widths, "A width of your own, in em" }, "epub.max_width", "Widest the text runs", "Keeps lines readable on a wide screen. Phones and most readers never reach it.", ebook },
+    { Trim { widths, "A width of your own, in em", Measures::Width }, "epub.max_width", "Widest the text runs", "Keeps lines readable on a wide screen. Phones and most readers never reach it.", ebook },
 };
 
 // The rows from the first key of one table to the last key of another.
@@ -222,11 +222,32 @@ static_assert(no_key_comes_twice());
 static_assert(std::ranges::equal(groups, std::array { 17, 20, 11, 7, 4, 16, 2, 3, 6, 3, 8 }, {}, [](auto const& group) { return int(group.keys.size()); }));
 static_assert(std::size(keys) == 97);
 
-constexpr std::string_view file_only_keys[] = {
-    "page.notes", "scene_break.edge_mark", //
-    "type.fill_rounds", "type.last_page_lines", "type.lift_notes", "type.orphan_cost", //
-    "part.image", "part.image_width", "part.number_case", "part.number_size", //
-    "book.image", "book.image_width", "book.number_case", "book.number_size", "book.sink", "book.title_case"
+// What only files state. Under [book] and [part] stand the settings that chapters have too.
+struct FileOnlyKey {
+    std::string_view key;
+    Control control;
+};
+constexpr Offered note_places[] = { { "foot", "At the foot of the page" }, { "end", "At the end of the book" } };
+constexpr auto number_size = Length { 0.3, 8, 0.05, ems };
+constexpr auto picture_width = Length { 0.5, 12, 0.1, ems_or_paper };
+constexpr FileOnlyKey file_only_keys[] = {
+    { "page.notes", Choice { note_places } },
+    { "scene_break.edge_mark", Character {} },
+    { "type.fill_rounds", WholeNumber { 0, 100 } },
+    { "type.last_page_lines", WholeNumber { 0, 1000 } },
+    { "type.lift_notes", YesNo {} },
+    { "type.orphan_cost", WholeNumber { 0, 100 } },
+    { "part.image", File { pictures } },
+    { "part.image_width", picture_width },
+    { "part.number_case", Choice { cases } },
+    { "part.number_size", number_size },
+    { "book.image", File { pictures } },
+    { "book.image_width", picture_width },
+    { "book.number_case", Choice { cases } },
+    { "book.number_size", number_size },
+    { "book.sink", Number { 2, 0, 0.6, 0.01 } },
+    { "book.title_align", Choice { alignments } },
+    { "book.title_case", Choice { cases } },
 };
 
 }
@@ -235,10 +256,25 @@ constinit std::span<DesignGroup const> const GROUPS = groups;
 
 DesignKey const* design_key(std::string_view key)
 {
-    auto row = std::ranges::find(keys, key, &DesignKey::key);
+    auto const* row = std::ranges::find(keys, key, &DesignKey::key);
     return row == std::end(keys) ? nullptr : row;
 }
 
-bool is_file_only_key(std::string_view key) { return std::ranges::find(file_only_keys, key) != std::end(file_only_keys); }
+bool is_file_only_key(std::string_view key) { return std::ranges::find(file_only_keys, key, &FileOnlyKey::key) != std::end(file_only_keys); }
+
+Control const* control_of(std::string_view key)
+{
+    if (auto const* row = design_key(key))
+        return &row->control;
+    auto const* row = std::ranges::find(file_only_keys, key, &FileOnlyKey::key);
+    return row == std::end(file_only_keys) ? nullptr : &row->control;
+}
+
+bool is_table(std::string_view name)
+{
+    return std::ranges::any_of(keys, [&](DesignKey const& row) { return row.key.substr(0, row.key.find('.')) == name; });
+}
+
+folvane::LengthUnit bare_unit(Length const& length) { return read_length("1" + std::string(length.units.front())).value().unit; }
 
 }
