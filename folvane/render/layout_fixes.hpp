@@ -15,7 +15,6 @@ struct LayoutFixes {
     std::map<std::uint64_t, double> fills = {}; // paragraph, counted from 1: points before it, in place of the usual space
     double notes_lift = 0; // points by which the foot of the text area is raised on every page
     std::map<std::string, std::string, std::less<>> contents_pages = {}; // section id: page number that the contents show
-    bool cmyk = false; // colours are written for a press that takes no RGB
     bool operator==(LayoutFixes const&) const = default;
 };
 

@@ -5,6 +5,7 @@
 
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/render/colours.hpp"
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/render/pdf/page_measures.hpp"
 #include "folvane/theme.hpp"
@@ -139,6 +140,7 @@ struct SettingInputs {
     std::vector<std::string> chapter_ids = {}; // the sections that are set; empty for the whole book
     std::uint64_t first_page = 1; // counts only when sections are named
     std::uint64_t front_pages = 0; // of front matter before this piece, when the count of pages runs on from it
+    Colours colours = Colours::Rgb;
     Typesetter const* typesetter = nullptr; // null: the real one
     std::stop_token stop = {}; // looked at before each layout
 };

@@ -6,6 +6,7 @@
 #pragma once
 
 #include "folvane/ir.hpp"
+#include "folvane/render/colours.hpp"
 #include "folvane/render/layout_fixes.hpp"
 #include "folvane/theme.hpp"
 
@@ -43,6 +44,7 @@ struct TypstContext {
 
     // For whoever sets the book; the defaults give the whole book as designed.
     LayoutFixes fixes = {};
+    Colours colours = Colours::Rgb;
     Ids piece = {}; // ids of the sections to set; empty for all
     std::uint64_t first_page = 1; // of the body, when a piece is set
     std::uint64_t front_pages = 0; // pages before the body, which a later piece counts when the numbering runs through
@@ -64,10 +66,6 @@ bool opens_the_book(ir::Book const& book, ir::Section const& section);
 
 // Texts as source. No text of a book enters it in any other way than through `typst_string`.
 std::string typst_string(std::string_view text);
-enum class Colours {
-    Rgb,
-    Cmyk,
-};
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
 std::vector<std::string> font_families(Theme const& theme, std::string_view role, std::string_view entry); // "body", "typst"

@@ -68,7 +68,8 @@ TEST(Preamble, FollowsTheDesign)
 TEST(Preamble, TakesWhatTypesettingFound)
 {
     auto const source = preamble_with("type.widow_cost = 30", [](TypstContext& context) {
-        context.fixes = { .widow_cost = 150, .orphan_cost = 0, .fills = { { 12, 3.5 }, { 7, 12 } }, .notes_lift = 9, .cmyk = true };
+        context.fixes = { .widow_cost = 150, .orphan_cost = 0, .fills = { { 12, 3.5 }, { 7, 12 } }, .notes_lift = 9 };
+        context.colours = Colours::Cmyk;
     });
     for (auto line : { "(widow: 100%, orphan: 0%, runt: 100%, hyphenation: 100%)", R"(#let vn-fill = ("7": 12.00, "12": 3.50))",
              "bottom: 0.875in,", "#let muted = luma(90)" })

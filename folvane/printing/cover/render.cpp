@@ -103,7 +103,7 @@ struct SetCover {
 // A line that would leave the safe part of the spine is set again, just so much smaller.
 Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& book_folder, print::PrintOptions const& print)
 {
-    using render::typst_gen::Colours;
+    using render::Colours;
     auto const size = sheet_size(sheet);
     auto const room = (size.trimmed_height - 2 * sheet.profile.geometry.safe) * points_per_inch;
     SourceOptions options { root_of(sheet, book_folder), print.pdfx1a() ? Colours::Cmyk : Colours::Rgb, spine_points_for(size.spine) };

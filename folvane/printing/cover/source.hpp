@@ -8,7 +8,7 @@ namespace folvane::cover {
 
 struct SourceOptions {
     Path root; // holds all the pictures
-    render::typst_gen::Colours colours;
+    render::Colours colours;
     double spine_points; // the size of the type on the spine
 };
 std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, SourceOptions const& options);

@@ -42,12 +42,6 @@ Result<Layout> settle_margin(pdf::SettingInputs const& inputs, Theme& design, st
     }
 }
 
-Result<pdf::Setting> set_in_inks(pdf::SettingInputs const& inputs, render::LayoutFixes fixes)
-{
-    fixes.cmyk = true;
-    return pdf::set_book(inputs, std::move(fixes), "ink");
-}
-
 }
 
 double least_inside_margin(std::uint64_t pages)
@@ -60,7 +54,7 @@ double least_inside_margin(std::uint64_t pages)
     return std::ranges::lower_bound(bands, pages, {}, &Band::most_pages)->inches;
 }
 
-Result<Layout> lay_out(pdf::SettingInputs inputs, std::uint64_t memory, render::typst_gen::Colours colours)
+Result<Layout> lay_out(pdf::SettingInputs inputs, std::uint64_t memory, render::Colours colours)
 {
     auto design = *inputs.theme;
     inputs.theme = &design;
@@ -71,8 +65,10 @@ Result<Layout> lay_out(pdf::SettingInputs inputs, std::uint64_t memory, render::
     auto layout = TRY(settle_margin(inputs, design, pieces));
     if (pieces)
         layout.setting = TRY(pieces->settle_contents(inputs, std::move(layout.setting)));
-    if (colours == render::typst_gen::Colours::Cmyk)
-        layout.setting = TRY(pieces ? pieces->set_in_inks(inputs) : set_in_inks(inputs, layout.setting.fixes));
+    if (colours == inputs.colours)
+        return layout;
+    inputs.colours = colours;
+    layout.setting = TRY(pieces ? pieces->set_again(inputs) : pdf::set_book(inputs, layout.setting.fixes, "ink"));
     return layout;
 }
 

@@ -16,6 +16,6 @@ struct Layout {
     InsideMargin margin;
 };
 
-Result<Layout> lay_out(render::pdf::SettingInputs inputs, std::uint64_t memory, render::typst_gen::Colours colours);
+Result<Layout> lay_out(render::pdf::SettingInputs inputs, std::uint64_t memory, render::Colours colours);
 
 }

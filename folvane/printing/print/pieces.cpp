@@ -1,5 +1,7 @@
 #include "folvane/printing/print/pieces.hpp"
 
+#include "folvane/render/page_marks.hpp"
+
 #include <algorithm>
 
 namespace folvane::print {
@@ -13,10 +15,10 @@ using ContentsPages = decltype(render::LayoutFixes::contents_pages);
 ContentsPages printed_folios(pdf::Marks marks)
 {
     std::map<std::size_t, std::string> folios;
-    for (auto const& [page, folio] : pdf::query_marks(marks, "vn-folio-at"))
+    for (auto const& [page, folio] : pdf::query_marks(marks, render::page_marks::folio))
         folios[page] = folio;
     ContentsPages contents;
-    for (auto const& [page, id] : pdf::query_marks(marks, "vn-starts")) {
+    for (auto const& [page, id] : pdf::query_marks(marks, render::page_marks::starts)) {
         if (!folios[page].empty())
             contents[id] = folios[page];
     }
@@ -83,13 +85,6 @@ Result<pdf::Setting> BookInPieces::settle_contents(Inputs const& inputs, Setting
     }
     return fail("the contents did not settle: writing its page numbers in keeps moving the pages they name. One of this book's titles is "
                 "long enough that the number beside it pushes the line over. This is a fault in Folvane rather than in the book.");
-}
-
-Result<pdf::Setting> BookInPieces::set_in_inks(Inputs const& inputs)
-{
-    for (auto& fixes : fixes_)
-        fixes.cmyk = true;
-    return set_again(inputs);
 }
 
 Result<pdf::Setting> BookInPieces::set_again(Inputs const& inputs) { return set(inputs, fixes_, false); }

@@ -18,10 +18,9 @@ public:
 
     Result<Setting> set_and_balance(Inputs const& inputs); // begins anew
     Result<Setting> settle_contents(Inputs const& inputs, Setting setting); // the first piece can't see the pages of the others
-    Result<Setting> set_in_inks(Inputs const& inputs);
+    Result<Setting> set_again(Inputs const& inputs); // as balanced as it is, in other colours for one
 
 private:
-    Result<Setting> set_again(Inputs const& inputs);
     Result<Setting> set(Inputs const& inputs, std::vector<render::LayoutFixes>& fixes, bool balancing) const;
 
     std::vector<render::pdf::Piece> plan_;

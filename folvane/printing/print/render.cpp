@@ -4,6 +4,7 @@
 #include "folvane/printing/print/finish.hpp"
 #include "folvane/printing/print/layout.hpp"
 #include "folvane/printing/print/pictures.hpp"
+#include "folvane/render/page_marks.hpp"
 
 #include <atomic>
 #include <unistd.h>
@@ -11,7 +12,7 @@
 namespace folvane::print {
 
 namespace pdf = render::pdf;
-using render::typst_gen::Colours;
+using render::Colours;
 
 namespace {
 
@@ -53,7 +54,7 @@ PrintOutcome outcome_of(Layout const& layout, Theme const& design)
         .text_depths = measures.depths,
         .spreads = measures.spreads,
         .pages = layout.setting.document.pages.size(),
-        .chapter_starts = pdf::query_marks(measures.marks, "vn-starts"),
+        .chapter_starts = pdf::query_marks(measures.marks, render::page_marks::starts),
     };
 }
 

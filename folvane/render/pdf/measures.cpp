@@ -1,5 +1,7 @@
 #include "folvane/render/pdf/page_measures.hpp"
 
+#include "folvane/render/page_marks.hpp"
+
 #include <algorithm>
 #include <cmath>
 
@@ -119,7 +121,7 @@ std::vector<PageMark> query_marks(Marks marks, std::string_view label)
     return found;
 }
 
-std::map<std::size_t, double> query_foot_marks(Marks marks) { return highest_marks(marks, "vn-foot"); }
+std::map<std::size_t, double> query_foot_marks(Marks marks) { return highest_marks(marks, page_marks::foot); }
 
 std::vector<ParagraphStart> paragraph_positions(Marks marks)
 {
@@ -128,7 +130,7 @@ std::vector<ParagraphStart> paragraph_positions(Marks marks)
     for (auto const& [mark, page, at] : marks) {
         if (mark->kind != typst::MarkKind::Element)
             starts.push_back({ page, at.y, ++number, mark->kind == typst::MarkKind::NextParagraph });
-        else if (mark->label == "vn-ink")
+        else if (mark->label == page_marks::ink)
             starts.push_back({ page, at.y });
     }
     std::ranges::stable_sort(starts, [](auto const& left, auto const& right) { return std::pair(left.page, left.y) < std::pair(right.page, right.y); });
@@ -149,7 +151,7 @@ std::vector<OpenerEntry> query_openers(std::span<ir::Section const> sections, Ma
         return page;
     };
 
-    auto const marks = query_marks(all_marks, "vn-opener");
+    auto const marks = query_marks(all_marks, page_marks::opener);
     std::vector<OpenerEntry> openers;
     for (std::size_t i = 0; i < marks.size(); ++i) {
         auto const& [page, id] = marks[i];
@@ -168,7 +170,7 @@ std::set<std::size_t> front_matter_pages(std::span<ir::Section const> sections, 
     for (auto const& section : sections)
         kind_of[section.id] = section.kind;
 
-    auto const marks = query_marks(all_marks, "vn-starts");
+    auto const marks = query_marks(all_marks, page_marks::starts);
     std::set<std::size_t> pages;
     for (std::size_t i = 0; i < marks.size(); ++i) {
         auto const kind = kind_of.find(marks[i].value);
@@ -314,7 +316,7 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
 
     measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
     measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(theme));
-    LonelyLines(measures.lines, highest_marks(measures.marks, "vn-starts"), body_size(theme)).count(measures.paragraphs, measures.counts);
+    LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(theme)).count(measures.paragraphs, measures.counts);
     measures.counts.uneven = measures.spreads.uneven.size();
     measures.counts.pages = pages.size();
     return measures;

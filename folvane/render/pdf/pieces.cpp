@@ -1,3 +1,4 @@
+#include "folvane/render/page_marks.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
 
@@ -53,7 +54,7 @@ bool begins_on_the_right(Piece const& piece, SettingInputs const& inputs)
 // The pages before the text begins: front matter, or the blank sheet that puts a piece on the left.
 std::size_t pages_before_body(Setting const& setting, SettingInputs const& inputs)
 {
-    for (auto const& [page, id] : query_marks(setting.measures.marks, "vn-starts")) {
+    for (auto const& [page, id] : query_marks(setting.measures.marks, page_marks::starts)) {
         auto const* section = section_of(*inputs.book, id);
         if (section && !typst_gen::opens_the_book(*inputs.book, *section))
             return page - 1;

@@ -24,6 +24,7 @@ std::string generate_with_fixes(SettingInputs const& inputs, LayoutFixes const& 
 {
     typst_gen::TypstContext context(*inputs.book, *inputs.theme, inputs.book_folder, inputs.root_folder);
     context.fixes = fixes;
+    context.colours = inputs.colours;
     if (!inputs.chapter_ids.empty()) {
         context.piece = { inputs.chapter_ids.begin(), inputs.chapter_ids.end() };
         context.first_page = std::max<std::uint64_t>(inputs.first_page, 1);

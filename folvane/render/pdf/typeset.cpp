@@ -1,5 +1,6 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/render/page_marks.hpp"
 #include "folvane/render/pdf.hpp"
 
 #include <algorithm>
@@ -79,8 +80,8 @@ Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path cons
 
     Typeset typeset {
         .document = setting.document,
-        .openers = query_marks(setting.measures.marks, "vn-opener"),
-        .starts = query_marks(setting.measures.marks, "vn-starts"),
+        .openers = query_marks(setting.measures.marks, page_marks::opener),
+        .starts = query_marks(setting.measures.marks, page_marks::starts),
         .page_size = setting.document.pages.front().frame->size,
     };
     auto const size = body_size(theme);

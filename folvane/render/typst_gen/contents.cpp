@@ -1,4 +1,5 @@
 #include "folvane/render/typst_gen/contents.hpp"
+#include "folvane/render/page_marks.hpp"
 
 #include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
@@ -76,10 +77,10 @@ void contents_page(TypstContext const& context, std::string& out)
     auto const contents = std::ranges::find(sections, ir::SectionKind::Contents, &ir::Section::kind);
     auto const usual_heading = std::string(locale_words(context.book.meta.language).contents);
     auto const heading = contents == sections.end() ? usual_heading : contents->title.value_or(usual_heading);
-    fill(out, "#vn-recto-break()\n#metadata(\"contents\") <vn-opener>\n#metadata(none) <vn-ink>\n#v(12%)\n"
+    fill(out, "#vn-recto-break()\n#metadata(\"contents\") <{}>\n#metadata(none) <{}>\n#v(12%)\n"
               "#align(center, text(font: display-font, size: 1.5em, tracking: {}, {}))\n#v(2em)\n"
               "#block(width: 100%)[\n#set par(justify: false, first-line-indent: 0pt)\n{}\n]\n#pagebreak(weak: true)",
-        context.left_to_right ? "0.1em" : "0em", cased_text(context, "display", "smallcaps", typst_string(heading)),
+        page_marks::opener, page_marks::ink, context.left_to_right ? "0.1em" : "0em", cased_text(context, "display", "smallcaps", typst_string(heading)),
         [&](std::string& out) { emit_entries(entries, out); });
 }
 

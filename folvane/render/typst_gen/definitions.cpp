@@ -1,4 +1,5 @@
 #include "folvane/render/typst_gen/definitions.hpp"
+#include "folvane/render/page_marks.hpp"
 
 #include "base/number.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -90,8 +91,8 @@ void define_paragraph_gaps(LayoutFixes const& fixes, std::string& out)
 void define_marks(TypstContext const& context, std::string& out)
 {
     if (context.foot_notes)
-        out += "\n#show footnote.entry: it => [#metadata(none)<vn-foot>#it]";
-    out += R"typst(
+        fill(out, "\n#show footnote.entry: it => [#metadata(none)<{}>#it]", page_marks::foot);
+    fill(out, R"typst(
 // Head and folio ask what kind of page they stand on. Pages with words hold a paragraph or a vn-ink mark; all others
 // are blank. vn-blind pages are counted but show neither head nor folio, vn-opener pages show a folio alone. The pages
 // are gathered once: asked page by page, a long book would take far too long.
@@ -123,7 +124,8 @@ void define_marks(TypstContext const& context, std::string& out)
   let pattern = at.page-numbering()
   if pattern == none { "" } else { numbering(pattern, ..counter(page).at(at)) }
 }
-#let vn-folio-mark() = context [#metadata(vn-folio-said(here())) <vn-folio-at>])typst";
+#let vn-folio-mark() = context [#metadata(vn-folio-said(here())) <{}>])typst",
+        page_marks::folio);
 }
 
 void define_end_notes(std::string& out)
@@ -187,17 +189,17 @@ void define_scene_ornament(std::string& out)
 
 void gather_marks(std::string& out)
 {
-    out += R"typst(
+    fill(out, R"typst(
 
 // One pass over the marks for each layout. It shows nothing, so it starts no page of its own.
 #context vn-marked.update((
-  ink: vn-page-set(selector(par).or(<vn-ink>)),
+  ink: vn-page-set(selector(par).or(<{}>)),
   blind: vn-page-set(<vn-blind>),
-  opener: vn-page-set(<vn-opener>),
+  opener: vn-page-set(<{}>),
 ))
 #context vn-folios.update({
   let found = (:)
-  for m in query(<vn-starts>) {
+  for m in query(<{}>) {
     let at = m.location()
     let said = vn-folio-said(at)
     if said != "" {
@@ -205,7 +207,8 @@ void gather_marks(std::string& out)
     }
   }
   found
-}))typst";
+}))typst",
+        page_marks::ink, page_marks::opener, page_marks::starts);
 }
 
 }

@@ -1,4 +1,5 @@
 #include "base/language.hpp"
+#include "folvane/render/page_marks.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
@@ -48,7 +49,7 @@ static std::string_view numbering_pattern(std::string_view style)
 
 static void emit_section(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    auto mark = filled("#metadata({}) <vn-starts>\n#vn-folio-mark()\n", typst_string(section.id));
+    auto mark = filled("#metadata({}) <{}>\n#vn-folio-mark()\n", typst_string(section.id), page_marks::starts);
     if (context.anchor_targets.contains(section.id) && target_in_document(context, section.id))
         fill(mark, "#metadata(none){}\n", label_markup(section.id));
 
@@ -99,13 +100,13 @@ static std::string notes_opening(TypstContext const& context)
 {
     return filled(R"typst(
     vn-recto-break()
-    [#metadata(none) <vn-opener>]
+    [#metadata(none) <{}>]
     chapter-head.update("Notes")
     {}
     align(center, text(font: display-font, size: 1.6em, "Notes"))
     v(1.4em)
     set par(first-line-indent: 0pt))typst",
-        sink_space(context, theme::number(context.theme, "chapter.sink")));
+        page_marks::opener, sink_space(context, theme::number(context.theme, "chapter.sink")));
 }
 
 // The notes of a whole book are found while it is laid out, so list and numbers can't disagree.

@@ -1,4 +1,5 @@
 #include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/render/page_marks.hpp"
 
 #include "base/files.hpp"
 #include "folvane/printing/book_pictures.hpp"
@@ -61,7 +62,7 @@ void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::s
             design_code(theme::text(context.theme, "plate.caption_gap")), picture,
             design_code(theme::text(context.theme, "plate.caption_size")), code_of(context, *plate.caption));
     };
-    fill(out, "#metadata(none) <vn-blind>\n#metadata(none) <vn-ink>\n#block(width: 100%, height: 100%)[\n{}\n]", body);
+    fill(out, "#metadata(none) <vn-blind>\n#metadata(none) <{}>\n#block(width: 100%, height: 100%)[\n{}\n]", page_marks::ink, body);
 }
 
 }

@@ -1,4 +1,5 @@
 #include "folvane/render/typst_gen/sections.hpp"
+#include "folvane/render/page_marks.hpp"
 
 #include "folvane/render/typst_gen/contents.hpp"
 #include "folvane/render/typst_gen/front_pages.hpp"
@@ -119,7 +120,7 @@ static void emit_opening(TypstContext const& context, ir::Section const& section
     auto const heading = [&](std::string& out) { opener_heading(context, section, out); };
     Pieces pieces(out, "\n");
     pieces.add(opening.page_break);
-    pieces.add(filled("#metadata({}) <vn-opener>", typst_string(section.id)));
+    pieces.add(filled("#metadata({}) <{}>", typst_string(section.id), page_marks::opener));
     pieces.add(filled("#chapter-head.update({})", typst_string(opening.running_head)));
     pieces.add(opening.sink);
     if (context.grid_leading > 0)
