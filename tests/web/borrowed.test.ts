@@ -17,7 +17,7 @@ const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20">
 
 const press = (page: Page, name: string): Promise<void> => page.getByRole("button", { name, exact: true }).last().click()
 const toastSays = (page: Page, hasText: string): Promise<void> => page.locator("#toast.fv-show", { hasText }).waitFor()
-const standsAs = (page: Page, hasText: string): Promise<void> => page.locator("#tab-reuse summary .fv-pill", { hasText }).waitFor()
+const standsAs = (page: Page, hasText: string): Promise<void> => page.locator("#tab-borrowed summary .fv-pill", { hasText }).waitFor()
 const openScreen = (page: Page): Promise<unknown> => page.evaluate(`folvaneMenu("borrowed")`)
 
 async function twoBooks(t: TestContext, files: Files = {}) {
@@ -92,7 +92,7 @@ test("A teaser is brought up to date with one question, by how it stands at that
   await press(page, "That one")
   await toastSays(page, "2 chapter(s) of <b>Night</b> Crossing now close this book.")
   await standsAs(page, "In step")
-  await page.locator("#tab-reuse summary").press("Enter")
+  await page.locator("#tab-borrowed summary").press("Enter")
 
   lend(arrival, "# Arrival\n\nThey came by day.\n")
   lend(ship, "# The Ship\n\nIt was very new.\n")
@@ -104,7 +104,7 @@ test("A teaser is brought up to date with one question, by how it stands at that
   await press(page, "Take them anyway")
   await toastSays(page, "Night is up to date.")
   await standsAs(page, "In step")
-  assert.equal(await page.locator("#tab-reuse details[open]").count(), 1, "the author has opened it")
+  assert.equal(await page.locator("#tab-borrowed details[open]").count(), 1, "the author has opened it")
 })
 
 test("A broken record is named, and a chapter is saved as ever", async t => {

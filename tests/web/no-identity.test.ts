@@ -32,7 +32,7 @@ test("Without a git identity writing and exporting work, and the two commands th
   assert.match(run({ folder }, "pdftotext build/road.pdf -"), /hunder/i)
 
   await author.presses("Review", ".fv-mode")
-  const commands = await author.sees("#tab-pass .fv-who-are-you pre")
+  const commands = await author.sees("#tab-review .fv-who-are-you pre")
   await author.opens("versions", "Versions")
   await author.presses("Copy the commands", "#tab-history button")
   await until("the commands on the clipboard", async () => desktop.pasted() === commands)

@@ -115,7 +115,7 @@ async function borrowAndCheck({ author, program, desk }: Road): Promise<void> {
   await author.answersDialog("The book to borrow pages from", secondBook(desk))
   await author.presses("About the Author", ".fv-lent-files bdi")
   await author.presses("Borrow the ticked pages")
-  await author.sees("#tab-reuse summary", "About the Author")
+  await author.sees("#tab-borrowed summary", "About the Author")
 
   await author.opens("check", "Preflight")
   await author.presses("description", ".fv-finding")

@@ -16,7 +16,7 @@ import { words } from "./words/words.js"
 import { wrap } from "./wrap/wrap.js"
 
 export const screens: Record<ScreenName, Screen> = {
-  meta: details,
+  details,
   search,
   words,
   cost,
@@ -24,8 +24,8 @@ export const screens: Record<ScreenName, Screen> = {
   gallery,
   changes,
   history,
-  pass: review,
-  reuse: borrowed,
+  review,
+  borrowed,
   check,
   publish,
   built,

@@ -6,8 +6,8 @@ import { tell } from "./events.js"
 import { makeWay } from "./veil.js"
 
 export type ScreenName =
-  | "meta" | "search" | "words" | "cost" | "design" | "gallery" | "changes"
-  | "history" | "pass" | "reuse" | "check" | "publish" | "built" | "wrap"
+  | "details" | "search" | "words" | "cost" | "design" | "gallery" | "changes"
+  | "history" | "review" | "borrowed" | "check" | "publish" | "built" | "wrap"
 
 export interface Screen {
   title: string

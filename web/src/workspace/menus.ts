@@ -33,7 +33,7 @@ export function bookMenu(): void {
     noEmptyGaps([
       onDesktop({ label: "New book…", why: "blank, or from a document", go: startABook }),
       "-",
-      { label: "Book details", why: "title, author, ISBN", go: () => openScreen("meta") },
+      { label: "Book details", why: "title, author, ISBN", go: () => openScreen("details") },
       { label: "Find in the book", why: "⌘F", go: () => openScreen("search") },
       { label: "Word count", why: "chapter by chapter", go: () => openScreen("words") },
       "-",
@@ -41,7 +41,7 @@ export function bookMenu(): void {
       { label: "Publish", why: "⌥⌘K", go: () => goToMode("publish") },
       "-",
       onDesktop({ label: "Versions", go: () => openScreen("history") }),
-      onDesktop({ label: "Linked sections", ...borrowedNote(), go: () => openScreen("reuse") }),
+      onDesktop({ label: "Linked sections", ...borrowedNote(), go: () => openScreen("borrowed") }),
     ]),
   )
 }

@@ -11,14 +11,14 @@ export type Mode = "write" | "design" | "review" | "publish"
 const MODES: { id: Mode; label: string; opens?: [ScreenName, string] }[] = [
   { id: "write", label: "Write" },
   { id: "design", label: "Design", opens: ["design", "Style"] },
-  { id: "review", label: "Review", opens: ["pass", "Review"] },
+  { id: "review", label: "Review", opens: ["review", "Review"] },
   { id: "publish", label: "Publish", opens: ["publish", "Publish"] },
 ]
 
 const screensOf: Partial<Record<ScreenName, Mode>> = {
   design: "design",
   gallery: "design",
-  pass: "review",
+  review: "review",
   history: "review",
   publish: "publish",
   check: "publish",

@@ -15,7 +15,7 @@ const drawings = inTurn()
 const renderReuse = (): Promise<void> =>
   drawings(async () => {
     const answer = await refreshBorrowed()
-    if (onScreen() !== "reuse") return
+    if (onScreen() !== "borrowed") return
     const focusedCard = document.activeElement?.closest(".fv-standing")?.querySelector("summary")?.id ?? ""
     cards.replaceChildren(...("error" in answer ? [failure(answer.error)] : groups(answer.value)))
     if (document.activeElement !== document.body) return

@@ -22,10 +22,10 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
       else openScreen("design")
       return lightTheRow("design", key)
     case "book":
-      openScreen("meta")
-      return lightTheRow("meta", key)
+      openScreen("details")
+      return lightTheRow("details", key)
     case "cover":
-      return openScreen("meta")
+      return openScreen("details")
     case "publish":
       return openScreen("publish")
   }

@@ -112,7 +112,7 @@ async function send(typed: typeof fields): Promise<boolean> {
 }
 
 when("book changed", () => {
-  if (onScreen() !== "meta") return
+  if (onScreen() !== "details") return
   for (const [key, field] of fields) field.show(textOf(key))
   cover.show()
 })

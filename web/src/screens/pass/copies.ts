@@ -12,7 +12,7 @@ import { readAsBase64 } from "../../workspace/pictures.js"
 
 export const isWordDocument = ({ name }: File): boolean => /\.docx$/i.test(name)
 
-export const showThePassesAgain = (): Promise<unknown> => Promise.all([loadTheNotes(), refreshScreen("pass")])
+export const showThePassesAgain = (): Promise<unknown> => Promise.all([loadTheNotes(), refreshScreen("review")])
 
 // null when the author won't say. With one pass open there is nothing to ask.
 export async function whichPass(question: string): Promise<string | null> {

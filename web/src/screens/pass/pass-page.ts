@@ -68,7 +68,7 @@ function makeTabs(page: PassPage): { element: HTMLElement; draw(shown: Tab): voi
 }
 
 function open(name: string, view: PassView, record?: PassRecord): PassPage {
-  const { head, body, close } = openFullPage(`The ${name} pass`, () => void refreshScreen("pass"))
+  const { head, body, close } = openFullPage(`The ${name} pass`, () => void refreshScreen("review"))
   const pane = h("div", { class: "fv-pass-pane", role: "tabpanel" })
   let shown: Tab = "changes"
   const page: PassPage = {

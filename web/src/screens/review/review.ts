@@ -56,7 +56,7 @@ function contents({ stages, author_unknown }: KeptHistory, { passes, unanswered 
 
 const renderPass = (): Promise<void> =>
   drawings(async () => {
-    if (onScreen() !== "pass") return
+    if (onScreen() !== "review") return
     const [history, passes, notes] = await Promise.all([getHistory(), getPasses(), getSuggestions()])
     const draw = (): HTMLElement[] => {
       if ("error" in history) return [failure(history.error)]
@@ -64,7 +64,7 @@ const renderPass = (): Promise<void> =>
       if ("error" in passes) return [failure(passes.error)]
       return "error" in notes ? [failure(notes.error)] : contents(history.value, passes.value, notes.value)
     }
-    if (!redrawWithFocus(panelOf("pass"), draw)) byId("screen-title").focus({ preventScroll: true })
+    if (!redrawWithFocus(panelOf("review"), draw)) byId("screen-title").focus({ preventScroll: true })
   })
 
 async function open(panel: HTMLElement): Promise<void> {

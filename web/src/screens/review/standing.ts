@@ -47,7 +47,7 @@ function controlsOf({ pass, editor, about }: Stage): Controls {
   }
   const flip = (): void => {
     putPassAway(pass, showingPass(pass))
-    void refreshScreen("pass")
+    void refreshScreen("review")
   }
   const kept = controls.get(slugOf(pass)) ?? {
     pass,

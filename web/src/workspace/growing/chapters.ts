@@ -23,7 +23,7 @@ export function addMenu(button: HTMLElement): void {
     ...(isWrittenForYou(element) ? { why: "written for you" } : {}),
     go: () => void addElement(element),
   }))
-  menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("reuse") }])
+  menu(button, [...items, "-", { label: "From another book…", why: "kept in step with its source", go: () => openScreen("borrowed") }])
 }
 
 async function addElement(element: Addable): Promise<void> {
