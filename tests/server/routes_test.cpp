@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <regex>
+#include <set>
 #include <sys/stat.h>
 
 namespace folvane::gui::server {
@@ -19,6 +21,29 @@ TEST(Routes, AreAllServed)
     for (auto const* path : { "/api/state/", "/API/state", "/api/stat%65", "/api/", "/api/save" })
         EXPECT_EQ(book.get(path).status, 404) << path;
     EXPECT_EQ(book.post("/api/state").body, R"({"error":"not found"})");
+}
+
+// The paths in a text, as in the page's own files: "/api/chapter/split".
+std::set<std::string> paths_in(std::string const& text)
+{
+    static std::regex const path("/api/[a-z/-]*[a-z]");
+    std::set<std::string> paths;
+    for (std::sregex_iterator found(text.begin(), text.end(), path), end; found != end; ++found)
+        paths.insert(found->str());
+    return paths;
+}
+
+TEST(Routes, AreThoseThatThePageAsksFor)
+{
+    std::set<std::string> served, asked;
+    for (auto const method : { Method::Get, Method::Post })
+        for (auto const path : served_paths(method))
+            served.insert(std::string(path));
+    for (auto const& file : std::filesystem::directory_iterator(FOLVANE_SOURCE "/web/src/api"))
+        asked.merge(paths_in(files::read(file.path()).value()));
+    EXPECT_GT(asked.size(), 60u);
+    asked.merge(paths_in(files::read(FOLVANE_SOURCE "/ARCHITECTURE.md").value())); // it names those that serve no screen
+    EXPECT_EQ(asked, served);
 }
 
 TEST(Routes, RefuseOtherWindows)
