@@ -1,6 +1,8 @@
 #include "folvane/ir.hpp"
 
 #include "base/match.hpp"
+#include "base/text.hpp"
+#include "folvane/locale_words.hpp"
 
 namespace folvane::ir {
 
@@ -17,13 +19,22 @@ std::string author_line(Metadata const& meta)
 {
     if (meta.authors.empty())
         return meta.author;
+    auto const& words = locale_words(meta.language);
     std::string line;
     for (auto const& name : meta.authors) {
         if (&name != &meta.authors.front())
-            line += &name == &meta.authors.back() ? " and " : ", ";
+            line += &name == &meta.authors.back() ? words.before_last_name : words.between_names;
         line += name;
     }
     return line;
+}
+
+std::string series_line(Metadata const& meta)
+{
+    auto const series = meta.series.value_or("");
+    if (trim(series).empty() || !meta.series_index)
+        return series;
+    return series + " " + std::string(locale_words(meta.language).book) + " " + std::to_string(*meta.series_index);
 }
 
 void plain_text(Inlines const& inlines, std::string& out)

@@ -272,6 +272,7 @@ struct Metadata {
     bool operator==(Metadata const&) const = default;
 };
 std::string author_line(Metadata const& meta); // "A, B and C"
+std::string series_line(Metadata const& meta); // "Moorland Book 2"; nothing for a book by itself
 
 struct Book {
     Metadata meta;

@@ -34,9 +34,6 @@ void resolve_store_links(ir::Book& book, std::span<project::AlsoByEntry const> o
 // it. The same book and time give the same bytes.
 Result<void> write_epub(ir::Book const& book, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified);
 
-std::optional<std::string_view> relator_code(std::string_view role); // what catalogues call a contributor's role: "translator" is "trl"
-std::vector<std::string> contributor_roles(); // those that have a code
-
 // ---- The one page ----
 
 struct PreviewDevice {

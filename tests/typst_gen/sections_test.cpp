@@ -272,7 +272,7 @@ TEST(GeneratedPages, AreWrittenToTheLetter)
 #text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps("A. Writer"))
 ])
 #pagebreak(weak: true))");
-    EXPECT_EQ(upto_body(page("titlepage", {}, { .title = "T", .subtitle = "S", .authors = { "A", "B" }, .series = "The Road", .series_index = 2, .publisher = "P" })), R"(#vn-recto-break()
+    EXPECT_EQ(upto_body(page("titlepage", {}, { .title = "T", .subtitle = "S", .authors = { "A", "B" }, .contributors = { { "C", "editor" } }, .series = "The Road", .series_index = 2, .publisher = "P" })), R"(#vn-recto-break()
 #metadata(none) <vn-blind>
 #v(20%)
 #align(center, block(width: 100%)[
@@ -285,6 +285,8 @@ TEST(GeneratedPages, AreWrittenToTheLetter)
 #text(size: 0.9em, tracking: 0.14em, fill: muted, smallcaps("The Road Book 2"))
 #v(3.2em)
 #text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps("A and B"))
+#v(0.9em)
+#text(size: 0.9em, "Editor C")
 #v(1fr)
 #text(size: 0.8em, tracking: 0.14em, fill: muted, smallcaps("P"))
 #v(2em)

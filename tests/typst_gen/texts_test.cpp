@@ -54,7 +54,8 @@ TEST(Names, OfSectionsFollowDesignAndLanguage)
     std::optional<std::string> const none;
     Case const cases[] = {
         { "a plain part", "de", "", "part", 3, none, { "3", "Teil 3" }, "Teil 3" },
-        { "its own format", "de", "part.number_format = 'Part {n}'", "part", 3, none, { "Part 3", "Part 3" }, "Part 3" },
+        { "the style's English format", "de", "part.number_format = 'Part {n}'", "part", 3, none, { "Teil 3", "Teil 3" }, "Teil 3" },
+        { "a format of the author's own", "de", "part.number_format = 'Part the {n}'", "part", 3, none, { "Part the 3", "Part the 3" }, "Part the 3" },
         { "blanks around it", "de", "part.number_format = ' {n} '", "part", 3, none, { " 3 ", "Teil  3 " }, "Teil  3 " },
         { "with a title", "en", "part.number_style = 'roman'", "part", 2, "The Return", { "II", "Part II" }, "Part II: The Return" },
         { "a member book", "fr", "book.number_style = 'roman'", "book", 2, none, { "II", "Livre II" }, "Livre II" },
@@ -79,6 +80,8 @@ TEST(Names, OfAuthorsMakeOnePhrase)
     EXPECT_EQ(ir::author_line({ .title = "", .author = "X", .authors = { "A" } }), "A");
     EXPECT_EQ(ir::author_line({ .title = "", .authors = { "A", "B" } }), "A and B");
     EXPECT_EQ(ir::author_line({ .title = "", .authors = { "A", "B", "C" } }), "A, B and C");
+    EXPECT_EQ(ir::author_line({ .title = "", .authors = { "A", "B", "C" }, .language = "de" }), "A, B und C");
+    EXPECT_EQ(ir::series_line({ .title = "", .series = "Moorland", .series_index = 2, .language = "de-CH" }), "Moorland Buch 2");
 }
 
 }

@@ -23,8 +23,9 @@ void Composer::set(element::Figure const& figure)
     auto room = region_;
     if (figure.caption) {
         stage_.record.read.insert(key);
-        auto const number = (is_table ? "Table " : "Figure ") + std::to_string(ledger.count(key)) + ": ";
-        auto line = make_sequence({ make_text(number), *figure.caption });
+        auto const number = " " + std::to_string(ledger.count(key)) + ": ";
+        auto line = figure.supplement ? make_sequence({ *figure.supplement, make_text(number), *figure.caption })
+                                      : make_sequence({ make_text((is_table ? "Table" : "Figure") + number), *figure.caption });
         caption = make_content(element::FigureCaption { std::move(line) }, content_->span);
         if (!is_table) // a high picture leaves room for its caption
             room.height -= gap + natural_size(try_out(stage_, *caption, centered, region_)).height;

@@ -253,6 +253,7 @@ enum class FigureKind {
 };
 struct Figure { // each kind is counted by itself
     FigureKind kind = FigureKind::Image;
+    std::optional<Content> supplement = {}; // what it is called, in place of "Figure" or "Table"
     std::optional<Content> caption = {};
     Content body = {};
 };

@@ -280,6 +280,7 @@ template <> constexpr auto parameters<Figure> = Parameters {
     "a figure",
     Row { "caption", &Figure::caption },
     Row { "kind", &Figure::kind },
+    Row { "supplement", &Figure::supplement },
     Row { "body", &Figure::body, body },
 };
 template <> constexpr auto parameters<FigureCaption> = Parameters { "figure.caption", "a caption", Row { "body", &FigureCaption::body, body } };

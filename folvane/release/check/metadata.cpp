@@ -1,4 +1,5 @@
 // What a shop asks to know of a book.
+#include "folvane/contributors.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 #include "folvane/render/epub.hpp"
@@ -59,11 +60,11 @@ void check_metadata(ir::Metadata const& meta, Findings& found)
 void check_contributors(ir::Metadata const& meta, Findings& found)
 {
     for (auto const& [name, role] : meta.contributors) {
-        if (render::epub::relator_code(role))
+        if (contributors::relator_code(role))
             continue;
         found.push_back({ Level::Warn, "metadata", filled("{} is credited as {}, which Folvane does not know.", name, quoted(role)),
             filled("The name reaches the title page and not the book's metadata, so no catalogue will read it. Known roles: {}.",
-                join(render::epub::contributor_roles(), ", ")) });
+                join(contributors::known_roles(), ", ")) });
     }
 }
 

@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "base/xml.hpp"
+#include "folvane/locale_words.hpp"
 
 #include <cmath>
 
@@ -76,7 +77,7 @@ std::string write_figure(XhtmlWriter& writer, ir::Image const& image)
         writer.id_attribute(image.label.value_or("")), picture->address, xml_escape(image.alt));
     if (image.caption) {
         auto const number = ++writer.figures;
-        fill(out, "\n<figcaption class=\"caption\">Figure {}: {}</figcaption>", number, write_inlines(writer, *image.caption));
+        fill(out, "\n<figcaption class=\"caption\">{} {}: {}</figcaption>", locale_words(writer.book.meta.language).figure, number, write_inlines(writer, *image.caption));
     }
     return out + "</figure>";
 }
@@ -127,7 +128,7 @@ std::string write_table(XhtmlWriter& writer, ir::Table const& table)
     out += "</tbody>\n</table>";
 
     if (table.caption)
-        fill(out, "\n<figcaption class=\"caption\">Table {}: {}</figcaption>", number, write_inlines(writer, *table.caption));
+        fill(out, "\n<figcaption class=\"caption\">{} {}: {}</figcaption>", locale_words(writer.book.meta.language).table, number, write_inlines(writer, *table.caption));
     return table.caption || table.id ? filled("<figure class=\"table\"{}>\n{}\n</figure>", id, out) : out;
 }
 

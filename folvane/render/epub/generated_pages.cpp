@@ -2,8 +2,8 @@
 
 #include "base/fill.hpp"
 #include "base/xml.hpp"
+#include "folvane/contributors.hpp"
 #include "folvane/locale_words.hpp"
-#include "folvane/render/epub/contributors.hpp"
 
 namespace folvane::render::epub {
 
@@ -42,12 +42,11 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section)
     auto const add_line = [&](std::string_view what, std::string const& text) { fill(out, "<p class=\"book-{}\">{}</p>\n", what, xml_escape(text)); };
     if (!is_blank(meta.subtitle.value_or("")))
         add_line("subtitle", *meta.subtitle);
-    if (!is_blank(meta.series.value_or("")))
-        add_line("series", *meta.series + (meta.series_index ? filled(" Book {}", *meta.series_index) : ""));
+    if (auto const series = ir::series_line(meta); !is_blank(series))
+        add_line("series", series);
     add_line("author", ir::author_line(meta));
-    for (auto const& [name, role] : meta.contributors)
-        if (!is_blank(name))
-            add_line("contributor", filled("{} {}", contributor_label(role), name));
+    for (auto const& line : contributors::title_page_lines(meta))
+        add_line("contributor", line);
     if (!is_blank(meta.publisher.value_or("")))
         add_line("publisher", *meta.publisher);
     return out + "</section>";

@@ -6,6 +6,7 @@
 #include "base/time.hpp"
 #include "base/unicode.hpp"
 #include "base/xml.hpp"
+#include "folvane/contributors.hpp"
 #include "folvane/render/epub.hpp"
 #include "folvane/render/epub/addresses.hpp"
 
@@ -46,7 +47,7 @@ void write_people(std::string& out, ir::Metadata const& meta)
     for (std::size_t number = 0; auto const& name : authors)
         write_person(out, "creator", filled("creator{}", number++), name, "aut");
     for (std::size_t number = 0; auto const& [name, role] : meta.contributors)
-        write_person(out, "contributor", filled("contrib{}", number++), name, relator_code(role));
+        write_person(out, "contributor", filled("contrib{}", number++), name, contributors::relator_code(role));
 }
 
 // The checker of the shops faults an element without text.

@@ -1,6 +1,6 @@
 #include "folvane/render/typst_gen/front_pages.hpp"
 
-#include "folvane/locale_words.hpp"
+#include "folvane/contributors.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -14,11 +14,6 @@ void half_title_page(TypstContext const& context, std::string& out)
         typst_string(context.book.meta.title));
 }
 
-static std::string series_line(ir::Metadata const& meta)
-{
-    return meta.series_index ? filled("{} Book {}", *meta.series, *meta.series_index) : *meta.series;
-}
-
 void title_page(TypstContext const& context, std::string& out)
 {
     auto const& meta = context.book.meta;
@@ -29,8 +24,10 @@ void title_page(TypstContext const& context, std::string& out)
     if (meta.subtitle)
         fill(out, "#v(0.7em)\n#text(font: display-font, size: 1.15em, style: \"italic\", fill: muted, {})\n", typst_string(*meta.subtitle));
     if (meta.series)
-        fill(out, "#v(1.1em)\n#text(size: 0.9em, tracking: 0.14em, fill: muted, smallcaps({}))\n", typst_string(series_line(meta)));
+        fill(out, "#v(1.1em)\n#text(size: 0.9em, tracking: 0.14em, fill: muted, smallcaps({}))\n", typst_string(ir::series_line(meta)));
     fill(out, "#v(3.2em)\n#text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps({}))\n", typst_string(ir::author_line(meta)));
+    for (auto const& line : contributors::title_page_lines(meta))
+        fill(out, "#v(0.9em)\n#text(size: 0.9em, {})\n", typst_string(line));
     if (meta.publisher)
         fill(out, "#v(1fr)\n#text(size: 0.8em, tracking: 0.14em, fill: muted, smallcaps({}))\n#v(2em)\n", typst_string(*meta.publisher));
     out += "])\n#pagebreak(weak: true)";

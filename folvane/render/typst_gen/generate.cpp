@@ -1,4 +1,5 @@
 #include "base/language.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/page_marks.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
@@ -95,18 +96,19 @@ static void begin_body(TypstContext const& context, std::string& out)
     fill(out, "\n{}#counter(page).update({})\n#set page(numbering: {})\n", context.first_page % 2 == 0 ? "#vn-verso-break()\n" : "", number, pattern);
 }
 
-// The heading of the notes at the back, as code. "Notes" is English in every language.
+// The heading of the notes at the back, as code.
 static std::string notes_opening(TypstContext const& context)
 {
+    auto const heading = typst_string(locale_words(context.book.meta.language).notes);
     return filled(R"typst(
     vn-recto-break()
     [#metadata(none) <{}>]
-    chapter-head.update("Notes")
+    chapter-head.update({})
     {}
-    align(center, text(font: display-font, size: 1.6em, "Notes"))
+    align(center, text(font: display-font, size: 1.6em, {}))
     v(1.4em)
     set par(first-line-indent: 0pt))typst",
-        page_marks::opener, sink_space(context, theme::number(context.theme, "chapter.sink")));
+        page_marks::opener, heading, sink_space(context, theme::number(context.theme, "chapter.sink")), heading);
 }
 
 // The notes of a whole book are found while it is laid out, so list and numbers can't disagree.

@@ -5,12 +5,23 @@
 
 namespace folvane::render::typst_gen {
 
+// Styles say "Part {n}". In a book of another language its own word stands there; all that an author made up stays.
+static std::string format_in(std::string_view language, std::string_view format)
+{
+    auto const& english = locale_words("en");
+    auto const& words = locale_words(language);
+    for (auto const word : { &LocaleWords::chapter, &LocaleWords::part, &LocaleWords::book })
+        if (format == std::string(english.*word) + " {n}")
+            return std::string(words.*word) + " {n}";
+    return std::string(format);
+}
+
 NumberLabel section_number_label(std::string_view language, Theme const& theme, ir::Section const& section)
 {
     if (!section.numbered)
         return {};
     std::string const kind(ir::opening_word(section.kind));
-    auto const format = theme::text(theme, kind + ".number_format");
+    auto const format = format_in(language, theme::text(theme, kind + ".number_format"));
     auto const style = number_style_for(theme::text(theme, kind + ".number_style"), language);
     auto const label = format_number(section.number, style, format);
     if (label.empty() || !ir::is_part_or_book(section.kind) || trim(format) != "{n}")

@@ -1,5 +1,7 @@
 #include "folvane/render/typst_gen/pictures.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/page_marks.hpp"
+#include "folvane/render/typst_gen/references.hpp"
 
 #include "base/files.hpp"
 #include "folvane/printing/book_pictures.hpp"
@@ -32,7 +34,7 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
         return;
     auto const picture = filled("image({}, width: {})", typst_string(*path), image.full_page ? "100%" : "80%");
     if (image.caption) {
-        fill(out, "#figure({}, caption: [#({})]){}", picture, code_of(context, *image.caption), label_markup(image.label.value_or("")));
+        fill(out, "#figure({}, caption: [#({})]{}){}", picture, code_of(context, *image.caption), supplement(locale_words(context.book.meta.language).figure), label_markup(image.label.value_or("")));
         return;
     }
     auto const space = space_and_snap(context, "1.4em");

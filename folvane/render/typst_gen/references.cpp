@@ -1,6 +1,7 @@
 #include "folvane/render/typst_gen/references.hpp"
 
 #include "base/match.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
 #include "folvane/render/typst_gen/source.hpp"
@@ -50,12 +51,13 @@ TextsById reference_texts(ir::Book const& book, SectionList const& shown, IsShow
                 texts[*captioned.id] = ir::plain_text(captioned.caption);
         });
     }
+    auto const& words = locale_words(book.meta.language);
     CaptionCounts counts;
     Ids numbered; // of two with one name, links lead to the first
     for (auto const* section : shown) {
         visit_captioned(*section, [&](Captioned const& captioned) {
             if (count(captioned, is_shown, counts) && captioned.id && numbered.insert(*captioned.id).second)
-                texts[*captioned.id] = captioned.picture ? filled("Figure {}", counts.figures) : filled("Table {}", counts.tables);
+                texts[*captioned.id] = captioned.picture ? filled("{} {}", words.figure, counts.figures) : filled("{} {}", words.table, counts.tables);
         });
     }
     return texts;
@@ -70,6 +72,11 @@ CaptionCounts printed_captions(TypstContext const& context, SectionList const& s
             visit_captioned(*section, [&](Captioned const& captioned) { count(captioned, is_shown, counts); });
     }
     return counts;
+}
+
+std::string supplement(std::string_view word)
+{
+    return word == "Figure" || word == "Table" ? "" : filled(", supplement: {}", typst_string(word));
 }
 
 TextsById reference_sections(std::vector<ir::Section> const& sections)

@@ -12,4 +12,7 @@ struct CaptionCounts {
 };
 CaptionCounts printed_captions(TypstContext const& context, SectionList const& sections);
 
+// What stands before the number, as one more argument of a figure. The engine's own words, which are English, need none.
+std::string supplement(std::string_view word);
+
 }

@@ -1,9 +1,11 @@
 #include "folvane/render/typst_gen/tables.hpp"
 
+#include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/references.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 #include <algorithm>
@@ -81,7 +83,7 @@ void emit_table(TypstContext const& context, ir::Table const& table, std::string
             space, space, whole_lines, figure_settings(context.theme), columns, alignments(table, columns), cells, rule_below_header);
     };
     if (table.caption)
-        fill(out, "#figure([{}], caption: [#({})], kind: table){}", block, code_of(context, *table.caption), label_markup(table.id.value_or("")));
+        fill(out, "#figure([{}], caption: [#({})], kind: table{}){}", block, code_of(context, *table.caption), supplement(locale_words(context.book.meta.language).table), label_markup(table.id.value_or("")));
     else
         block(out);
 }
