@@ -93,9 +93,8 @@ void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, st
     std::uint32_t books = 0, parts = 0, chapters = 0;
     for (auto& section : sections) {
         if (section.kind == SectionKind::Book) {
-            ++books;
-            if (section.numbered)
-                section.number = books;
+            if (section.numbered) // that of a teaser is no book of the set
+                section.number = ++books;
             if (restarts.at_book)
                 parts = chapters = 0;
         } else if (section.kind == SectionKind::Part) {

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/box_set.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
@@ -13,57 +14,6 @@
 namespace folvane::project {
 
 namespace {
-
-using Sections = std::vector<ir::Section>;
-
-ir::Section book_section(BoxSetEntry const& entry, ir::Metadata const& meta)
-{
-    auto title = entry.title.value_or(meta.title);
-    auto section = ir::new_chapter_section(ir::slugify(title, "book"));
-    section.kind = ir::SectionKind::Book;
-    section.title = std::move(title);
-    section.subtitle = meta.subtitle;
-    return section;
-}
-
-// A member book brings its manuscript and says how that is read. It has no generated pages of its own.
-Result<Sections> read_member(BoxSetEntry const& entry, std::size_t number, PictureSources picture_sources)
-{
-    auto member = TRY(in_context("loading book " + std::to_string(number) + " of the set, at " + entry.path.string(), open(entry.path)));
-    if (is_box_set(member))
-        return fail(entry.path.string() + " is itself a box set; a set of sets is not something a reader can hold");
-
-    member.picture_sources = picture_sources;
-    auto meta = TRY(read_metadata(member));
-    auto sections = TRY(read_manuscript(member));
-    for (auto& section : sections) {
-        auto find_from_set = [&](std::string& source) {
-            if (picture_sources == PictureSources::Found)
-                absolute_picture_source(member.root, source);
-        };
-        ir::visit_pictures(section.blocks, find_from_set);
-        if (section.image)
-            find_from_set(*section.image);
-    }
-    sections.insert(sections.begin(), book_section(entry, meta));
-    return sections;
-}
-
-Result<Sections> read_member_books(Project const& project)
-{
-    std::vector<Sections> members;
-    for (auto const& entry : box_set_books(project)) {
-        auto sections = TRY(read_member(entry, members.size() + 1, project.picture_sources));
-        members.push_back(std::move(sections));
-    }
-    std::vector<std::span<ir::Section>> const groups(members.begin(), members.end());
-    ir::make_section_ids_unique(groups);
-
-    Sections all;
-    for (auto& member : members)
-        std::ranges::move(member, std::back_inserter(all));
-    return all;
-}
 
 // The generated pages give way where the author uses an id of theirs.
 void add_front_matter(Project const& project, ir::Book& book)
@@ -113,20 +63,6 @@ std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, T
     }
     return { pictures.begin(), pictures.end() };
 }
-
-std::vector<BoxSetEntry> box_set_books(Project const& project)
-{
-    std::vector<BoxSetEntry> entries;
-    if (auto const* books = toml_member<TomlArray>(project.config, "books"))
-        for (auto const& book : *books) {
-            auto const* table = std::get_if<TomlTable>(&book.kind);
-            if (auto const* path = table ? toml_member<std::string>(*table, "path") : nullptr)
-                entries.push_back({ .path = project.root / *path, .title = optional_text(*table, "title") });
-        }
-    return entries;
-}
-
-bool is_box_set(Project const& project) { return !box_set_books(project).empty(); }
 
 bool chapter_number_restart_at_part(Project const& project)
 {

@@ -4,7 +4,6 @@
 #include "base/path_pattern.hpp"
 #include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
-#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 #include <deque>

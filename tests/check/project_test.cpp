@@ -49,7 +49,7 @@ TEST(CheckOfTheProject, TellsOfTeasersAndOfBorrowedPagesThatAreOutOfStep)
     CheckedBook const book, lender;
     auto const from = "'../" + lender.path.filename().string() + "'";
     std::string const page = "manuscript/zz-teaser-next-01-storm.md";
-    book.write(reuse::teaser_opener("zz-teaser-next"), reuse::opening_page("Next"));
+    book.write(reuse::teaser_opener("zz-teaser-next"), reuse::opening_page("Next", "en"));
     EXPECT_THAT(book.findings(), Contains(StartsWith("warn teaser: 'zz-teaser-next-00-opening.md' has no chapters under it. | ")));
 
     FileChanges changes(book.path);

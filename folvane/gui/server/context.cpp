@@ -5,6 +5,7 @@
 #include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/project/box_set.hpp"
 #include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
@@ -15,7 +16,7 @@ namespace {
 
 Result<std::vector<BookInput>> inputs_of(project::Project const& project)
 {
-    auto files = TRY(project::manuscript_files(project));
+    auto files = TRY(project::is_box_set(project) ? project::files_of_members(project) : project::manuscript_files(project));
     files.push_back(project.book_file);
     files.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
     std::vector<BookInput> inputs;

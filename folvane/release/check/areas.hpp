@@ -14,6 +14,7 @@ void check_import_settings(Project const& project, Findings& found);
 void check_other_titles(Project const& project, Findings& found);
 void check_teasers(Project const& project, Findings& found);
 void check_borrowed_pages(Project const& project, Findings& found);
+void check_shared_pages(Project const& project, Findings& found); // of a set
 void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found);
 void check_print_cover(Project const& project, Theme const& design, Findings& found);
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found);

@@ -31,6 +31,7 @@ Findings check_project(Project const& project, ir::Book const& book, Theme const
     check_other_titles(project, found);
     check_teasers(project, found);
     check_borrowed_pages(project, found);
+    check_shared_pages(project, found);
     check_delivery(project, book.meta, found);
     check_print_cover(project, design, found);
     check_drawings_as_pixels(project, book, found);
