@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/text.hpp"
+#include "folvane-app/build_command.hpp"
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 
@@ -29,7 +30,8 @@ std::string box_set_refusal(project::Project const& project)
     auto const first = books.empty() ? std::string() : files::canonicalize(books.front().path).value_or(books.front().path).string();
     auto const set = project.root.string();
     return set + " is a box set, so there is nothing here to edit — its text lives in the " + std::to_string(books.size())
-        + " book(s) it gathers.\n\nEdit one of them instead:\n    folvane edit " + first + "\n\nThe set itself is built, not written:\n    folvane build " + set;
+        + " book(s) it gathers.\n\nEdit one of them instead:\n    " + typed_command({ first }) + "\n\nThe set itself is built, not written:\n    "
+        + typed_command({ "build", set });
 }
 
 }

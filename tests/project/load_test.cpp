@@ -83,6 +83,31 @@ TEST_F(LoadedBook, GeneratedPagesGiveWay)
     EXPECT_EQ(outline("a"), "halftitle #halftitle\ntitlepage #titlepage\ncopyright #copyright\ntoc #contents-2\nchapter 1 #contents > #contents\n");
 }
 
+TEST_F(LoadedBook, TellsNothingTwiceInASet)
+{
+    std::string const about = "# About the Author\n\n![](me.png)\n";
+    auto const member = [&](std::string const& name, std::string const& next, std::string const& picture) {
+        std::map<std::string, std::string> files { { "manuscript/1.md", "# One\n\n[Who?](#about-the-author)\n" }, { "manuscript/2.md", about }, { "me.png", picture } };
+        if (!next.empty()) {
+            files["manuscript/zz-teaser-next-00-opening.md"] = "# Next {kind=book .unnumbered}\n";
+            files["manuscript/zz-teaser-next-01-one.md"] = "# One\n";
+            files["reuse.toml"] = "element = [{ into = 'manuscript/zz-teaser-next-01-one.md', from = '" + next + "', take = 'manuscript/1.md', hash = '' }]";
+        }
+        write_book(name, "book.title = '" + name + "'", files);
+    };
+    member("a", "../b", "she");
+    member("b", "../elsewhere", "she");
+    member("c", "", "she");
+    write_book("set", no_pages + "books = [{ path = '../a' }, { path = '../b' }, { path = '../c' }]", {});
+    EXPECT_EQ(outline("set"), "book 1 #a\nchapter 1 #one > #about-the-author\n"
+                              "book 2 #b\nchapter 1 #one-2 > #about-the-author\nbook #next\nchapter 1 #one-3\n"
+                              "book 3 #c\nchapter 1 #one-4 > #about-the-author\nabout-author #about-the-author\n")
+        << "a teaser of a book that is elsewhere stays, and is no book of the set";
+
+    member("c", "", "he");
+    EXPECT_NE(outline("set").find("about-author #about-the-author-2\n"), std::string::npos) << "pages that differ both stand";
+}
+
 TEST_F(LoadedBook, RefusesSetsInSets)
 {
     write_book("set", "books = [{ path = '.' }]", {});

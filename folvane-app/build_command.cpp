@@ -1,0 +1,107 @@
+#include "folvane-app/build_command.hpp"
+
+#include "base/faults.hpp"
+#include "base/files.hpp"
+#include "base/text.hpp"
+#include "folvane/release/check.hpp"
+#include "folvane/release/exports.hpp"
+#include "folvane/shown_path.hpp"
+
+#include <algorithm>
+#include <cstdlib>
+#include <iostream>
+
+namespace folvane::app {
+
+namespace {
+
+constexpr int done = 0, failed = 1, not_understood = 2;
+
+std::string quoted_for_a_shell(std::string const& word)
+{
+    constexpr std::string_view plain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789/._-+,:@%";
+    if (!word.empty() && word.find_first_not_of(plain) == word.npos)
+        return word;
+    return "'" + replace_all(word, "'", "'\\''") + "'";
+}
+
+// By its name alone where a terminal would find it so.
+std::string name_of_this_program()
+{
+    std::error_code unknown;
+    auto const program = std::filesystem::read_symlink("/proc/self/exe", unknown);
+    if (unknown)
+        return "folvane-app";
+    auto const* path = std::getenv("PATH");
+    for (auto const folder : split(std::string_view(path ? path : ""), ":"))
+        if (!folder.empty() && files::canonicalize(std::filesystem::path(folder) / program.filename()) == program)
+            return program.filename().string();
+    return program.string();
+}
+
+void say(check::Finding const& finding, std::ostream& out)
+{
+    constexpr std::string_view levels[] = { "error", "warning", "note" };
+    out << levels[static_cast<int>(finding.level)] << ": " << finding.message << '\n';
+    if (!finding.hint.empty())
+        out << "    " << finding.hint << '\n';
+}
+
+Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& formats, std::ostream& out, std::ostream& trouble)
+{
+    auto const project = TRY(project::open(folder));
+    auto const design = TRY(project::load_theme(project));
+    auto const book = TRY(project::load_book(project));
+
+    auto status = done;
+    for (auto const& [format, made] : exports::make(project, book, design, formats)) {
+        if (made) {
+            out << "Wrote " << shown_path(project.root, made->file) << (made->pages ? ", " + std::to_string(*made->pages) + " pages" : "") << std::endl;
+        } else {
+            trouble << format << ": " << full_text(made.error()) << std::endl;
+            status = failed;
+        }
+    }
+    auto const findings = check::check_all(project, book, design);
+    out << (findings.empty() ? "\nThe check found nothing.\n" : "\nThe check found:\n");
+    for (auto const& finding : findings)
+        say(finding, out);
+    return status;
+}
+
+}
+
+bool is_build_command(std::vector<std::string> const& arguments)
+{
+    return !arguments.empty() && arguments.front() == "build" && (arguments.size() > 1 || !project::find_book_file("build"));
+}
+
+int run_build_command(std::vector<std::string> const& arguments, std::ostream& out, std::ostream& trouble)
+{
+    if (arguments.size() < 2 || arguments[1].starts_with('-')) {
+        trouble << "usage: " << typed_command({ "build" }) << " FOLDER [epub] [pdf] [html]\n";
+        return not_understood;
+    }
+    std::vector<std::string> formats(arguments.begin() + 2, arguments.end());
+    if (formats.empty())
+        formats = { "epub", "pdf" };
+    try {
+        auto const status = build(arguments[1], formats, out, trouble);
+        if (status)
+            return *status;
+        trouble << full_text(status.error()) << '\n';
+    } catch (...) {
+        log_fault("building " + arguments[1]);
+    }
+    return failed;
+}
+
+std::string typed_command(std::vector<std::string> const& arguments)
+{
+    auto command = quoted_for_a_shell(name_of_this_program());
+    for (auto const& argument : arguments)
+        command += " " + quoted_for_a_shell(argument);
+    return command;
+}
+
+}
