@@ -100,12 +100,15 @@ TEST_F(Design, IsKeptForAllBooks)
     for (int time = 0; time < 2; ++time)
         EXPECT_EQ(act("save_to_mine", "House"), json_text({ { "file", (mine.path / "designs/house.toml").string() } }));
     book.post("/api/design", R"({"key": "type.size", "value": "9pt"})");
-    EXPECT_THAT(act("save_to_mine", "House"), HasSubstr("There is already a design called house."));
+    EXPECT_EQ(act("save_to_mine", "House"), R"({"taken":"house"})");
+    EXPECT_THAT(mine.read("designs/house.toml"), HasSubstr("size = \"13pt\""));
+    book.post("/api/design/action", R"({"do": "save_to_mine", "name": "House", "replace": true})");
+    EXPECT_THAT(mine.read("designs/house.toml"), HasSubstr("size = \"9pt\""));
 
     SmallBook const second;
     second.post("/api/settings", R"({"theme": "house"})");
     second.post("/api/design/action", R"({"do": "duplicate", "name": "Annex"})");
-    EXPECT_THAT(second.folder.read("themes/annex.toml"), HasSubstr("size = \"13pt\""));
+    EXPECT_THAT(second.folder.read("themes/annex.toml"), HasSubstr("size = \"9pt\""));
 }
 
 TEST_F(Design, OutsideTheBookIsLeftAlone)

@@ -86,8 +86,14 @@ export interface DesignChanged {
 }
 export const setDesign = (change: DesignChange): Promise<Answer<DesignChanged>> => post("/api/design", change)
 
-export type DesignAction = { do: "reset" } | { do: "duplicate" | "rename" | "save_to_mine"; name: string }
-export const actOnDesign = (action: DesignAction): Promise<Answer<{ name?: string; file?: string; reset?: string }>> =>
+export type DesignAction = { do: "reset" } | { do: "duplicate" | "rename" | "save_to_mine"; name: string; replace?: boolean }
+interface DesignActed {
+  name?: string
+  file?: string
+  reset?: string
+  taken?: string // the name of another design; nothing was written
+}
+export const actOnDesign = (action: DesignAction): Promise<Answer<DesignActed>> =>
   post("/api/design/action", action)
 
 export interface DesignChanges {

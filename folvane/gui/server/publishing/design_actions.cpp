@@ -86,7 +86,13 @@ Result<Json> copy_into_book(BookContext& context, FileChanges& changes, NamedDes
     return answer;
 }
 
-Result<Json> save_to_mine(NamedDesign const& design)
+enum class Earlier { // a design of the author's own that has this name
+    Stays,
+    IsReplaced
+};
+
+// Books that are set in a design of the author's own follow it, so the author is asked before it is replaced.
+Result<Json> save_to_mine(NamedDesign const& design, Earlier earlier)
 {
     auto const folder = theme::designs_dir();
     if (!folder || folder->empty())
@@ -96,7 +102,9 @@ Result<Json> save_to_mine(NamedDesign const& design)
         TRY(in_context("making " + folder->string(), files::create_dir_all(*folder)));
         TRY(in_context("writing " + file.string(), files::create(file, design.text)));
     } else if (files::read(file) != design.text) {
-        return name_is_taken(design);
+        if (earlier == Earlier::Stays)
+            return Json { { "taken", design.name } };
+        TRY(in_context("writing " + file.string(), files::write(file, design.text)));
     }
     return Json { { "file", file.string() } };
 }
@@ -118,7 +126,7 @@ Result<Json> design_action(BookContext& context, Json const& body)
 
         auto const design = TRY(design_called(project, text_field(body, "name")));
         if (action == "save_to_mine")
-            return save_to_mine(design);
+            return save_to_mine(design, flag_field(body, "replace", false) ? Earlier::IsReplaced : Earlier::Stays);
         return copy_into_book(context, changes, design, action == "rename" ? own_file : std::nullopt);
     });
 }

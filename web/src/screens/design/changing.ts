@@ -3,6 +3,7 @@ import type { Answer } from "../../api/api.js"
 import { actOnDesign, setDesign, type Design, type DesignAction, type DesignChange, type DesignChanged, type SettingGroup } from "../../api/design.js"
 import { setStyle } from "../../api/details.js"
 import { wroteItOurselves } from "../../chapter/watch.js"
+import { chooseAmong } from "../../ui/questions.js"
 import { toast } from "../../ui/toast.js"
 import { load } from "../../workspace/book.js"
 import { refreshPreview } from "../../workspace/preview.js"
@@ -73,7 +74,12 @@ export const putGroupBack = ({ title, settings }: SettingGroup): Promise<void> =
 
 export const designAction = (action: DesignAction): Promise<void> =>
   thenRedraw(async () => {
-    const answer = await actOnDesign(action)
+    let answer = await actOnDesign(action)
+    if (action.do !== "reset" && "value" in answer && answer.value.taken) {
+      const question = `You have a design called ${answer.value.taken}. Replace it?\nBooks that are set in it get the new one.`
+      if (!(await chooseAmong(question, ["Replace it"]))) return
+      answer = await actOnDesign({ ...action, replace: true })
+    }
     if ("error" in answer) return toast(answer.error, 6000)
     const { reset, file } = answer.value
     undoList.length = 0
