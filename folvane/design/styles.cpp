@@ -3,7 +3,6 @@
 #include "base/files.hpp"
 #include "base/unicode.hpp"
 #include "folvane/project.hpp"
-#include "folvane/render/typst_gen.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <algorithm>

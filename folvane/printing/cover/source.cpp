@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/printing/cover/sheet.hpp"
+#include "folvane/render/typst_gen.hpp"
 
 namespace folvane::cover {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "folvane/printing/cover.hpp"
-#include "folvane/render/typst_gen.hpp"
+#include "folvane/render/colours.hpp"
 
 namespace folvane::cover {
 

@@ -1,7 +1,6 @@
 #include "folvane/printing/press/catalogue.hpp"
 
 #include "folvane/printing/press/values.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 namespace folvane::press {
 

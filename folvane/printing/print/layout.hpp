@@ -2,8 +2,8 @@
 #pragma once
 
 #include "folvane/printing/print.hpp"
+#include "folvane/render/colours.hpp"
 #include "folvane/render/pdf.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 namespace folvane::print {
 

@@ -4,7 +4,6 @@
 #include "folvane/project/word_documents.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 

@@ -5,7 +5,6 @@
 #include "folvane/ir.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/release/screen/types.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 #include <fstream>
 

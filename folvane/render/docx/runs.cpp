@@ -5,7 +5,6 @@
 #include "base/xml.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/render/docx/writer.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 

@@ -3,7 +3,7 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/render/typst_gen.hpp"
+#include "folvane/ir.hpp"
 
 namespace folvane::render::epub {
 

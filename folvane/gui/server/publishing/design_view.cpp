@@ -6,7 +6,6 @@
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/design_edits.hpp"
 #include "folvane/render/pdf.hpp"
-#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
