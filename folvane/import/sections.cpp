@@ -3,10 +3,12 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/locale_words.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>
 #include <array>
+#include <map>
 #include <utility>
 
 namespace folvane::import::sections {
@@ -294,6 +296,27 @@ ir::Heading heading_of(ir::Section const& section)
     return heading;
 }
 
+// The pages that the program knows by name, as books in other languages head them.
+static std::map<std::string, Kind> kinds_by_foreign_heading()
+{
+    constexpr std::pair<std::string_view LocaleWords::*, Kind::Known> pages[] = {
+        { &LocaleWords::contents, Kind::Contents },
+        { &LocaleWords::copyright, Kind::Copyright },
+        { &LocaleWords::dedication, Kind::Dedication },
+        { &LocaleWords::prologue, Kind::Prologue },
+        { &LocaleWords::epilogue, Kind::Epilogue },
+        { &LocaleWords::acknowledgments, Kind::Acknowledgments },
+        { &LocaleWords::about_the_author, Kind::AboutAuthor },
+        { &LocaleWords::also_by, Kind::AlsoBy },
+        { &LocaleWords::notes, Kind::Notes },
+    };
+    std::map<std::string, Kind> kinds { { "über die autorin", Kind::AboutAuthor }, { "à propos de l'autrice", Kind::AboutAuthor }, { "sobre la autora", Kind::AboutAuthor } };
+    for (auto const* language : { "de", "fr", "es", "ar", "he" })
+        for (auto const& [word, kind] : pages)
+            kinds.emplace(lower_case(locale_words(language).*word), kind);
+    return kinds;
+}
+
 ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
 {
     if (!heading)
@@ -303,6 +326,9 @@ ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
         if (fits == Fits::Whole ? text == words : text.starts_with(words))
             return kind;
     }
+    static auto const foreign = kinds_by_foreign_heading();
+    if (auto const found = foreign.find(replace_all(text, "’", "'")); found != foreign.end())
+        return found->second;
     return is_part_heading(text) ? Kind::Part : Kind::Chapter;
 }
 

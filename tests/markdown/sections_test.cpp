@@ -86,6 +86,10 @@ TEST(Sections, AreKnownByTheirHeadings)
         { "Part Thirteen", "chapter" },
         { "Party", "chapter" },
         { "Notes from the sea", "chapter" },
+        { "Danksagung", "acknowledgments" },
+        { "ÉPILOGUE", "epilogue" },
+        { "À propos de l’auteur", "about-author" },
+        { "Danksagungen eines Narren", "chapter" },
         { "", "chapter" },
         { std::nullopt, "untitled" },
     };
