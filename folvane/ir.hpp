@@ -338,6 +338,9 @@ void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit);
 void visit_inlines(Blocks const& blocks, std::function<void(Inline const&)> const& visit);
 void visit_inlines(Blocks& blocks, std::function<void(Inline&)> const& visit);
 
+// Puts other inlines in the place of those for which it gives some.
+void replace_inlines(Blocks& blocks, std::function<std::optional<Inlines>(Inline const&)> const& replacement);
+
 bool link_allowed(std::string_view target); // scripts, files and unknown schemes are refused
 bool names_a_file(std::string_view picture_source); // it is neither empty nor an address: "https://…", "data:…"
 

@@ -12,6 +12,7 @@ struct LocaleWords {
     std::string_view contents, copyright, dedication, chapter, part, book, prologue, epilogue, acknowledgments, about_the_author, also_by;
     std::string_view figure, table, notes;
     std::string_view between_names, before_last_name; // ", " and " and "
+    std::string_view keep_reading; // with "{title}"
     std::string_view rights_statement;
     std::string_view copyright_line; // with "{year}" and "{author}"
     std::string_view fiction_notice, nonfiction_notice;

@@ -8,6 +8,8 @@
 
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/project.hpp"
+#include "folvane/reuse_record.hpp"
 #include "folvane/versions/diff.hpp"
 
 #include <cstddef>
@@ -28,21 +30,16 @@ using Path = std::filesystem::path;
 
 // ---- The record ----
 
-struct Element { // one borrowed page
-    std::string into; // its file in this book
-    std::string from; // the lending book's folder, seen from this one's
-    std::string take; // its file in that book
-    std::string at = {}; // the version that the lending book stood at; empty when it keeps no history
-    std::string hash = {}; // of the text as it was taken
-    std::string taken = {}; // when
-    bool operator==(Element const&) const = default;
-};
-using Record = std::vector<Element>;
+using reuse_record::BroughtPicture;
+using reuse_record::Element;
+using reuse_record::is_teaser_file;
+using reuse_record::is_teaser_opener;
+using reuse_record::load_reuse;
+using reuse_record::Record;
+using reuse_record::save_reuse;
 
-Result<Record> load_reuse(Path const& book_folder); // empty when the book borrows nothing
-Result<void> save_reuse(Path const& book_folder, FileChanges& changes, Record const& record); // an empty one is removed
 Result<Element> find_page(Record const& record, std::string_view into);
-std::string fingerprint(std::string_view text);
+std::string fingerprint(std::string_view bytes);
 
 // ---- How a page stands ----
 
@@ -80,6 +77,9 @@ struct Drift {
 };
 Result<Drift> page_drift(Path const& book_folder, Element const& element, Sides const& sides);
 
+// Of another book's file. Reading that book's whole manuscript would store the pictures of its Word chapters there.
+std::vector<ir::Section> sections_as_they_stand(project::Project const& project, Path const& file);
+
 ir::Section page_section(std::string_view text, std::string_view page); // all blocks of the page, its headings too
 std::optional<std::string> page_title(std::string_view text); // its first heading
 
@@ -97,9 +97,7 @@ std::vector<Teaser> find_teasers(Path const& book_folder, Record const& record);
 std::string teaser_stem(std::string_view title); // the names of all its files begin so
 std::string teaser_opener(std::string_view stem);
 std::string teaser_chapter(std::string_view stem, std::size_t number, Path const& taken_file);
-std::string opening_page(std::string_view title);
-bool is_teaser_file(std::string_view file);
-bool is_teaser_opener(std::string_view file);
+std::string opening_page(std::string_view title, std::string_view language);
 
 // ---- Borrowing ----
 // Each of these leaves its steps in `changes`, so that a refusal can be undone.
@@ -107,10 +105,7 @@ bool is_teaser_opener(std::string_view file);
 Result<Path> lending_folder(Path const& named); // without links
 Result<void> check_is_book(Path const& folder);
 
-struct Borrowed {
-    std::vector<Element> pages = {};
-    std::vector<std::string> other_pictures = {}; // sources for which this book has a different picture, and shows that
-};
+using Borrowed = std::vector<Element>;
 
 // With a stem the files become the chapters of that teaser; without one they keep their paths.
 Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::span<std::string const> names,
@@ -120,7 +115,7 @@ enum class Edits {
     Keep,
     WriteOver
 };
-Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits); // no pages: it was in step
+Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits); // empty: it was in step
 Result<void> detach_page(Path const& book_folder, FileChanges& changes, std::string const& into); // its file stays
 
 }

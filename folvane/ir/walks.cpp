@@ -1,5 +1,9 @@
 #include "folvane/ir/shapes.hpp"
 
+#include <algorithm>
+#include <functional>
+#include <iterator>
+
 namespace folvane::ir {
 
 namespace {
@@ -32,6 +36,32 @@ template <typename Value, typename OnBlock, typename OnInline> void walk(Value& 
 
 constexpr auto pass_over = [](auto const&) {};
 
+template <typename Value> void replace_in(Value& value, std::function<std::optional<Inlines>(Inline const&)> const& replacement)
+{
+    auto go_on = [&](auto&... inner) { (replace_in(inner, replacement), ...); };
+    if constexpr (std::is_same_v<Value, Inlines>) {
+        Inlines runs;
+        for (auto& run : value) {
+            if (auto others = replacement(run)) {
+                std::ranges::move(*others, std::back_inserter(runs));
+                continue;
+            }
+            std::visit(go_on, run.kind);
+            runs.push_back(std::move(run));
+        }
+        value = std::move(runs);
+    } else if constexpr (std::is_same_v<Value, Block>)
+        std::visit(go_on, value.kind);
+    else if constexpr (Shaped<Value>)
+        each_member(value, [&](auto const&, auto& member) { go_on(member); });
+    else if constexpr (is_list<Value>)
+        for (auto& inner : value)
+            go_on(inner);
+    else if constexpr (is_optional<Value>)
+        if (value)
+            go_on(*value);
+}
+
 template <typename Tree, typename Visit> void walk_pictures(Tree& tree, Visit const& visit)
 {
     auto on_block = [&](auto& block) {
@@ -61,6 +91,8 @@ auto appending(std::vector<std::string>& sources)
 }
 
 }
+
+void replace_inlines(Blocks& blocks, std::function<std::optional<Inlines>(Inline const&)> const& replacement) { replace_in(blocks, replacement); }
 
 void visit_blocks(Blocks const& blocks, std::function<void(Block const&)> const& visit) { walk(blocks, visit, pass_over); }
 void visit_blocks(Blocks& blocks, std::function<void(Block&)> const& visit) { walk(blocks, visit, pass_over); }

@@ -5,9 +5,12 @@
 #include "base/fill.hpp"
 #include "base/time.hpp"
 #include "base/unicode.hpp"
+#include "folvane/chapter.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/import/markdown.hpp"
 #include "folvane/reuse/paths.hpp"
 #include "folvane/reuse/pictures.hpp"
+#include "folvane/reuse/references.hpp"
 #include "folvane/versions/vcs.hpp"
 
 #include <algorithm>
@@ -25,6 +28,19 @@ std::string current_version(Path const& lender)
     return head && *head ? (*head)->id : "";
 }
 
+std::string with_pictures_named(std::string const& page, std::map<std::string, std::string> const& new_sources)
+{
+    if (new_sources.empty())
+        return page;
+    auto blocks = import::markdown::read(page);
+    ir::rewrite_picture_sources(blocks, new_sources);
+    for (auto& block : blocks)
+        if (auto* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->attrs.contains("image"))
+            if (auto const found = new_sources.find(heading->attrs["image"]); found != new_sources.end())
+                heading->attrs["image"] = found->second;
+    return chapter::chapter_text(page, blocks).value_or(page);
+}
+
 // One request's work on one lending book.
 struct Taking {
     Path book_folder, lender;
@@ -32,23 +48,24 @@ struct Taking {
     std::string version = current_version(lender);
     Borrowed borrowed = {};
 
-    // Page, copy as taken and source are the same bytes. Gives the page's record as it is from now on.
-    Result<Element> take(Element element, std::string_view text)
+    // Page and copy as taken are the same bytes, and those of the source too unless that refers to what stays behind.
+    // Gives the page's record as it is from now on.
+    Result<Element> take(Element element, std::string const& text)
     {
-        if (auto written = changes.write(element.into, text); !written) {
+        auto const brought = TRY(bring_pictures(import::markdown::read(text), { lender, element.take }, { book_folder, element.into }, element.pictures, changes));
+        auto const page = with_pictures_named(resolve_references(text, lender), brought.new_sources);
+        if (auto written = changes.write(element.into, page); !written) {
             written.error().message = "writing " + element.into; // as the author knows it, not by its full path
             return fail(written.error());
         }
-        TRY(changes.write(kept_copy_path(element.into), text));
-        auto const other_pictures = TRY(bring_pictures(text, { lender, element.take }, { book_folder, element.into }, changes));
-        for (auto const& source : other_pictures)
-            if (!std::ranges::count(borrowed.other_pictures, source))
-                borrowed.other_pictures.push_back(source);
+        TRY(changes.write(kept_copy_path(element.into), page));
 
+        element.pictures = brought.pictures;
+        element.copy = page == text ? "" : fingerprint(page);
         element.at = version;
         element.hash = fingerprint(text);
         element.taken = utc_time_text(now());
-        borrowed.pages.push_back(element);
+        borrowed.push_back(element);
         return element;
     }
 };
@@ -103,7 +120,9 @@ Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Pat
     Taking taking { book, lender, changes };
     for (std::size_t number = 1; auto const& name : names) {
         auto const text = TRY(read_lent(lender, name));
-        Element const wanted { .into = stem ? teaser_chapter(*stem, number++, name) : name, .from = from, .take = name };
+        Element wanted { .into = stem ? teaser_chapter(*stem, number++, name) : name, .from = from, .take = name };
+        if (auto const earlier = find_page(record, wanted.into); earlier && earlier->from == from)
+            wanted.pictures = earlier->pictures;
         TRY(check_place(book, lender, record, wanted));
         auto taken = TRY(taking.take(wanted, text));
         forget(record, wanted.into);
@@ -124,15 +143,13 @@ Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std:
     if (sides.standing() == Standing::InStep)
         return Borrowed {};
     if (sides.copy.has_changed && edits == Edits::Keep)
-        return fail(filled("{} has been edited in this book since it was borrowed. Taking the source's version would write over that.\n\n"
-                           "See both sides:  folvane borrow diff {}\nTake it anyway:  folvane borrow update {} --over-my-edits",
-            into, into, into));
+        return fail(into + " has been edited in this book since it was borrowed. Taking the source's version would write over that. "
+                           "“Linked sections”, in the Book menu, shows both sides.");
 
     Taking taking { book_folder, *lender, changes };
     auto const taken = TRY(taking.take(element, *sides.source.text));
-    for (auto& same : record)
-        if (same.into == into)
-            same = { into, same.from, same.take, taken.at, taken.hash, taken.taken };
+    std::ranges::replace_if(
+        record, [&](Element const& page) { return page.into == into; }, taken);
     TRY(save_reuse(book_folder, changes, record));
     return taking.borrowed;
 }

@@ -5,6 +5,8 @@
 #include "base/hash.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/reuse/paths.hpp"
+#include "folvane/reuse/pictures.hpp"
+#include "folvane/reuse/references.hpp"
 
 #include <utility>
 
@@ -25,17 +27,25 @@ constexpr StandingWords standings[] = {
 };
 StandingWords const& words_for(Standing standing) { return standings[std::to_underlying(standing)]; }
 
-Side read_side(std::optional<Path> const& file, Element const& element)
+Side read_side(std::optional<Path> const& file, std::string_view hash)
 {
     if (!file || !files::exists(*file))
         return {};
     auto text = files::read_to_string(*file);
     if (!text)
         return { .has_changed = true }; // it was a text when it was taken
-    auto const has_changed = fingerprint(*text) != element.hash;
+    auto const has_changed = fingerprint(*text) != hash;
     return { .text = *std::move(text), .has_changed = has_changed };
 }
 
+}
+
+Result<Element> find_page(Record const& record, std::string_view into)
+{
+    auto const found = std::ranges::find(record, into, &Element::into);
+    if (found == record.end())
+        return fail(std::string(into) + " is not a page this book borrows");
+    return *found;
 }
 
 std::string fingerprint(std::string_view text) { return hex_16(fnv1a_64(text)); }
@@ -58,10 +68,12 @@ Sides read_sides(Path const& book_folder, Element const& element)
     auto const copy = page_in_book(book_folder, element.into);
     if (!copy)
         return {};
-    Sides sides { .copy = read_side(copy, element) };
+    Sides sides { .copy = read_side(copy, element.copy.empty() ? element.hash : element.copy) };
     auto const lender = lender_of(book_folder, element);
-    if (lender && file_in_book(book_folder, kept_copy_path(element.into)))
-        sides.source = read_side(page_in_book(*lender, element.take), element);
+    if (!lender || !file_in_book(book_folder, kept_copy_path(element.into)))
+        return sides;
+    sides.source = read_side(page_in_book(*lender, element.take), element.hash);
+    sides.source.has_changed |= std::ranges::any_of(element.pictures, [&](BroughtPicture const& picture) { return is_replaced_there(*lender, picture); });
     return sides;
 }
 
@@ -78,18 +90,21 @@ Result<std::vector<BorrowedPage>> borrowed_standing(Path const& book_folder)
 
 Result<Drift> page_drift(Path const& book_folder, Element const& element, Sides const& sides)
 {
-    auto const kept = read_side(file_in_book(book_folder, kept_copy_path(element.into)), element);
+    auto const kept = read_side(file_in_book(book_folder, kept_copy_path(element.into)), element.hash);
     if (!kept.text)
         return fail("Folvane no longer has " + element.into
             + " as it was borrowed, so it cannot say what has changed since. Borrow it again to start over.");
 
     auto const as_taken = page_section(*kept.text, element.into);
-    auto const changes_of = [&](Side const& side) {
-        if (!side.text || !side.has_changed)
-            return std::vector<diff::Passage> {};
-        return diff::paragraph_changes(as_taken.blocks, page_section(*side.text, element.into).blocks);
-    };
-    return Drift { .in_source = changes_of(sides.source), .here = changes_of(sides.copy) };
+    Drift drift;
+    if (sides.copy.text && sides.copy.has_changed)
+        drift.here = diff::paragraph_changes(as_taken.blocks, page_section(*sides.copy.text, element.into).blocks);
+    if (sides.source.text && sides.source.has_changed) {
+        auto const lender = lender_of(book_folder, element);
+        auto const source = lender ? resolve_references(*sides.source.text, *lender) : *sides.source.text; // as the copy has it
+        drift.in_source = diff::paragraph_changes(as_taken.blocks, page_section(source, element.into).blocks);
+    }
+    return drift;
 }
 
 ir::Section page_section(std::string_view text, std::string_view page)

@@ -119,7 +119,7 @@ TEST(CheckOfTheProject, MeasuresCoverArtWhereItIsPrinted)
             "note cover: Cover art is 1000x1600px, about 163 dpi where it is printed. | Print wants about 300. The front of this book is 6.12in by "
             "9.25in with the bleed, which is about 1838x2775 pixels. It is ample for the ebook regardless."));
     EXPECT_THAT(with_cover("jacket = 'cover.png'\nflap = '3in'\nhinge = '0.25in'\nsquare = '0.125in'"),
-        ElementsAre("note cover: The ebook's cover has not been cut from the jacket yet. | Assemble the print cover — `folvane cover` — and the front "
+        ElementsAre("note cover: The ebook's cover has not been cut from the jacket yet. | Assemble the print cover, under Publish, and the front "
                     "panel is cut out of it for the ebook to use.",
             "note cover: Cover art is 1000x1600px, about 168 dpi where it is printed. | Print wants about 300. The jacket is 19.00in and up by 9.50in "
             "with the bleed, which wants about 2850 pixels down. It is ample for the ebook regardless."));

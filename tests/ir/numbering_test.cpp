@@ -47,7 +47,7 @@ TEST(Numbering, CountsBooksPartsAndChapters)
         { "front and back matter take none", "preface | chapter A | -chapter B | interlude | chapter C | epilogue", "- 1 - - 2 -" },
         { "chapters run on through parts", "part A | chapter | part B | chapter", "1 1 2 2" },
         { "or begin anew in each, numbered or not", "part A | chapter | chapter | -part B | chapter", "1 1 2 - 1", in_parts },
-        { "members of a set begin anew", "book A | part | chapter | -book B | part | chapter | book C", "1 1 1 - 1 1 3" },
+        { "members of a set begin anew", "book A | part | chapter | -book B | part | chapter | book C", "1 1 1 - 1 1 2" },
         { "or run on", "book A | part | chapter | book B | part | chapter", "1 1 1 2 2 2", continuous },
 
         { "titles that count", "chapter One | chapter Two | chapter Three", "(1) (2) (3)" },

@@ -73,7 +73,7 @@ TEST(FrontMatter, WritesTheCopyrightPage)
         " \nISBN 978-0\n \nFen Press\nSet in Jost.\n \nRead on.\n");
 
     ir::Metadata const small { .title = "Salz", .authors = { "A", "B", "C" }, .language = "de-AT" };
-    EXPECT_EQ(copyright_page("rights_statement = ''\ncolophon = 'X'", small), "Salz\n \nCopyright © bei A, B and C\n \nX\n");
+    EXPECT_EQ(copyright_page("rights_statement = ''\ncolophon = 'X'", small), "Salz\n \nCopyright © bei A, B und C\n \nX\n");
     ir::Metadata const nobody { .title = "Salt", .copyright_year = "", .copyright_holder = "" };
     EXPECT_EQ(copyright_page("rights_statement = ''", nobody), "Salt\n \n");
 }

@@ -100,7 +100,7 @@ TEST_F(LoadedBook, TellsNothingTwiceInASet)
     member("c", "", "she");
     write_book("set", no_pages + "books = [{ path = '../a' }, { path = '../b' }, { path = '../c' }]", {});
     EXPECT_EQ(outline("set"), "book 1 #a\nchapter 1 #one > #about-the-author\n"
-                              "book 2 #b\nchapter 1 #one-2 > #about-the-author\nbook #next\nchapter 1 #one-3\n"
+                              "book 2 #b\nchapter 1 #one-3 > #about-the-author\nbook #next\nchapter 1 #one-2\n"
                               "book 3 #c\nchapter 1 #one-4 > #about-the-author\nabout-author #about-the-author\n")
         << "a teaser of a book that is elsewhere stays, and is no book of the set";
 

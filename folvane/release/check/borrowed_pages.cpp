@@ -30,8 +30,8 @@ void check_teasers(Project const& project, Findings& found)
                 "A page promising the next book, with none of it. Borrow the chapters, or delete the page." });
         else if (std::ranges::any_of(chapters, [](reuse::Element const& chapter) { return chapter.at.empty(); }))
             found.push_back({ Level::Note, "teaser", quoted(chapters.front().from) + " comes from a book that keeps no history.",
-                "Folvane cannot say which draft readers are being shown. Record a version of that book — `folvane save`, or Turn on "
-                "version history under Review — and borrow again." });
+                "Folvane cannot say which draft readers are being shown. Open that book, turn on version history under Review, "
+                "and borrow again." });
     }
 }
 
@@ -44,7 +44,7 @@ void check_borrowed_pages(Project const& project, Findings& found)
             break;
         case reuse::Standing::Behind:
             found.push_back({ Level::Warn, "reuse", filled("{} is behind {}.", page, lender),
-                "The other book has changed it since this one borrowed it. `folvane borrow diff` shows what." });
+                "The other book has changed it since this one borrowed it. “Linked sections”, in the Book menu, shows what, and takes it." });
             break;
         case reuse::Standing::ChangedHere:
             found.push_back({ Level::Note, "reuse", filled("{} has been edited since it was borrowed.", page),
@@ -52,7 +52,7 @@ void check_borrowed_pages(Project const& project, Findings& found)
             break;
         case reuse::Standing::Diverged:
             found.push_back({ Level::Warn, "reuse", filled("{} has changed here and in {}.", page, lender),
-                "`folvane borrow diff` shows both sides." });
+                "“Linked sections”, in the Book menu, shows both sides." });
             break;
         case reuse::Standing::SourceMissing:
             found.push_back({ Level::Note, "reuse", filled("{} is not where {} was borrowed from.", lender, page),

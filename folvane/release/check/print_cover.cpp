@@ -121,7 +121,7 @@ void check_print_cover(Project const& project, Theme const& design, Findings& fo
     auto const sheet = project::cover_kind(*cover);
     if (sheet && !project::cover_front(project))
         found.push_back({ Level::Note, "cover", filled("The ebook's cover has not been cut from the {} yet.", sheet->kind),
-            "Assemble the print cover — `folvane cover` — and the front panel is cut out of it for the ebook to use." });
+            "Assemble the print cover, under Publish, and the front panel is cut out of it for the ebook to use." });
     if (auto const* art = sheet ? &sheet->path : text_at(*cover, "front"))
         check_art(project.root / *art, sheet, printed_cover(*cover, design, profile), found);
 }

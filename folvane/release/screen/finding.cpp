@@ -7,6 +7,7 @@
 #include "folvane/release/screen/types.hpp"
 
 #include <fstream>
+#include <set>
 
 namespace folvane::screen {
 

@@ -5,6 +5,8 @@
 #include "base/unicode.hpp"
 #include "folvane/ir.hpp"
 
+#include <algorithm>
+
 namespace folvane::render::epub {
 
 namespace {

@@ -1,4 +1,5 @@
 #include "base/hash.hpp"
+#include "base/text.hpp"
 #include "folvane/reuse.hpp"
 #include "tests/server/borrowed_pages/two_books.hpp"
 #include "tests/word_document.hpp"
@@ -10,7 +11,7 @@ using BorrowedPages = TwoBooks;
 TEST_F(BorrowedPages, AreTheSameBytesAndLeaveNothingBehindWhenLetGo)
 {
     EXPECT_EQ(json_text(shown()), R"({"pages":[],"teasers":[]})");
-    EXPECT_EQ(json_text(borrow({ about })), R"({"borrowed":1,"other_pictures":[]})");
+    EXPECT_EQ(json_text(borrow({ about })), R"({"borrowed":1})");
     auto const kept = ".folvane/reuse/manuscript90-aboutmd.md";
     EXPECT_EQ(folder.read(about), about_text);
     EXPECT_EQ(folder.read(kept), about_text);
@@ -18,7 +19,7 @@ TEST_F(BorrowedPages, AreTheSameBytesAndLeaveNothingBehindWhenLetGo)
     EXPECT_EQ(page["title"], "About the Author");
     EXPECT_EQ(page["says"], "in step");
     EXPECT_EQ(folder.read("reuse.toml"),
-        "# Pages this book borrows from another, and what they looked like\n# when they were taken. Written by `folvane borrow`.\n\n"
+        "# Pages this book borrows from another, and what they looked like\n# when they were taken. The screen “Linked sections” writes this.\n\n"
         "[[element]]\ninto = \"manuscript/90-about.md\"\nfrom = \""
             + lender.from() + "\"\ntake = \"manuscript/90-about.md\"\nat = \"\"\nhash = \"" + hex_16(fnv1a_64(about_text))
             + "\"\ntaken = \"" + page.value("taken", "") + "\"\n");
@@ -50,12 +51,29 @@ TEST_F(BorrowedPages, TellEachSideApartAndNeverCostWordsUnasked)
 
     write(about, "caf\xe9");
     EXPECT_EQ(standing(), "changed-here");
-    std::filesystem::remove(folder.path / about);
-    EXPECT_EQ(standing(), "in-step");
     std::filesystem::remove_all(folder.path / ".folvane");
     EXPECT_THAT(refusal(drift()), HasSubstr("Folvane no longer has " + about));
     std::filesystem::remove(lender.path / "book.toml");
     EXPECT_EQ(refusal(update(about, true)), lender.from() + " is not where it was, so there is no newer version to take");
+    std::filesystem::remove(folder.path / about);
+    EXPECT_THAT(shown()["pages"], IsEmpty()) << "taken out, it is borrowed no more";
+}
+
+TEST_F(BorrowedPages, NeverShowAnotherBooksChapter)
+{
+    lender.write(arrival, "# Arrival {#one}\n\nSee [](#two), [the *old* ship](#two), [](#own) and [](#nothing).\n\n![A](a.png)\n\n{#own}\n\nLast.\n");
+    lender.write(ship, "# The Ship {#two}\n\nIt was old.\n");
+    write("manuscript/02-morning.md", "# Morning {#two}\n\nHere.\n");
+    borrow({ arrival });
+    EXPECT_THAT(folder.read(arrival), HasSubstr("See The Ship, the *old* ship, [](#own) and nothing.\n"));
+    EXPECT_THAT(folder.read(arrival), HasSubstr("\n\nLast.\n"));
+    EXPECT_EQ(standing(), "in-step");
+
+    lender.write(arrival, lender.read(arrival) + "\nNewer.\n");
+    EXPECT_EQ(standing(), "behind");
+    EXPECT_EQ(json_text(answer(get("/api/reuse/drift", "page=" + arrival))["theirs"]), R"([{"now":"Newer.","was":null}])");
+    update(arrival);
+    EXPECT_EQ(standing(), "in-step");
 }
 
 TEST_F(BorrowedPages, NameTheVersionThatTheyWereTakenFrom)
@@ -80,16 +98,29 @@ TEST_F(BorrowedPages, BringTheirPicturesAndWriteOverNone)
     write("figures/own.png", "mine");
     write("figures/same.png", "figures/same.png");
 
-    EXPECT_EQ(borrow({ about })["other_pictures"], Json({ "figures/own.png" }));
+    auto const other = "figures/own-" + ir::slugify(lender.path.filename().string(), "") + ".png";
+    borrow({ about });
     for (auto const* name : { "art/head.png", "manuscript/map.png", "figures/a.JPG" })
         EXPECT_EQ(folder.read(name), name);
     EXPECT_EQ(folder.read("figures/own.png"), "mine");
+    EXPECT_EQ(folder.read(other), "figures/own.png");
+    EXPECT_EQ(folder.read(about), replace_all(page, "figures/own.png", other));
     for (auto const* name : { "a.folvane", ".git", "out.png", "figures/new.svg" })
         EXPECT_FALSE(files::exists(folder.path / name)) << name;
 
     lender.write(about, page + "\n![](figures/new.svg)\n");
-    EXPECT_EQ(update(about)["other_pictures"], Json({ "figures/own.png" }));
+    update(about);
     EXPECT_EQ(folder.read("figures/new.svg"), "figures/new.svg");
+
+    // A newer picture of the same name comes too, but never over one that is this book's.
+    for (auto const* name : { "manuscript/map.png", "figures/own.png", "figures/same.png" })
+        lender.write(name, "newer");
+    EXPECT_EQ(standing(), "behind");
+    update(about);
+    EXPECT_EQ(standing(), "in-step");
+    EXPECT_EQ(folder.read("manuscript/map.png") + folder.read(other), "newernewer");
+    EXPECT_EQ(folder.read("figures/own.png") + folder.read("figures/same.png"), "minefigures/same.png");
+    EXPECT_THAT(folder.read(about), HasSubstr("figures/same-"));
 }
 
 TEST_F(BorrowedPages, ARefusalLeavesTheFolderAsItWas)
@@ -166,6 +197,7 @@ TEST_F(BorrowedPages, ARecordFromSomebodyElseReachesNothing)
     outside.write("x.md", "");
     write(".git/config", "");
     write(".GIT/config", "");
+    write(about, about_text);
     std::filesystem::create_symlink(outside.path / "x.md", folder.path / "out.md");
     std::filesystem::create_symlink(".git/config", folder.path / "in.md");
     std::filesystem::create_symlink(outside.path / "x.md", lender.path / "out.md");

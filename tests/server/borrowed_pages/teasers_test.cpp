@@ -17,7 +17,7 @@ std::string const first = "manuscript/zz-teaser-mash-01-arrival.md", second = "m
 TEST_F(Teasers, CloseTheBookAndCountFromOne)
 {
     auto const book_file = folder.read("book.toml");
-    EXPECT_EQ(json_text(teaser("M*A*S*H")), R"({"chapters":2,"other_pictures":[],"title":"M*A*S*H"})");
+    EXPECT_EQ(json_text(teaser("M*A*S*H")), R"({"chapters":2,"title":"M*A*S*H"})");
     EXPECT_EQ(folder.read("book.toml"), book_file);
     auto const sections = project::load_book(project::open(folder.path).value()).value().sections;
     Names last;
@@ -44,12 +44,10 @@ TEST_F(Teasers, StayBehindAllThatComesLater)
         EXPECT_EQ(post("/api/element/kind", json_text({ { "path", path }, { "kind", "afterword" } })).status, 200);
     EXPECT_THAT(order(), ElementsAre(dedication, morning, russian, added, storm, about, opener, first, second));
 
-    // Taken out, forgotten by the order, and brought back by an update.
+    // Its record goes with a page.
     post("/api/chapter/remove", json_text({ { "path", about } }));
-    post("/api/element/kind", json_text({ { "path", russian }, { "kind", "afterword" } }));
-    lender.write(about, about_text + " And a cat.");
-    EXPECT_EQ(refusal(update(about)), "");
-    EXPECT_THAT(order(), ElementsAre(dedication, morning, added, russian, storm, about, opener, first, second));
+    EXPECT_THAT(folder.read("reuse.toml"), testing::Not(HasSubstr(about)));
+    EXPECT_EQ(refusal(update(about)), about + " is not a page this book borrows");
 }
 
 TEST_F(Teasers, EachHasItsOwnChaptersAndStandsAsTheWorstOfThem)
@@ -71,9 +69,9 @@ TEST_F(Teasers, EachHasItsOwnChaptersAndStandsAsTheWorstOfThem)
 TEST(TeaserFiles, HaveTheirNamesAndReadBackAsTheTitle)
 {
     EXPECT_EQ(reuse::teaser_chapter(reuse::teaser_stem("!!!"), 100, "a/123.md"), "manuscript/zz-teaser-teaser-100-page.md");
-    EXPECT_EQ(reuse::opening_page("Tom's Day: 2"), "# Tom's Day: 2 {kind=book .unnumbered}\n\nKeep reading for the opening of *Tom's Day: 2*.\n");
+    EXPECT_EQ(reuse::opening_page("Tom's Day: 2", "en"), "# Tom's Day: 2 {kind=book .unnumbered}\n\nKeep reading for the opening of *Tom's Day: 2*.\n");
     for (std::string const title : { "M*A*S*H", "C #", "A {b=c}", "[a](b) <i> `c` &amp; \\", "_Why?_", "Two\nLines" }) {
-        auto const blocks = import::markdown::read(reuse::opening_page(title));
+        auto const blocks = import::markdown::read(reuse::opening_page(title, "en"));
         auto const words = title == "Two\nLines" ? "Two Lines" : title;
         ASSERT_EQ(blocks.size(), 2u) << title;
         auto const& heading = std::get<ir::Heading>(blocks[0].kind);

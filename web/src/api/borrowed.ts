@@ -48,16 +48,13 @@ export interface Lendable {
 }
 export const getLendable = (book: string): Promise<Answer<Lendable>> => get("/api/reuse/lendable", { book })
 
-export interface Brought {
-  other_pictures: string[] // this book has a different picture of each of these names
-}
-export const borrow = (book: string, files: string[]): Promise<Answer<Brought & { borrowed: number }>> =>
+export const borrow = (book: string, files: string[]): Promise<Answer<{ borrowed: number }>> =>
   post("/api/reuse/borrow", { book, files })
 
-export const makeTeaser = (book: string, chapters: string[], called: string): Promise<Answer<Brought & { chapters: number }>> =>
+export const makeTeaser = (book: string, chapters: string[], called: string): Promise<Answer<{ chapters: number }>> =>
   post("/api/reuse/teaser", { book, chapters, called })
 
-export const updateBorrowed = (page: string, over_my_edits: boolean): Promise<Answer<Brought>> =>
+export const updateBorrowed = (page: string, over_my_edits: boolean): Promise<Answer<unknown>> =>
   post("/api/reuse/update", { page, over_my_edits })
 
 export const detachBorrowed = (page: string): Promise<Answer<unknown>> => post("/api/reuse/detach", { page })

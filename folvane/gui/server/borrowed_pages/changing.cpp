@@ -107,7 +107,7 @@ Result<Json> borrow(BookContext& context, Json const& body)
             if (auto page = Path(name).lexically_normal().generic_string(); holds(chapters, page) && !holds(before, page))
                 new_pages.push_back(std::move(page));
         TRY(place_pages(context, changes, new_pages));
-        return Json { { "borrowed", borrowed.pages.size() }, { "other_pictures", borrowed.other_pictures } };
+        return Json { { "borrowed", borrowed.size() } };
     });
 }
 
@@ -121,16 +121,17 @@ Result<Json> make_teaser(BookContext& context, Json const& body)
     auto const stem = reuse::teaser_stem(title);
     auto const opener = reuse::teaser_opener(stem);
 
+    auto const meta = project::read_metadata(TRY(open_project(context)));
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         if (files::exists(context.folder / opener))
             return fail("this book already has a teaser for " + title);
         auto const borrowed = TRY(reuse::borrow_pages(context.folder, changes, lender, names, stem));
-        TRY(changes.create(opener, reuse::opening_page(title)));
+        TRY(changes.create(opener, reuse::opening_page(title, meta ? meta->language : "")));
 
         Names files { opener };
-        std::ranges::transform(borrowed.pages, std::back_inserter(files), &reuse::Element::into);
+        std::ranges::transform(borrowed, std::back_inserter(files), &reuse::Element::into);
         TRY(put_last(context, files));
-        return Json { { "title", title }, { "chapters", borrowed.pages.size() }, { "other_pictures", borrowed.other_pictures } };
+        return Json { { "title", title }, { "chapters", borrowed.size() } };
     });
 }
 
@@ -139,11 +140,8 @@ Result<Json> update_borrowed(BookContext& context, Json const& body)
     auto const page = text_field(body, "page");
     auto const edits = flag_field(body, "over_my_edits", false) ? reuse::Edits::WriteOver : reuse::Edits::Keep;
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const was_taken_out = !files::exists(context.folder / page);
-        auto const borrowed = TRY(reuse::update_page(context.folder, changes, page, edits));
-        if (was_taken_out && !borrowed.pages.empty())
-            TRY(place_pages(context, changes, { page }));
-        return Json { { "page", page }, { "other_pictures", borrowed.other_pictures } };
+        TRY(reuse::update_page(context.folder, changes, page, edits));
+        return Json { { "page", page } };
     });
 }
 

@@ -7,7 +7,6 @@
 #include "folvane/import/sections.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/manuscript.hpp"
-#include "folvane/project/word_documents.hpp"
 #include "folvane/reuse.hpp"
 
 #include <algorithm>
@@ -68,15 +67,9 @@ Json drift_passages_to_json(std::vector<diff::Passage> const& passages)
 
 // ---- What another book lends ----
 
-// Not by way of the whole manuscript: reading that would store the pictures of its Word chapters in the other book.
 std::optional<std::string> title_of(project::Project const& lender, Path const& file)
 {
-    ir::Blocks blocks;
-    if (!project::is_word_document(file))
-        blocks = project::blocks_of_file(lender, file).value_or(ir::Blocks {});
-    else if (auto document = project::read_word_document(file, project::import_settings(lender)))
-        blocks = std::move(document->blocks);
-    for (auto const& section : project::sections_of_file(lender, file, std::move(blocks)))
+    for (auto const& section : reuse::sections_as_they_stand(lender, file))
         if (section.title)
             return section.title;
     return import::sections::title_from_file_name(file);

@@ -13,6 +13,7 @@
 #include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"
+#include "folvane/reuse.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -232,6 +233,8 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         auto const joined_text = TRY(chapter::chapter_text(both, joined));
 
         TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n"));
+        if (auto const record = reuse::load_reuse(context.folder); record && reuse::find_page(*record, path))
+            TRY(reuse::detach_page(context.folder, changes, std::string(path)));
         auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
         return Json { { "into", below(context.folder, before) }, { "join", path }, { "kept_at", kept_at }, { "was_called", was_called } };
     });
@@ -243,6 +246,8 @@ Result<Json> remove_chapter(BookContext& context, std::string_view path)
         auto const chapter = TRY(find_chapter(context, path));
         if (chapter.files.size() == 1)
             return fail("This is the book's only chapter. Add another one before you take it out.");
+        if (auto const record = reuse::load_reuse(context.folder); record && reuse::find_page(*record, path))
+            TRY(reuse::detach_page(context.folder, changes, std::string(path)));
         auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
         return Json { { "kept_at", kept_at }, { "removed", path } };
     });

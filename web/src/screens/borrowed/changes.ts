@@ -1,7 +1,7 @@
 // What the screen does to the book. Whether words would be lost is decided once all is saved, never by what was drawn.
 import type { Answer } from "../../api/api.js"
 import { changedHere, detachBorrowed, getReuse, updateBorrowed, wantsALook } from "../../api/borrowed.js"
-import type { BorrowedPage, Brought, Teaser } from "../../api/borrowed.js"
+import type { BorrowedPage, Teaser } from "../../api/borrowed.js"
 import { forgetPictures } from "../../api/pictures.js"
 import { rewriteTheBook } from "../../chapter/rewriting.js"
 import { chooseAmong } from "../../ui/questions.js"
@@ -13,7 +13,7 @@ export type Redraw = () => Promise<void>
 const refusalTime = 9000
 
 // Makes a change that may bring pages and pictures into the book, and says how it went. Gives whether it was made.
-export async function bringIn<T extends Brought>(
+export async function bringIn<T>(
   change: () => Promise<Answer<T> | null>,
   said: (value: T) => [words: string, duration: number],
 ): Promise<boolean> {
@@ -23,9 +23,7 @@ export async function bringIn<T extends Brought>(
   })
   if (!answer) return false
   if ("error" in answer) return toast(answer.error, refusalTime), false
-  const [words, duration] = said(answer.value)
-  const others = [...new Set(answer.value.other_pictures)].map(name => `This book has another picture called ${name}, and shows that one.`)
-  toast([words, ...others].join(" "), others.length ? refusalTime : duration)
+  toast(...said(answer.value))
   return true
 }
 
@@ -33,7 +31,7 @@ const agrees = async (question: string, yes: string): Promise<boolean> =>
   (await chooseAmong(`${question} Taking the source's version would write over that.`, [yes, "Keep mine"])) === yes
 
 export async function takeSource({ page, from }: BorrowedPage): Promise<void> {
-  const take = async (): Promise<Answer<Brought> | null> => {
+  const take = async (): Promise<Answer<unknown> | null> => {
     const standings = await getReuse()
     if ("error" in standings) return standings
     const isRisky = standings.value.pages.some(now => now.page === page && changedHere(now))
@@ -43,12 +41,8 @@ export async function takeSource({ page, from }: BorrowedPage): Promise<void> {
   await bringIn(take, () => [`${fileName(page)} is in step with ${from}.`, 5000])
 }
 
-interface CaughtUp extends Brought {
-  stopped?: string // why; the chapters before that one have their new words
-}
-
 export async function catchUpTeaser({ opener, title }: Teaser): Promise<void> {
-  const take = async (): Promise<Answer<CaughtUp> | null> => {
+  const take = async (): Promise<Answer<string | null> | null> => {
     const standings = await getReuse()
     if ("error" in standings) return standings
     const chapters = standings.value.teasers.find(now => now.opener === opener)?.chapters.filter(wantsALook)
@@ -57,17 +51,16 @@ export async function catchUpTeaser({ opener, title }: Teaser): Promise<void> {
     if (risky && !(await agrees(`You have edited ${risky} of these chapters in this book.`, "Take them anyway"))) return null
     return { value: await takeInTurn(chapters, risky > 0) }
   }
-  await bringIn(take, ({ stopped }) => (stopped ? [stopped, refusalTime] : [`${title} is up to date.`, 5000]))
+  await bringIn(take, stopped => (stopped ? [stopped, refusalTime] : [`${title} is up to date.`, 5000]))
 }
 
-async function takeInTurn(chapters: BorrowedPage[], overMyEdits: boolean): Promise<CaughtUp> {
-  const other_pictures: string[] = []
+// Gives why it stopped, if it did. The chapters before that one have their new words.
+async function takeInTurn(chapters: BorrowedPage[], overMyEdits: boolean): Promise<string | null> {
   for (const { page } of chapters) {
     const answer = await updateBorrowed(page, overMyEdits)
-    if ("error" in answer) return { other_pictures, stopped: `${fileName(page)}: ${answer.error}` }
-    other_pictures.push(...answer.value.other_pictures)
+    if ("error" in answer) return `${fileName(page)}: ${answer.error}`
   }
-  return { other_pictures }
+  return null
 }
 
 export async function stopBorrowing({ page }: BorrowedPage, again: Redraw): Promise<void> {

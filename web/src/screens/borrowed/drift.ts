@@ -23,7 +23,7 @@ function bothSides(page: BorrowedPage, { theirs, mine }: Drift): HTMLElement[] {
 
 function side(heading: string, changes: Change[], hasChanged: boolean): HTMLElement[] {
   if (changes.length) return [h("h4", {}, heading), ...changes.map(passage)]
-  return hasChanged ? [h("h4", {}, heading), hint("It has changed in something that is not shown here: a link, a note or emphasis.")] : []
+  return hasChanged ? [h("h4", {}, heading), hint("It has changed in something that is not shown here: a picture, a link, a note or emphasis.")] : []
 }
 
 function passage({ was, now }: Change): HTMLElement {
