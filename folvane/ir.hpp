@@ -124,6 +124,7 @@ struct Image {
     std::optional<std::string> label = {}; // what cross references call it
     std::optional<Inlines> caption = {};
     bool full_page = false;
+    std::optional<std::uint32_t> width = {}; // in percent of the text's width; else as the design sets pictures
     bool operator==(Image const&) const = default;
 };
 struct Plate { // takes a page of its own, without number or name
