@@ -3,6 +3,7 @@ import assert from "node:assert/strict"
 import { readdirSync, readFileSync } from "node:fs"
 import { dirname, join } from "node:path"
 import { test } from "node:test"
+import { circlesAmong } from "./circles.js"
 
 const modulesIn = (folder: string): string[] =>
   readdirSync(folder, { withFileTypes: true }).flatMap(entry => {
@@ -12,19 +13,6 @@ const modulesIn = (folder: string): string[] =>
 
 const importsOf = (module: string): string[] =>
   [...readFileSync(module, "utf8").matchAll(/(?:from|import) "(\.[^"]+)\.js"/g)].map(([, path]) => join(dirname(module), `${path}.ts`))
-
-function circlesAmong(modules: string[], needs: (module: string) => string[]): string[] {
-  const circles: string[] = []
-  const seen = new Set<string>()
-  function follow(module: string, way: string[]): void {
-    if (way.includes(module)) circles.push([...way.slice(way.indexOf(module)), module].join(" → "))
-    if (seen.has(module)) return
-    seen.add(module)
-    for (const next of needs(module)) follow(next, [...way, module])
-  }
-  for (const module of modules) follow(module, [])
-  return circles
-}
 
 test("a circle is found, and two ways to one module are none", () => {
   const needs: Record<string, string[]> = { a: ["b", "c"], b: ["d"], c: ["d", "e"], d: [], e: ["c"] }

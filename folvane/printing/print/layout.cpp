@@ -2,7 +2,6 @@
 
 #include "base/number.hpp"
 #include "folvane/printing/print/pieces.hpp"
-#include "folvane/render/lengths.hpp"
 
 namespace folvane::print {
 
