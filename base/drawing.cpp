@@ -8,6 +8,7 @@
 #include <cairo-pdf.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
+#include <poppler.h>
 
 namespace folvane::drawing {
 
@@ -107,6 +108,20 @@ struct OpenDrawing {
 
 namespace {
 
+Result<void> draw_first_page(std::string_view pdf, cairo_t* pen)
+{
+    GError* error = nullptr;
+    Owned<GBytes, g_bytes_unref> const bytes(g_bytes_new_static(pdf.data(), pdf.size()));
+    Owned<PopplerDocument, g_object_unref> const document(poppler_document_new_from_bytes(bytes.get(), nullptr, &error));
+    if (!document)
+        return failure_of(error);
+    Owned<PopplerPage, g_object_unref> const page(poppler_document_get_page(document.get(), 0));
+    if (!page)
+        return fail("The PDF has no pages.");
+    poppler_page_render(page.get(), pen);
+    return {};
+}
+
 // Draws the whole drawing so that it fills a box of this size on the canvas.
 Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size)
 {
@@ -118,6 +133,8 @@ Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size
 
     RsvgRectangle const place { 0, 0, drawing.size.width, drawing.size.height };
     GError* error = nullptr;
+    if (!drawing.svg)
+        return draw_first_page(*drawing.file, pen.get());
     if (!rsvg_handle_render_document(drawing.svg.get(), pen.get(), &place, &error))
         return failure_of(error);
     return {};
@@ -223,8 +240,6 @@ Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
 
 Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page)
 {
-    if (!drawing.svg)
-        return fail("Folvane cannot show PDF pictures on the screen.");
     if (size.width == 0 || size.height == 0 || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
     TRY(check_pixel_count(size));

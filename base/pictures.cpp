@@ -11,13 +11,21 @@ struct Codec {
     bool (*fits)(std::string_view file);
     Result<PictureInfo> (*info)(std::string_view file);
     Result<Pixels> (*read)(std::string_view file);
+    Result<void> (*check)(std::string_view file);
 };
 
+// For formats whose pictures are small.
+Result<void> check_by_reading(std::string_view file)
+{
+    TRY(read_pixels(file));
+    return {};
+}
+
 constexpr Codec codecs[] = {
-    { PictureFormat::Png, [](std::string_view file) { return file.starts_with("\x89PNG\r\n\x1A\n"); }, png_info, read_png },
-    { PictureFormat::Jpeg, [](std::string_view file) { return file.starts_with("\xFF\xD8\xFF"); }, jpeg_info, read_jpeg },
-    { PictureFormat::Gif, [](std::string_view file) { return file.starts_with("GIF87a") || file.starts_with("GIF89a"); }, gif_info, read_gif },
-    { PictureFormat::WebP, [](std::string_view file) { return file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP"); }, webp_info, read_webp },
+    { PictureFormat::Png, [](std::string_view file) { return file.starts_with("\x89PNG\r\n\x1A\n"); }, png_info, read_png, check_whole_png },
+    { PictureFormat::Jpeg, [](std::string_view file) { return file.starts_with("\xFF\xD8\xFF"); }, jpeg_info, read_jpeg, check_whole_jpeg },
+    { PictureFormat::Gif, [](std::string_view file) { return file.starts_with("GIF87a") || file.starts_with("GIF89a"); }, gif_info, read_gif, check_by_reading },
+    { PictureFormat::WebP, [](std::string_view file) { return file.starts_with("RIFF") && file.substr(0, 12).ends_with("WEBP"); }, webp_info, read_webp, check_by_reading },
 };
 
 Result<Codec> codec_of(std::string_view file)
@@ -68,6 +76,29 @@ Result<Pixels> decode(std::string_view file)
 {
     auto codec = TRY(codec_of(file));
     return codec.read(file);
+}
+
+Result<void> check_whole(std::string_view file)
+{
+    auto const codec = TRY(codec_of(file));
+    return codec.check(file);
+}
+
+std::optional<std::string_view> foreign_format(std::string_view file)
+{
+    using namespace std::literals;
+    struct Format {
+        std::string_view name, begin;
+        std::size_t at = 0;
+    };
+    constexpr Format formats[] = { { "TIFF", "II*\0"sv }, { "TIFF", "MM\0*"sv }, { "BMP", "BM" }, { "Photoshop", "8BPS" }, { "JPEG 2000", "\0\0\0\x0CjP  "sv },
+        { "AVIF", "ftypavif", 4 }, { "HEIC", "ftypheic", 4 }, { "HEIC", "ftypheix", 4 }, { "HEIC", "ftypmif1", 4 }, { "HEIC", "ftypmsf1", 4 }, { "EPS", "%!PS" },
+        { "JPEG XL", "\xFF\x0A" }, { "JPEG XL", "JXL ", 4 } };
+    for (auto const& [name, begin, at] : formats) {
+        if (file.substr(0, 64).substr(std::min(at, file.size())).starts_with(begin))
+            return name;
+    }
+    return std::nullopt;
 }
 
 Result<Pixels> blank_pixels(PixelSize size, int channels, int bits)

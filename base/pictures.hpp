@@ -47,7 +47,14 @@ std::optional<PictureFormat> picture_format(std::string_view file); // by its fi
 Result<PictureInfo> picture_info(std::string_view file);
 Result<Pixels> read_pixels(std::string_view file); // of a GIF or WebP animation the first picture
 
-// A copy loses what the camera noted about how it was held. So its pixels are turned as a viewer would show them.
+// Refuses a file that was cut off, as downloads and cards leave them, or damaged. It takes much less time than to decode it.
+Result<void> check_whole(std::string_view file);
+
+// "TIFF" and the like: pictures that other programs know.
+std::optional<std::string_view> foreign_format(std::string_view file);
+
+// A copy loses what the camera noted about how it was held. So its pixels are turned, and their colours
+// brought to those of a screen, as a viewer would show them.
 PixelSize upright(PixelSize size, int orientation);
 Pixels upright(Pixels pixels, int orientation);
 Result<Pixels> read_upright_pixels(std::string_view file);

@@ -18,6 +18,7 @@ folvane_find_library(HARFBUZZ_SUBSET harfbuzz-subset)
 folvane_find_library(FREETYPE freetype2)
 folvane_find_library(FONTCONFIG fontconfig)
 folvane_find_library(RSVG librsvg-2.0 cairo-pdf pangocairo pangoft2)
+folvane_find_library(POPPLER poppler-glib)
 folvane_find_library(LCMS lcms2)
 folvane_find_library(QPDF libqpdf)
 target_compile_definitions(PkgConfig::QPDF INTERFACE POINTERHOLDER_TRANSITION=4) # without qpdf's pointers of old

@@ -133,6 +133,7 @@ struct SerializeSettings {
     bool readable_content = false; // indented objects, for people
     bool compress_streams = true;
     bool avoid_device_color = false; // managed colour instead
+    bool greys_in_black_ink = false; // for a press, which would mix a managed grey from all its inks
     bool hex_encode_binary = false; // a file of ASCII alone
     bool write_xmp = true;
     bool tagging = false;

@@ -16,13 +16,14 @@ constexpr std::size_t bytes_in_hex_line = 35;
 std::string ascii_hex(std::string_view bytes)
 {
     std::string text;
-    text.reserve(2 * bytes.size() + bytes.size() / bytes_in_hex_line);
+    text.reserve(2 * bytes.size() + bytes.size() / bytes_in_hex_line + 1);
     for (std::size_t at = 0; at < bytes.size(); at += bytes_in_hex_line) {
         auto line = bytes.substr(at, bytes_in_hex_line);
         object::append_hex(text, line);
         if (line.size() == bytes_in_hex_line)
             text += '\n';
     }
+    text += '>'; // without this mark of the end, some readers find one byte more
     return text;
 }
 

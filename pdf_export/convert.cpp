@@ -19,7 +19,7 @@ constexpr auto program = "Folvane " FOLVANE_VERSION;
 
 pdf_builder::configure::SerializeSettings settings_for(PdfExportOptions const& options)
 {
-    auto const avoid_device_color = options.pdf_a || !options.device_colour;
+    auto const avoid_device_color = options.pdf_a || options.colours != Colours::InksOnly;
     return {
         .svg_glyph_renderer = svg_glyph_renderer(avoid_device_color),
         .pdf_ua = options.pdf_ua,
@@ -28,6 +28,7 @@ pdf_builder::configure::SerializeSettings settings_for(PdfExportOptions const& o
         .readable_content = !options.compress,
         .compress_streams = options.compress,
         .avoid_device_color = avoid_device_color,
+        .greys_in_black_ink = !options.pdf_a && options.colours != Colours::Managed,
         .hex_encode_binary = !options.compress,
         .tagging = options.tagged || pdf_builder::configure::needs_tags(options.pdf_ua, options.pdf_a),
     };

@@ -18,10 +18,16 @@ struct PageRange { // pages count from 1; both ends belong to it
     std::size_t first = 1, last = std::numeric_limits<std::size_t>::max();
 };
 
+enum class Colours {
+    Managed,
+    ForPress, // managed colour, and greys in black ink alone
+    InksOnly, // for PDF/X-1a, which takes no managed colour
+};
+
 struct PdfExportOptions {
     std::optional<std::chrono::sys_seconds> date = {}; // of creation, unless the document sets one
     std::optional<std::string> creator = {}; // none: the program and its version
-    bool device_colour = false; // for PDF/X-1a, which takes no managed colour
+    Colours colours = Colours::Managed;
     bool compress = true; // off writes a file that people can read
     std::optional<std::string> identifier = {}; // stays the same from one edition to the next; none: title and authors do
     std::optional<std::vector<PageRange>> page_ranges = {}; // none: all pages

@@ -1,5 +1,6 @@
 #include "pdf_export/pictures.hpp"
 
+#include "base/colour_profile.hpp"
 #include "base/drawing.hpp"
 #include "base/hash.hpp"
 #include "base/pictures.hpp"
@@ -19,12 +20,22 @@ using pdf_builder::graphics::image::Image;
 using pdf_builder::graphics::image::planes_of;
 using pdf_builder::interchange::embed::SourcePdf;
 
+// Whether the builder can write the profile beside the picture. All programs know profiles of version 2, and a picture of
+// 16 bits goes in with 8.
+bool can_keep_profile(PictureInfo const& info)
+{
+    constexpr std::size_t version_at = 8;
+    auto const& profile = info.colour_profile;
+    return info.bits == 8 && (profile.size() <= version_at || profile[version_at] < 4 || as_version_2(profile));
+}
+
 // A picture that is no JPEG: it is decoded when the builder asks, beside the drawing.
 class RasterSamples : public CustomImageSource {
 public:
     RasterSamples(std::shared_ptr<std::string const> file, PictureInfo info, bool interpolate)
         : file_(std::move(file))
         , info_(std::move(info))
+        , keeps_profile_(can_keep_profile(info_))
         , interpolate_(interpolate)
         , hash_(siphash_128(*file_))
     {
@@ -33,20 +44,22 @@ public:
     PixelSize size() const override { return info_.size; }
     ColorKind color_kind() const override { return info_.channels <= 2 ? ColorKind::Luma : ColorKind::Rgb; }
     bool may_have_alpha() const override { return info_.channels % 2 == 0; }
-    std::string color_profile() const override { return info_.bits == 8 ? info_.colour_profile : ""; }
+    std::string color_profile() const override { return keeps_profile_ ? info_.colour_profile : ""; }
     bool interpolate() const override { return interpolate_; }
     Hash128 hash() const override { return hash_; }
 
     Result<Samples> samples() const override
     {
         auto pixels = TRY(read_pixels(*file_));
+        if (!keeps_profile_)
+            pixels = in_srgb(std::move(pixels), info_.colour_profile);
         return planes_of(std::move(pixels), color_kind(), 8);
     }
 
 private:
     std::shared_ptr<std::string const> file_;
     PictureInfo info_;
-    bool interpolate_;
+    bool keeps_profile_, interpolate_;
     Hash128 hash_;
 };
 
@@ -54,7 +67,7 @@ Result<Pictures::Raster> convert_raster(typst::Image const& picture, bool interp
 {
     auto info = TRY(picture_info(*picture.file));
     auto const orientation = info.orientation;
-    if (info.format == PictureFormat::Jpeg)
+    if (info.format == PictureFormat::Jpeg && (info.channels == 4 || can_keep_profile(info)))
         return Pictures::Raster { TRY(Image::from_jpeg(picture.file, interpolate)), orientation };
     return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info), interpolate)), orientation };
 }

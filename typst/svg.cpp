@@ -1,11 +1,13 @@
 #include "typst/svg.hpp"
 
 #include "base/base64.hpp"
+#include "base/drawing.hpp"
 #include "base/hash.hpp"
 #include "base/match.hpp"
 #include "base/pictures.hpp"
 #include "typst/svg/writer.hpp"
 
+#include <algorithm>
 #include <cmath>
 #include <hb-ot.h>
 #include <map>
@@ -159,10 +161,8 @@ private:
     void draw(Point at, ImageItem const& item)
     {
         auto const& file = *item.image->file;
-        if (file.starts_with("%PDF")) { // printed whole, but nothing here draws it for the screen
-            Color const grey { ColorSpace::Luma, { 0.6 } };
-            return draw(at, ShapeItem { .shape = Rect { item.size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
-        }
+        if (item.image->drawing && !drawing::is_svg(*item.image->drawing))
+            return draw_pdf(at, item);
         // A drawing of the author is always a picture, never markup of this page: a script in it doesn't run.
         auto const format = picture_format(file);
         if (!format)
@@ -170,6 +170,18 @@ private:
         constexpr std::string_view types[] = { "image/png", "image/jpeg", "image/gif", "image/webp" };
         auto const info = picture_info(file);
         draw_picture(at, item.size, info ? info->orientation : 1, types[static_cast<int>(*format)], file);
+    }
+
+    // No browser shows a PDF in a picture, so its page becomes pixels. Where it can't, a frame stands for it.
+    void draw_pdf(Point at, ImageItem const& item)
+    {
+        constexpr double pixels_per_point = 2;
+        auto const pixels_of = [](double length) { return static_cast<std::uint32_t>(std::clamp(length * pixels_per_point, 1.0, 4000.0)); };
+        auto const pixels = drawing::to_pixels(*item.image->drawing, { pixels_of(item.size.width), pixels_of(item.size.height) }, std::nullopt);
+        if (auto const png = pixels ? write_png(*pixels, Packing::Quick) : fail(pixels.error()))
+            return draw_picture(at, item.size, {}, "image/png", *png);
+        Color const grey { ColorSpace::Luma, { 0.6 } };
+        draw(at, ShapeItem { .shape = Rect { item.size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
     }
 
     // The orientation counts as in EXIF. Not every program minds it inside an SVG, so it is done here.

@@ -11,8 +11,10 @@ Result<Pixels> decode_upright(std::string_view file);
 
 Result<PictureInfo> png_info(std::string_view file);
 Result<Pixels> read_png(std::string_view file);
+Result<void> check_whole_png(std::string_view file);
 Result<PictureInfo> jpeg_info(std::string_view file);
 Result<Pixels> read_jpeg(std::string_view file);
+Result<void> check_whole_jpeg(std::string_view file);
 Result<PictureInfo> gif_info(std::string_view file);
 Result<Pixels> read_gif(std::string_view file);
 Result<PictureInfo> webp_info(std::string_view file);

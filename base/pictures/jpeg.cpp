@@ -2,6 +2,7 @@
 
 #include <cstdio> // jpeglib.h needs it
 
+#include <jerror.h>
 #include <jpeglib.h>
 
 #include <csetjmp>
@@ -15,7 +16,7 @@ namespace {
 constexpr int exif_marker = JPEG_APP0 + 1, profile_marker = JPEG_APP0 + 2;
 
 // A JPEG that is being read. libjpeg leaves by longjmp when something is wrong, which runs no destructors: what is
-// guarded below may make none of its own. A file that ends early is no fault: its lower part is grey, as in browsers.
+// guarded below may make none of its own.
 struct JpegFile {
     explicit JpegFile(std::string_view file)
     {
@@ -26,7 +27,11 @@ struct JpegFile {
             common->err->format_message(common, file.fault);
             std::longjmp(file.way_out, 1);
         };
-        errors.emit_message = [](j_common_ptr, int) {};
+        errors.emit_message = [](j_common_ptr common, int) {
+            auto& file = *static_cast<JpegFile*>(common->client_data);
+            if (common->err->msg_code == JWRN_JPEG_EOF && file.ended_at == complete)
+                file.ended_at = file.jpeg.output_scanline;
+        };
         jpeg_create_decompress(&jpeg);
         jpeg_mem_src(&jpeg, reinterpret_cast<unsigned char const*>(file.data()), file.size());
     }
@@ -52,6 +57,15 @@ struct JpegFile {
 
     jpeg_decompress_struct jpeg = {};
     jpeg_error_mgr errors = {};
+    // Some programs leave out the last bytes, which hold nothing. What comes after the end in earnest is grey.
+    bool is_cut_off() const
+    {
+        constexpr JDIMENSION rows_at_once = 32;
+        return ended_at != complete && ended_at + rows_at_once < jpeg.image_height;
+    }
+
+    static constexpr JDIMENSION complete = JPEG_MAX_DIMENSION + 1;
+    JDIMENSION ended_at = complete; // the row that was read when the file ended
     std::jmp_buf way_out;
     char fault[JMSG_LENGTH_MAX] = {};
 };
@@ -149,7 +163,21 @@ Result<Pixels> read_jpeg(std::string_view bytes)
     });
     if (!decoded)
         return damaged_picture(file.fault);
+    if (file.is_cut_off())
+        return damaged_picture("it ends too early");
     return pixels;
+}
+
+// The marker that closes it stands behind the last of its data. Only a file without one has to be decoded.
+Result<void> check_whole_jpeg(std::string_view bytes)
+{
+    JpegFile file(bytes);
+    if (!file.read_head())
+        return damaged_picture(file.fault);
+    auto const data = bytes.substr(bytes.size() - file.jpeg.src->bytes_in_buffer);
+    if (!data.contains("\xFF\xD9"))
+        TRY(read_pixels(bytes));
+    return {};
 }
 
 }

@@ -3,6 +3,7 @@
 #include <png.h>
 
 #include <cstring>
+#include <zlib.h>
 
 namespace folvane {
 
@@ -112,6 +113,29 @@ Result<Pixels> read_png(std::string_view bytes)
     if (!decoded)
         return damaged_picture(file.fault);
     return pixels;
+}
+
+// Each part of the file has a sum of its own.
+Result<void> check_whole_png(std::string_view file)
+{
+    constexpr std::size_t signature = 8, length_and_name = 8, sum = 4;
+    auto const number = [&](std::size_t at) {
+        return static_cast<std::uint32_t>(file[at] & 0xFF) << 24 | (file[at + 1] & 0xFF) << 16 | (file[at + 2] & 0xFF) << 8 | (file[at + 3] & 0xFF);
+    };
+    for (auto at = signature; at + length_and_name + sum <= file.size();) {
+        std::size_t const length = number(at);
+        auto const name = file.substr(at + 4, 4);
+        if (length > file.size() - at - length_and_name - sum)
+            break;
+        auto const is_needed = (name[0] & 0x20) == 0; // by the case of the letter
+        auto const found = crc32(0, reinterpret_cast<Bytef const*>(name.data()), static_cast<uInt>(length + 4));
+        if (is_needed && found != number(at + length_and_name + length))
+            return damaged_picture("a part of it has another sum than it should");
+        if (name == "IEND")
+            return {};
+        at += length_and_name + length + sum;
+    }
+    return damaged_picture("it ends too early");
 }
 
 }

@@ -1,3 +1,4 @@
+#include "base/colour_profile.hpp"
 #include "base/pictures/codecs.hpp"
 
 #include <algorithm>
@@ -35,7 +36,7 @@ Result<Pixels> decode_upright(std::string_view file)
 {
     auto const info = TRY(picture_info(file));
     auto pixels = TRY(decode(file));
-    return upright(std::move(pixels), info.orientation);
+    return upright(in_srgb(std::move(pixels), info.colour_profile), info.orientation);
 }
 
 Pixels to_8_bits(Pixels pixels)

@@ -1,6 +1,7 @@
 #include "folvane/printing/book_pictures.hpp"
 
 #include "base/files.hpp"
+#include "base/svg.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -60,7 +61,36 @@ Path printed_file(Path const& book_folder, std::string_view source)
     return picture_variant(files::canonicalize(picture).value_or(picture), "pdf", book_folder);
 }
 
+Path file_for_screens(Path const& picture, Path const& book_folder)
+{
+    auto const variant = picture_variant(picture, "epub", book_folder);
+    if (variant != picture || !is_pdf(picture))
+        return variant;
+    for (auto const* extension : { ".svg", ".png" }) {
+        if (auto const beside = files::inside(book_folder, Path(picture).replace_extension(extension)); beside && files::is_file(*beside))
+            return *beside;
+    }
+    return picture;
+}
+
 bool is_drawing(Path const& picture) { return equals_ignoring_ascii_case(picture.extension().string(), ".svg"); }
+
+bool is_pdf(Path const& picture) { return equals_ignoring_ascii_case(picture.extension().string(), ".pdf"); }
+
+std::string self_contained(std::string drawing, Path const& file, Path const& book_folder)
+{
+    if (!svg::needs_rewriting(drawing))
+        return drawing;
+    auto root = svg::read(drawing);
+    if (!root)
+        return drawing;
+    svg::carry_linked_pictures(*root, [&](std::string const& name) -> std::optional<std::string> {
+        auto const picture = files::inside(book_folder, file.parent_path() / name);
+        auto bytes = picture ? files::read(*picture) : files::read({});
+        return bytes ? std::optional(*std::move(bytes)) : std::nullopt;
+    });
+    return svg::write(*root);
+}
 
 void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work)
 {

@@ -31,7 +31,12 @@ std::vector<std::string> printed_sources(ir::Book const& book, Theme const& desi
 Path picture_variant(Path const& picture, std::string_view variant, Path const& book_folder = {});
 
 Path printed_file(Path const& book_folder, std::string_view source); // the picture, or its variant for print
+Path file_for_screens(Path const& picture, Path const& book_folder); // likewise; and a PDF gives way to a drawing or PNG beside it
 bool is_drawing(Path const& picture); // by its extension
+bool is_pdf(Path const& picture);
+
+// The text of a drawing as screens and presses show it alike, with the pictures of the book that it links to inside it.
+std::string self_contained(std::string drawing, Path const& file, Path const& book_folder);
 
 // A decoded photograph takes a hundred megabytes, so no more than four are worked on at a time.
 void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work);

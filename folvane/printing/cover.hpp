@@ -53,6 +53,7 @@ struct CoverSheet {
 };
 
 bool is_declared(TomlTable const& cover); // it names a picture
+Result<void> check_binding(TomlTable const& cover, press::Production const& production); // fails for one that no sheet of ours wraps
 Result<void> check_lengths(TomlTable const& cover); // fails for the first that can't be read
 
 // The paper that the book is priced on. Where none was chosen, a picture in colour may rule out the usual one.

@@ -10,6 +10,7 @@
 #include "folvane/render/pdfx.hpp"
 #include "folvane/spreads.hpp"
 #include "folvane/theme.hpp"
+#include "pdf_export/convert.hpp"
 
 #include <chrono>
 #include <cstdint>
@@ -32,6 +33,7 @@ struct PrintOptions {
     render::PdfxStandard standard = render::PdfxStandard::None;
 
     bool pdfx1a() const { return standard == render::PdfxStandard::X1a; } // all is in inks, no colour is managed
+    pdf_export::convert::Colours colours() const;
     std::string_view ink_profile() const; // what pictures are separated with: the condition's own, else the carried one
 };
 

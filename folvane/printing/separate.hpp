@@ -2,10 +2,10 @@
 // into a folder that the caller names. A picture that can't be read is no failure here; it prints as it is.
 #pragma once
 
-#include "base/drawing.hpp"
 #include "base/pictures.hpp"
 #include "base/result.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/printing/rasterise.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -30,16 +30,11 @@ Result<ir::Book> grey_copies(ir::Book const& book, Path const& book_folder, Path
 std::string_view carried_profile(); // our own, for the built-in condition
 Result<void> check_profile(std::string_view profile); // that it can be read, and is one of four inks
 
-struct RasterOptions { // for drawings, which are separated as pixels
-    double resolution = 300;
-    drawing::Rgb page = { 255, 255, 255 };
-};
-
 // "NAME-inks.jpg", or "NAME-grey.png" for a picture without colour. Nothing for one that is in inks or plain grey already.
-Result<std::optional<Path>> separate_picture(Path const& picture, Path const& folder, std::string_view profile, RasterOptions const& options);
+Result<std::optional<Path>> separate_picture(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print);
 
 // The steps of it.
-Result<Pixels> rasterise_drawing(std::string drawing, RasterOptions const& options); // a unit of the drawing is a point
+Result<Pixels> rasterise_drawing(std::string drawing, rasterise::Options const& print); // its greys in equal parts
 Result<std::string> separate_raster(Pixels pixels, std::string_view profile); // a CMYK JPEG
 Result<std::vector<std::uint8_t>> cmyk_transform(std::span<std::uint8_t const> rgb, std::string_view profile); // 0 is no ink
 

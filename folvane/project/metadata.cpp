@@ -142,9 +142,11 @@ Result<void> read_contributors(TomlTable const& book_file, Metadata& meta)
 
 }
 
+constexpr std::string_view nobody = "Anonymous"; // of a book that names no author
+
 Result<Metadata> read_metadata(Project const& project)
 {
-    Metadata meta { .title = "Untitled", .author = "Anonymous" };
+    Metadata meta { .title = "Untitled", .author = std::string(nobody) };
     if (auto found = project.config.find("book"); found != project.config.end()) {
         auto const* book = std::get_if<TomlTable>(&found->second.kind);
         if (!book)
@@ -161,8 +163,10 @@ Result<Metadata> read_metadata(Project const& project)
         auto cover = project.root / *meta.cover;
         meta.cover = files::canonicalize(cover).value_or(cover).string();
     }
-    if (!meta.uid)
-        meta.uid = "urn:folvane:" + ir::slugify(meta.title, "section") + "-" + ir::slugify(meta.author, "section");
+    if (!meta.uid) {
+        auto const author = meta.author == nobody && !meta.authors.empty() ? join(meta.authors, " ") : meta.author;
+        meta.uid = "urn:folvane:" + ir::slugify(meta.title, "section") + "-" + ir::slugify(author, "section");
+    }
     return meta;
 }
 

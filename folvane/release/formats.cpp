@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/time.hpp"
+#include "folvane/printing/picture_faults.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/project/file_names.hpp"
 #include "folvane/render/epub.hpp"
@@ -30,6 +31,7 @@ Result<PageCount> write_print_file(Edition const& edition, Path const& file)
 
 Result<PageCount> write_one_page(Edition const& edition, Path const& file)
 {
+    TRY(picture_faults::refuse_faults(edition.book, edition.design, edition.project.root, picture_faults::Edition::Screen));
     auto const page = render::epub::write_book_html(edition.book, edition.design, edition.project.root);
     TRY(in_context("writing " + file.string(), files::write(file, page)));
     return std::nullopt;

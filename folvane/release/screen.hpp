@@ -4,6 +4,7 @@
 #pragma once
 
 #include "base/pictures.hpp"
+#include "base/result.hpp"
 #include "folvane/theme.hpp"
 
 #include <span>
@@ -27,8 +28,12 @@ struct Picture {
 // Each picture once, in the order of the sources. What is missing, lies on the web or is no picture is left out.
 std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder);
 
+// The first page of a PDF as a PNG, for pages that show the picture itself. It is drawn again only when the file has changed.
+Result<std::string> drawn_pdf(Path const& pdf);
+
 // The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
-// as PNG or JPEG, whichever is lighter. They are made anew, in ".screen" below the output folder.
+// as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They are made anew,
+// in ".screen" below the output folder.
 std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Theme const& theme, Path const& output_folder);
 
 }

@@ -60,6 +60,17 @@ std::vector<float> components(Color const& color)
 std::uint8_t on_white(int part, int alpha) { return static_cast<std::uint8_t>((part * alpha + 255 * (255 - alpha) + 127) / 255); }
 std::uint8_t grey_of(Rgb color) { return static_cast<std::uint8_t>(std::lround(0.2126 * color.red + 0.7152 * color.green + 0.0722 * color.blue)); }
 
+Color in_black_ink(Color const& color)
+{
+    constexpr std::uint8_t darkest_screened = 38; // 85 % black
+    auto const ink = [](std::uint8_t grey) -> Color { return DeviceColor(Luma { grey < darkest_screened ? std::uint8_t { 0 } : grey }); };
+    auto const* device = std::get_if<DeviceColor>(&color);
+    if (auto const* grey = device ? std::get_if<Luma>(device) : nullptr)
+        return ink(grey->grey);
+    auto const* rgb = device ? std::get_if<Rgb>(device) : nullptr;
+    return rgb && rgb->red == rgb->green && rgb->green == rgb->blue ? ink(rgb->red) : color;
+}
+
 std::shared_ptr<IccProfile const> IccProfile::read(std::string_view bytes, int components)
 {
     constexpr std::size_t version_at = 8, signature_at = 16;

@@ -130,7 +130,7 @@ object::Value value_of(ColorSpace const& space)
 ColorSpace register_device_color(serialize::SerializeContext& context, DeviceSpace space)
 {
     auto const& settings = context.settings();
-    if (!settings.avoid_device_color)
+    if (!settings.avoid_device_color || (space == DeviceSpace::Gray && settings.greys_in_black_ink))
         return space;
     switch (space) {
     case DeviceSpace::Rgb:

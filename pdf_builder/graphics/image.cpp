@@ -1,5 +1,6 @@
 #include "pdf_builder/graphics/image.hpp"
 
+#include "base/colour_profile.hpp"
 #include "base/internal_fault.hpp"
 #include "base/match.hpp"
 #include "base/picture_room.hpp"
@@ -104,7 +105,7 @@ KindNames const& names_of(ColorKind kind)
 struct Image::Data {
     PixelSize size;
     ColorKind kind = {};
-    std::shared_ptr<color::IccProfile const> profile = {};
+    std::shared_ptr<color::IccProfile const> profile = {}, older_profile = {}; // the same in a form that every version knows
     int bits = 8;
     bool interpolate = false;
     bool may_have_alpha = false;
@@ -132,14 +133,24 @@ bool is_known_to(configure::PdfVersion version, color::IccProfile const& profile
     return profile.major_version() < major && profile.minor_version() < minor;
 }
 
+void set_profile(Image::Data& image, std::string_view bytes)
+{
+    auto const components = names_of(image.kind).components;
+    image.profile = color::IccProfile::read(bytes, components);
+    if (image.profile && !is_known_to(configure::PdfVersion::Pdf14, *image.profile))
+        image.older_profile = color::IccProfile::read(as_version_2(bytes).value_or(""), components);
+}
+
 color_space::ColorSpace register_space(serialize::SerializeContext& context, Image::Data const& image)
 {
     auto const& names = names_of(image.kind);
     auto const& settings = context.settings();
     // A press that takes device colour alone refuses the whole file for one profile, however right it is.
-    bool takes_profile = image.profile && settings.avoid_device_color && image.profile->space() == names.profile_space && is_known_to(settings.pdf_version, *image.profile);
-    if (takes_profile)
-        return color_space::register_icc_based(context, *image.profile);
+    bool takes_profile = settings.avoid_device_color && !(image.kind == ColorKind::Luma && settings.greys_in_black_ink);
+    for (auto const& profile : { image.profile, image.older_profile }) {
+        if (takes_profile && profile && profile->space() == names.profile_space && is_known_to(settings.pdf_version, *profile))
+            return color_space::register_icc_based(context, *profile);
+    }
     return color_space::register_device_color(context, names.device);
 }
 
@@ -205,6 +216,20 @@ void write_cut_out(Piece& piece, Image::Data const& image, std::string_view alph
 
 std::string_view bytes_of(std::vector<std::uint8_t> const& samples) { return { reinterpret_cast<char const*>(samples.data()), samples.size() }; }
 
+// A GIF, and many a screenshot, has an alpha plane that is opaque all over.
+bool hides_something(CustomImageSource::Samples const& samples)
+{
+    return std::ranges::any_of(samples.alpha, [](std::uint8_t alpha) { return alpha != 255; });
+}
+
+// Takes as long as to decode the picture, so only the standard that forbids transparency asks.
+bool is_see_through(Image::Data const& image)
+{
+    auto const* source = std::get_if<CustomSource>(&image.source);
+    auto const samples = source ? (*source)->samples() : fail("");
+    return samples && hides_something(*samples);
+}
+
 void write_samples(Piece& piece, Image::Data const& image, CustomImageSource::Samples const& samples, WrittenImage const& written)
 {
     auto plane = static_cast<std::size_t>(image.size.width) * image.size.height * static_cast<std::size_t>(image.bits / 8);
@@ -213,7 +238,7 @@ void write_samples(Piece& piece, Image::Data const& image, CustomImageSource::Sa
         throw InternalFault("A picture has more or fewer samples than its size says.");
 
     // Screenshots often carry an alpha plane that hides nothing. As a soft mask it would cost the author the print file.
-    bool has_holes = std::ranges::any_of(samples.alpha, [&](std::uint8_t alpha) { return alpha != 255 || image.bits == 16; });
+    bool has_holes = hides_something(samples);
     bool is_cut_out = image.alpha_use == AlphaUse::CutOut;
     if (has_holes)
         (is_cut_out ? write_cut_out : write_soft_mask)(piece, image, bytes_of(samples.alpha), written);
@@ -252,7 +277,7 @@ Result<Image> Image::from_jpeg(std::shared_ptr<std::string const> file, bool int
         return fail("image has an unsupported bit-depth");
 
     Data data { .size = head.size, .kind = *kind, .interpolate = interpolate };
-    data.profile = color::IccProfile::read({ reinterpret_cast<char const*>(profile.get()), head.profile_size }, names_of(*kind).components);
+    set_profile(data, { reinterpret_cast<char const*>(profile.get()), head.profile_size });
     data.hash = with_way_of_drawing(siphash_128_with_length(*file), interpolate, {});
     // Programs that set this marker write the inks the wrong way round. Without it the values are plain ink.
     data.source = JpegFile { std::move(file), *kind == ColorKind::Cmyk && head.has_adobe_marker };
@@ -265,13 +290,13 @@ Image Image::from_custom(std::shared_ptr<CustomImageSource const> source, AlphaU
     Data data {
         .size = source->size(),
         .kind = kind,
-        .profile = color::IccProfile::read(source->color_profile(), names_of(kind).components),
         .bits = source->bits(),
         .interpolate = source->interpolate(),
         .may_have_alpha = source->may_have_alpha(),
         .alpha_use = alpha,
         .hash = with_way_of_drawing(source->hash(), source->interpolate(), alpha),
     };
+    set_profile(data, source->color_profile());
     data.source = std::move(source);
     return Image(std::make_shared<Data>(std::move(data)));
 }
@@ -285,7 +310,7 @@ Ref register_image(serialize::SerializeContext& context, Image const& image)
         auto const& data = image.data();
         WrittenImage written { ref, {}, object::Null {}, context.shared_settings() };
         if (data.may_have_alpha) {
-            if (data.alpha_use == AlphaUse::Soft)
+            if (data.alpha_use == AlphaUse::Soft && configure::is_pdf_a_1(context.settings().pdf_a) && is_see_through(data))
                 context.register_validation_error({ configure::Problem::TransparencyUsed, context.location });
             written.mask = context.new_ref();
         }

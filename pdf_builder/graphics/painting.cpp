@@ -3,6 +3,7 @@
 #include "pdf_builder/content.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/graphics/pattern.hpp"
+#include "pdf_builder/serialize.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -123,8 +124,9 @@ void ContentBuilder::set_paint(ReadyPaint const& paint, ColorOperators const& op
     std::visit(set, paint.kind);
 }
 
-void ContentBuilder::set_color(Color const& color, ColorOperators const& operators)
+void ContentBuilder::set_color(Color const& given, ColorOperators const& operators)
 {
+    auto color = context_.settings().greys_in_black_ink ? graphics::color::in_black_ink(given) : given;
     auto components = graphics::color::components(color);
     auto set = Match {
         [&](graphics::color_space::DeviceSpace space) { operators_.write(operators.device[static_cast<std::size_t>(space)], components); },

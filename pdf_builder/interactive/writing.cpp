@@ -119,15 +119,18 @@ std::expected<object::Ref, document::DocumentError> write_link_annotation(serial
     return ref;
 }
 
+Array destination_on_page(serialize::SerializeContext const& context, XyzDestination const& place)
+{
+    if (place.page_index >= context.pages.size())
+        throw InternalFault("A link leads to page " + std::to_string(place.page_index + 1) + ", but the document has only " + std::to_string(context.pages.size()) + " pages.");
+    auto const& page = context.pages[place.page_index];
+    return { page.page, Name { "XYZ" }, place.point.x, page.settings.surface_size.height - place.point.y, 0 };
+}
+
 void write_destinations(serialize::SerializeContext& context)
 {
-    for (auto const& [ref, place] : context.xyz_destinations) {
-        if (place.page_index >= context.pages.size())
-            throw InternalFault("A link leads to page " + std::to_string(place.page_index + 1) + ", but the document has only " + std::to_string(context.pages.size()) + " pages.");
-        auto const& page = context.pages[place.page_index];
-        auto top = page.settings.surface_size.height - place.point.y;
-        context.chunks.shared(Slot::Destinations).write(ref, Array { page.page, Name { "XYZ" }, place.point.x, top, 0 });
-    }
+    for (auto const& [ref, place] : context.xyz_destinations)
+        context.chunks.shared(Slot::Destinations).write(ref, destination_on_page(context, place));
 }
 
 }

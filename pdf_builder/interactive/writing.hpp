@@ -15,6 +15,7 @@ object::Ref register_xyz_destination(serialize::SerializeContext& context, XyzDe
 std::optional<object::Ref> register_named_destination(serialize::SerializeContext& context, NamedDestination const& destination);
 
 std::expected<object::Ref, document::DocumentError> write_link_annotation(serialize::SerializeContext& context, LinkAnnotation const& link, double page_height);
+object::Array destination_on_page(serialize::SerializeContext const& context, XyzDestination const& place); // once the pages are known
 void write_destinations(serialize::SerializeContext& context); // all that were registered, once the pages are known
 
 }

@@ -10,21 +10,6 @@
 
 namespace folvane::pdf_builder::interchange::embed {
 
-namespace {
-
-using configure::PdfVersion;
-
-// The version that a document needs to hold pages of the source. All up to 1.4 will do.
-PdfVersion needed_version(std::string_view source)
-{
-    for (auto version : { PdfVersion::Pdf15, PdfVersion::Pdf16, PdfVersion::Pdf17, PdfVersion::Pdf20 })
-        if (source == configure::digits(version))
-            return version;
-    return PdfVersion::Pdf14;
-}
-
-}
-
 SourcePdf::SourcePdf(std::shared_ptr<Data const> data)
     : data_(std::move(data))
 {
@@ -67,15 +52,13 @@ void EmbeddedPdfRegistry::start_extractions(serialize::SerializeContext& context
                 first_location = use.location;
         }
 
-        ExtractionSettings settings { context.chunks.layout(), serialize::SerializeContext::page_tree, {} };
+        ExtractionSettings settings { context.chunks.layout(), serialize::SerializeContext::page_tree, context.settings().pdf_version, context.settings().greys_in_black_ink };
         if (context.settings().avoid_device_color)
             settings.rgb_space = std::get<object::Ref>(graphics::color_space::register_device_color(context, graphics::color_space::DeviceSpace::Rgb));
 
         auto& piece = context.chunks.add(chunk_container::Slot::EmbeddedPages);
-        context.start([&piece, source, pages = std::move(pages), settings, first_location, version = context.settings().pdf_version] {
+        context.start([&piece, source, pages = std::move(pages), settings, first_location] {
             auto fail_with = [&](EmbeddedPageError error) { piece.failure = document::EmbeddedPdfFailure { std::move(error), source, first_location }; };
-            if (auto needed = needed_version(source.data().pages.version); needed > version)
-                return fail_with(VersionTooHigh { needed });
             try {
                 auto extracted = extract(source, pages, settings);
                 if (!extracted)

@@ -21,6 +21,13 @@ class SerializeContext;
 
 namespace folvane::pdf_builder::interchange::embed {
 
+struct PageNeeds {
+    configure::PdfVersion version = {}; // of what the page uses
+    bool transparency = false; // it mixes with what lies below
+    bool screen_colours = false; // more than greys and inks
+    std::vector<std::string> missing_fonts = {}; // names of those that are not in the file
+};
+
 // An existing PDF file. Copies share it, and all threads may use it.
 class SourcePdf {
 public:
@@ -28,6 +35,7 @@ public:
 
     std::size_t page_count() const;
     Size page_size(std::size_t page_index) const; // as a viewer shows it; 1 × 1 for a page that is not there
+    Result<PageNeeds> needs(std::size_t page_index) const;
     Hash128 hash() const; // equal hashes, one file in the output
 
     struct Data;
@@ -42,7 +50,7 @@ struct InvalidPage {
     std::size_t page_index = 0;
 };
 struct VersionTooHigh {
-    configure::PdfVersion version = {}; // of the file
+    configure::PdfVersion version = {}; // that the page needs
 };
 struct UnreadablePage {
     std::string reason;

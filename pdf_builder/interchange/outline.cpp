@@ -59,7 +59,7 @@ private:
             item.add("Count", node.open ? children.visible : -children.visible);
         }
         item.add("Title", object::TextString { node.text });
-        item.add("Dest", interactive::register_xyz_destination(context_, node.destination));
+        item.add("Dest", interactive::destination_on_page(context_, node.destination)); // checkers of archives follow no reference here
         return item;
     }
 

@@ -2,7 +2,6 @@
 
 #include "base/number.hpp"
 #include "base/text.hpp"
-#include "base/unicode.hpp"
 #include "base/xml.hpp"
 #include "pdf_builder/serialize.hpp"
 
@@ -37,17 +36,7 @@ constexpr std::string_view tail = R"(</rdf:Description>
 
 // The packet stands in the file as it is. A "/" becomes a reference like the signs of XML, for print finishing takes
 // a "/Encrypt" anywhere in the file at its word.
-std::string escaped(std::string_view text)
-{
-    std::string line;
-    for (auto character : characters_of(text)) {
-        if (character == '\t' || character == '\n' || character == '\r')
-            line += ' ';
-        else if (!is_control(character))
-            append_character(line, character);
-    }
-    return replace_all(xml_escape(line), "/", "&#47;");
-}
+std::string escaped(std::string_view text) { return replace_all(xml_escape(text), "/", "&#47;"); }
 
 std::string element(std::string_view name, std::string_view content, std::string_view attributes = {})
 {

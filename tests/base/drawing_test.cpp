@@ -84,7 +84,10 @@ TEST(Drawing, BecomesAPageOfItsSize)
     EXPECT_NEAR(drawing::size(*page).width, 30, 0.001);
     EXPECT_NEAR(drawing::size(*page).height, 60.5, 0.001);
     EXPECT_EQ(drawing::to_pdf(*page, { 1, 1 }).value(), pdf) << "a PDF stays what it is";
-    EXPECT_EQ(drawing::to_pixels(*page, { 1, 1 }, std::nullopt).error().message, "Folvane cannot show PDF pictures on the screen.");
+    auto const red = read(svg("width='96' height='96'", "<rect width='96' height='48' fill='#f00'/>")).value();
+    auto const pixels = drawing::to_pixels(*read(drawing::to_pdf(*red, { 20, 20 }).value()).value(), { 4, 4 }, std::nullopt).value();
+    EXPECT_EQ(pixel(pixels, 2, 0), (Parts { 255, 0, 0, 255 }));
+    EXPECT_EQ(pixel(pixels, 2, 3), (Parts { 0, 0, 0, 0 }));
 }
 
 TEST(Drawing, TakesFacesOfItsOwnBookAlone)

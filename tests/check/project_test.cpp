@@ -100,6 +100,10 @@ TEST(CheckOfTheProject, HoldsTheCoverAgainstThePrinterThatTheProviderBrings)
 
     book.say("[production]\nbinding = 'hardcover'\n[cover]\n");
     EXPECT_THAT(book.findings(),
+        ElementsAre("warn cover: A cover printed straight onto a case is not something Folvane sets yet. | The pages can be printed. Ask the press for a "
+                    "template of the cover, or bind the book as a paperback or in a jacket."));
+    book.say("[cover]\n");
+    EXPECT_THAT(book.findings(),
         ElementsAre("note cover: No printer chosen for the cover. | The spine, bleed and margins are Folvane's general formula. Set printer under "
                     "[cover] — generic, kdp-paperback, ingramspark-paperback, lulu-paperback — and they come from what that press asks for."));
 }

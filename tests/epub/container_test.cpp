@@ -15,7 +15,7 @@ TEST(Epub, AnAwkwardBookGivesASoundFile)
     EXPECT_EQ(ebook.bytes.substr(30, 28), "mimetypeapplication/epub+zip");
     EXPECT_THAT(ebook.names("fonts/"), ElementsAre("Regular-2.otf", "Regular.otf"));
     EXPECT_THAT(ebook.names("images/"),
-        ElementsAre("001-R-D.png", "002-ring.svg", "003-my-map.png", "004-really-a-jpeg.jpg", testing::MatchesRegex("005-photo.(png|jpg)")));
+        ElementsAre("001-R-D.png", "002-ring.svg", "003-my-map.png", testing::MatchesRegex("004-really-a-jpeg.(png|jpg)"), testing::MatchesRegex("005-photo.(png|jpg)")));
 
     auto const package = ebook.markup("content.opf");
     EXPECT_THAT(package.texts("dc:title"), ElementsAre("Untitled"));

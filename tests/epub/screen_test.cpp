@@ -95,8 +95,10 @@ TEST_F(Screen, LeavesWhatNeedsNoCopyOrCanHaveNone)
 
     std::vector<std::string> files;
     for (auto const& picture : prepare({ "small.png", "prepared.png", "damaged.png", "drawing", "page.svg" }))
-        files.push_back(picture.file.filename());
-    EXPECT_EQ(files, (std::vector<std::string> { "small.png", "prepared.epub.png", "damaged.png", "drawing" }));
+        files.push_back(picture.file.filename().string());
+    EXPECT_TRUE(files.back().ends_with("-on-a-screen.svg")) << "written anew, without its document type";
+    files.pop_back();
+    EXPECT_EQ(files, (std::vector<std::string> { "small.png", "prepared.epub.png", "damaged.png" }));
     EXPECT_EQ(prepare({ "large.png" }, "epub.screen_pictures = false").at(0).file, book.path / "large.png");
 }
 

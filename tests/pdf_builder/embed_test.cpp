@@ -150,7 +150,9 @@ TEST(EmbeddedPages, SayWhyTheyCannotBeCopied)
         return std::get<document::EmbeddedPdfFailure>(result.error()).error;
     };
     EXPECT_EQ(std::get<interchange::embed::InvalidPage>(failure(small_pdf(""), 3)).page_index, 3U);
-    EXPECT_EQ(std::get<interchange::embed::VersionTooHigh>(failure(small_pdf("", "", "1.7"), 0)).version, PdfVersion::Pdf17);
+    auto const deep = small_pdf("/Resources<</XObject<</a 5 0 R>>>>", "5 0 obj <</Subtype/Image/Width 1/Height 1/ColorSpace/DeviceGray/BitsPerComponent 16/Length 2>> stream\nxx\nendstream endobj", "1.7");
+    EXPECT_EQ(std::get<interchange::embed::VersionTooHigh>(failure(deep, 0)).version, PdfVersion::Pdf15);
+    EXPECT_TRUE(with(source(small_pdf("", "", "1.7"))).contains("/Subtype/Form")) << "what a file says of itself doesn't count";
     EXPECT_FALSE(SourcePdf::read(std::make_shared<std::string const>("no PDF")));
 }
 

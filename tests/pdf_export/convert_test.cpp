@@ -163,7 +163,7 @@ TEST(PdfExport, KeepsInkAndTransparencyApart)
 {
     auto const ink = exported(page_with({ box({}, { 10, 10 }, typst::Color { typst::ColorSpace::Cmyk, { 0, 0.2, 0.5, 0.4 } }),
                                   box({ 20, 0 }, { 10, 10 }, typst::Color { typst::ColorSpace::Luma, { 0.5 } }) }),
-        { .device_colour = true, .compress = false });
+        { .colours = convert::Colours::InksOnly, .compress = false });
     EXPECT_THAT(ink, Not(HasSubstr("ICCBased")));
     EXPECT_THAT(ink, Not(HasSubstr(" rg\n")));
     EXPECT_THAT(ink, HasSubstr(" k\n"));

@@ -24,6 +24,8 @@ TEST(Attachments, ComeBackUnchanged)
     output_of("pdfdetach -saveall -o " + folder.path.string() + " FILE", pdf);
     for (auto const& attachment : document.attachments)
         EXPECT_TRUE(folder.read(attachment.path) == *attachment.bytes) << attachment.path;
+    output_of("pdfdetach -saveall -o " + folder.path.string() + " FILE", exported(document, { .compress = false, .pdf_version = PdfVersion::Pdf17 }));
+    EXPECT_TRUE(folder.read("noise") == noise) << "as text that people can read";
     EXPECT_EQ(count_of(pdf, "/Type/EmbeddedFile/Filter"), 1U);
     EXPECT_THAT(pdf, Not(HasSubstr("/AF[")));
     EXPECT_THAT(exported(document, { .pdf_version = PdfVersion::Pdf20 }), HasSubstr("/AF["));
@@ -80,8 +82,16 @@ TEST(Standards, AValidatorAcceptsTheArchive)
     for (auto const* jar : { "preflight", "pdfbox2", "fontbox2", "xmpbox", "commons-logging", "javax.activation", "jaxb-api" })
         class_path += "/usr/share/java/" + std::string(jar) + ".jar:";
     auto const [document, options] = samples::archive();
-    EXPECT_THAT(output_of("java -cp " + class_path + " org.apache.pdfbox.preflight.Validator_A1b FILE", exported(document, options)),
-        HasSubstr("is a valid PDF/A-1b file"));
+    Manuscript book;
+    book.heading(1, "A bookmark", "first");
+    book.add(picture_of(write_png({ { 1, 1 }, 4, 8, { 200, 0, 0, 255 } }).value(), { 9, 9 })); // an alpha plane that hides nothing
+    auto with_bookmark = book.finish();
+    with_bookmark.info = document.info;
+    with_bookmark.info.title = "On two\nlines\x01";
+    with_bookmark.info.description = "With\ta tab";
+    for (auto const& archived : { document, with_bookmark })
+        EXPECT_THAT(output_of("java -cp " + class_path + " org.apache.pdfbox.preflight.Validator_A1b FILE", exported(archived, options)),
+            HasSubstr("is a valid PDF/A-1b file"));
 }
 
 TEST(Standards, RefuseEachThingAtItsPlace)

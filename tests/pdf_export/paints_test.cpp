@@ -46,7 +46,7 @@ TEST(Paints, LookAlikeInBothPrograms)
 TEST(Paints, AreMixedInTheirOwnSpace)
 {
     typst::Gradient gradient { .stops = { { typst::Color { ColorSpace::Rgb, { 1, 0, 0 } }, 0 }, { typst::Color { ColorSpace::Rgb, { 0, 0, 1 } }, 1 } } };
-    auto const file = [&] { return exported(page_with({ box({}, { 500, 10 }, shared(gradient)) }, { 500, 10 }), { .device_colour = true, .compress = false }); };
+    auto const file = [&] { return exported(page_with({ box({}, { 500, 10 }, shared(gradient)) }, { 500, 10 }), { .colours = convert::Colours::InksOnly, .compress = false }); };
     RenderedPage const page(file(), Program::Poppler);
     for (int x = 1; x < 500; ++x) {
         auto const wanted = typst::to_srgb(typst::plain(typst::sampled(gradient, x / 500.0))).parts;

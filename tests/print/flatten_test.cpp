@@ -26,7 +26,7 @@ TEST(Flatten, LaysPixelsOntoAColour)
 TEST(Flatten, CopiesOnlyWhatIsSeeThrough)
 {
     TemporaryFolder const folder;
-    auto const copy_of = [&](std::string const& file) { return flatten_picture(folder.write("logo.png", file), folder.path / "flat", white).value(); };
+    auto const copy_of = [&](std::string const& file) { return flatten_picture(folder.write("logo.png", file), folder.path / "flat", {}).value(); };
     EXPECT_EQ(copy_of(png_of({ 1, 2, 3, 255 })), std::nullopt);
     EXPECT_EQ(copy_of("no picture"), std::nullopt);
     EXPECT_EQ(copy_of(png_of({ 1, 2, 3, 254 })), folder.path / "flat/logo-on-the-page.png");

@@ -45,7 +45,7 @@ TEST(Separate, CopiesWhatIsNotFitForThePress)
         { "colour.png", png_of({ 100, 109, 104 }), "colour-inks.jpg" },
         { "nearly.png", png_of({ 100, 108, 104 }), "nearly-grey.png" },
         { "alpha.png", png_of({ 100, 255 }), "alpha-grey.png" },
-        { "black.SVG", svg_of("<rect width=\"9\" height=\"9\"/>"), "black-inks.jpg" },
+        { "black.SVG", svg_of("<rect width=\"9\" height=\"9\"/>"), "black-grey.png" },
         { "grey.png", png_of({ 100 }), "" },
         { "inks.jpg", files::read("tests/data/pictures/inks.jpg").value(), "" },
         { "damaged.png", "no picture", "" },
@@ -54,7 +54,7 @@ TEST(Separate, CopiesWhatIsNotFitForThePress)
     for (auto const& [name, file, copy] : cases)
         EXPECT_EQ(separate_picture(folder.write(name, file), folder.path / "inks", carried_profile(), {}).value().value_or("").filename(), copy) << name;
     EXPECT_EQ(ink::open_picture(folder.path / "inks/alpha-grey.png").value().channels, 1);
-    EXPECT_EQ(ink::open_picture(folder.path / "inks/black-inks.jpg").value().size, (PixelSize { 300, 300 }));
+    EXPECT_EQ(ink::open_picture(folder.path / "inks/black-grey.png").value().size, (PixelSize { 300, 300 }));
 }
 
 TEST(Separate, SaysWhatItCannotDo)

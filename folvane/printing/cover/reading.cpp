@@ -107,6 +107,15 @@ bool is_declared(TomlTable const& cover)
     return toml_member<std::string>(cover, "front") || toml_member<std::string>(cover, "wrap") || toml_member<std::string>(cover, "jacket");
 }
 
+Result<void> check_binding(TomlTable const& cover, press::Production const& production)
+{
+    auto const press = press::press_of(production).value_or(nullptr);
+    auto const* product = press ? press::find_product(press->products, production.binding) : nullptr;
+    if (!product || product->binding == "perfect" || toml_member<std::string>(cover, "jacket"))
+        return {};
+    return fail("A cover printed straight onto a case is not something Folvane sets yet.");
+}
+
 Result<void> check_lengths(TomlTable const& cover)
 {
     for (auto const key : { "flap", "hinge", "square", "board", "bleed" }) {
@@ -131,6 +140,7 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book co
     if (!table)
         return fail("This book declares no cover.");
     TRY(check_lengths(*table));
+    TRY(check_binding(*table, press::production_settings(project, design)));
     CoverTable const cover { *table, project.root };
 
     CoverSheet sheet { .pages = pages };

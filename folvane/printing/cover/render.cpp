@@ -4,6 +4,7 @@
 #include "folvane/printing/cover/records.hpp"
 #include "folvane/printing/cover/source.hpp"
 #include "folvane/printing/flatten.hpp"
+#include "folvane/printing/picture_faults.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/printing/separate.hpp"
 #include "folvane/render/pdf.hpp"
@@ -26,6 +27,8 @@ Result<void> check_sheet(CoverSheet const& sheet)
     for (auto const& picture : cover_pictures(sheet)) {
         if (!files::exists(picture))
             return fail("no cover art at " + picture.string());
+        if (auto const fault = picture_faults::fault_of(picture, picture.parent_path()))
+            return fail(fault->message + " " + fault->hint);
     }
     if (sheet.pages < bindable_pages)
         return fail("a book of " + std::to_string(sheet.pages) + " pages is too thin to bind");
@@ -39,6 +42,9 @@ Result<void> check_sheet(CoverSheet const& sheet)
 // Each picture has a folder of its own: front and back may bear one name.
 Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCopy const& make_copy)
 {
+    // A drawing has no pixels to be measured by and fills the sheet. Its copy in pixels does so too.
+    if (auto* whole = std::get_if<WholeSheet>(&art); whole && !upright_size(whole->picture))
+        whole->fit = CoverFit::Stretch;
     std::error_code ignored; // writing will say what is wrong
     std::filesystem::remove_all(folder, ignored); // what lies there is of the last cover, or a link
     auto number = 0;
@@ -55,12 +61,13 @@ Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCo
 Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, print::PrintOptions const& options)
 {
     auto const background = theme::parse_hex_colour(sheet.background).value_or(white);
-    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, background); };
-    auto const in_inks = [&](Path const& picture, Path const& into) {
-        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, background });
-    };
-    if (options.standard != render::PdfxStandard::None)
-        TRY(use_copies(sheet.art, folder / ".flat", flat));
+    auto const size = sheet_size(sheet);
+    auto const is_whole = std::holds_alternative<WholeSheet>(sheet.art);
+    rasterise::Options const print { options.resolution, background, { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
+    auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print); };
+    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, print); };
+    auto const in_inks = [&](Path const& picture, Path const& into) { return separate::separate_picture(picture, into, options.ink_profile(), print); };
+    TRY(use_copies(sheet.art, folder / ".flat", options.standard == render::PdfxStandard::None ? book_pictures::MakeCopy(simple) : flat));
     if (options.pdfx1a())
         TRY(use_copies(sheet.art, folder / ".inks", in_inks));
     return sheet;
@@ -137,7 +144,7 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
     auto const prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), options));
     auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
 
-    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .device_colour = options.pdfx1a() };
+    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .colours = options.colours() };
     auto exported = TRY(in_context("typesetting the cover", pdf::export_pages(document, source, as_dated)));
     auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
     TRY(files::write_inside(file.parent_path(), file.filename(), finished));

@@ -2,20 +2,13 @@
 #include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
+#include "folvane/printing/flatten/drawings_for_press.hpp"
 
 namespace folvane::flatten {
 
 namespace {
 
 bool has_alpha(int channels) { return channels % 2 == 0; }
-
-Result<std::optional<Path>> flat_drawing(Path const& picture, Path const& folder, Rgb page)
-{
-    auto const solid = flatten_drawing(files::read_to_string(picture).value_or(""), page);
-    if (!solid)
-        return std::nullopt;
-    return book_pictures::store_copy(picture, folder, "-on-the-page.svg", *solid);
-}
 
 Result<std::optional<Path>> flat_raster(Path const& picture, Path const& folder, Rgb page)
 {
@@ -66,9 +59,16 @@ Pixels flatten_onto(Pixels pixels, Rgb colour)
     return flat;
 }
 
-Result<std::optional<Path>> flatten_picture(Path const& picture, Path const& folder, Rgb page)
+Result<std::optional<Path>> flatten_picture(Path const& picture, Path const& folder, rasterise::Options const& print)
 {
-    return book_pictures::is_drawing(picture) ? flat_drawing(picture, folder, page) : flat_raster(picture, folder, page);
+    if (book_pictures::is_drawing(picture))
+        return flat_svg(picture, folder, print);
+    return book_pictures::is_pdf(picture) ? flat_pdf(picture, folder, print, Transparency::Refused) : flat_raster(picture, folder, print.page);
+}
+
+Result<std::optional<Path>> simplify_picture(Path const& picture, Path const& folder, rasterise::Options const& print)
+{
+    return book_pictures::is_pdf(picture) ? flat_pdf(picture, folder, print, Transparency::Kept) : std::nullopt;
 }
 
 }

@@ -13,6 +13,13 @@ static Result<std::string> read_condition(Path const& file)
     return profile;
 }
 
+pdf_export::convert::Colours PrintOptions::colours() const
+{
+    using pdf_export::convert::Colours;
+    return standard == render::PdfxStandard::None ? Colours::Managed : pdfx1a() ? Colours::InksOnly
+                                                                                : Colours::ForPress;
+}
+
 std::string_view PrintOptions::ink_profile() const { return intent.profile ? *intent.profile : separate::carried_profile(); }
 
 Result<PrintOptions> options_from_profile(printer::PrinterProfile const& profile, Path const& book_folder)

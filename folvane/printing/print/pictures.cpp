@@ -1,6 +1,8 @@
 #include "folvane/printing/print/pictures.hpp"
 
+#include "base/files.hpp"
 #include "base/number.hpp"
+#include "base/svg.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
@@ -68,6 +70,23 @@ Result<void> prepare_on_ground(Edition& edition, Path const& book_folder, Path c
     return prepare(edition, book_folder, folder, on(page));
 }
 
+// A copy of a drawing that links to photographs, with these inside it.
+Result<book_pictures::Copy> with_its_pictures(Path const& picture, Path const& into, Path const& book_folder)
+{
+    auto const text = book_pictures::is_drawing(picture) ? files::read(picture) : Result<std::string>();
+    if (!text || !svg::needs_rewriting(*text))
+        return std::nullopt;
+    return book_pictures::store_copy(picture, into, ".svg", book_pictures::self_contained(*text, picture, book_folder));
+}
+
+// With its bleed, in inches: no picture is printed larger.
+Size whole_page(Theme const& design)
+{
+    auto const trim = theme::trim(design).inches();
+    auto const bleed = theme::length(design, "page.bleed").inches();
+    return { trim.width + 2 * bleed, trim.height + 2 * bleed };
+}
+
 // A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
 Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string_view profile)
 {
@@ -86,14 +105,22 @@ Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string
 Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
 {
     auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
+    auto const room = whole_page(edition.design);
+    auto const print_on = [&](drawing::Rgb ground) { return rasterise::Options { options.resolution, ground, room }; };
+    auto const whole = [&](Path const& picture, Path const& into) { return with_its_pictures(picture, into, book_folder); };
+    auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print_on(page)); };
+    auto const flat = [&](Path const& picture, Path const& into, drawing::Rgb ground) { return flatten::flatten_picture(picture, into, print_on(ground)); };
     auto const in_inks = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
-        return separate::separate_picture(picture, into, options.ink_profile(), { options.resolution, ground });
+        return separate::separate_picture(picture, into, options.ink_profile(), print_on(ground));
     };
 
+    TRY(prepare(edition, book_folder, folder / ".whole", whole));
     if (theme::text(edition.design, "page.ink") == "black")
         TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
-    if (options.standard != render::PdfxStandard::None)
-        TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flatten::flatten_picture));
+    if (options.standard == render::PdfxStandard::None)
+        TRY(prepare(edition, book_folder, folder / ".simple", simple));
+    else
+        TRY(prepare_on_ground(edition, book_folder, folder / ".flat", page, flat));
     if (options.pdfx1a()) {
         TRY(prepare_on_ground(edition, book_folder, folder / ".inks", page, in_inks));
         TRY(tint_page_as_pictures(edition.design, page, options.ink_profile()));

@@ -1,5 +1,6 @@
 #include "base/files.hpp"
 #include "base/scratch_folder.hpp"
+#include "folvane/printing/picture_faults.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/printing/print/finish.hpp"
 #include "folvane/printing/print/layout.hpp"
@@ -73,7 +74,7 @@ ScratchFolder scratch_folder_beside(Path const& output)
 Result<void> write_file(pdf::Setting const& setting, Edition const& edition, Path const& output, Path const& book_folder, PrintOptions const& options)
 {
     auto const& about = edition.book.meta;
-    auto exported = TRY(pdf::export_pages(setting.document, setting.source, { .date = date_of_file(about, book_folder), .device_colour = options.pdfx1a() }));
+    auto exported = TRY(pdf::export_pages(setting.document, setting.source, { .date = date_of_file(about, book_folder), .colours = options.colours() }));
     auto const finished = TRY(finish_pdfx(std::move(exported), edition.design, about.title, options));
     return pdf::with_writing_context(files::write(output, finished), output);
 }
@@ -89,6 +90,7 @@ Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std
     }
 
     TRY(printer::page_trim(design));
+    TRY(picture_faults::refuse_faults(book, design, book_folder, picture_faults::Edition::Print));
     auto const scratch = scratch_folder_beside(*output);
     auto const edition = TRY(with_prepared_pictures({ book, design }, book_folder, scratch.path(), options));
     auto const layout = TRY(set_pages(edition.book, edition.design, book_folder, memory, options));

@@ -4,14 +4,23 @@
 #include "folvane/printing/ink.hpp"
 #include "folvane/printing/separate.hpp"
 #include "folvane/printing/separate/grey.hpp"
+#include "pdf_builder/interchange/embed.hpp"
 
 #include <algorithm>
+#include <array>
 
 namespace folvane::separate {
 
 namespace {
 
 using book_pictures::Copy;
+using pdf_builder::interchange::embed::SourcePdf;
+
+Result<std::string> write_separated(std::vector<std::uint8_t> inks, PixelSize size)
+{
+    constexpr int quality = 92;
+    return in_context("writing the separated picture", write_cmyk_jpeg(std::move(inks), size, quality));
+}
 
 Result<Copy> store_in_inks(Pixels pixels, Path const& picture, Path const& folder, std::string_view profile)
 {
@@ -19,13 +28,38 @@ Result<Copy> store_in_inks(Pixels pixels, Path const& picture, Path const& folde
     return book_pictures::store_copy(picture, folder, "-inks.jpg", jpeg);
 }
 
-Result<Copy> separate_drawing(Path const& picture, Path const& folder, std::string_view profile, RasterOptions const& options)
+// Lines that a press would mix from all its inks would have coloured fringes, so what is neutral in a drawing gets black alone.
+Result<std::string> separate_lines(Pixels const& pixels, std::string_view profile)
 {
-    auto text = files::read_to_string(picture);
-    if (!text)
+    auto inks = TRY(cmyk_transform(pixels.samples, profile));
+    for (std::size_t pixel = 0; pixel < inks.size() / 4; ++pixel) {
+        auto const* rgb = &pixels.samples[pixel * 3];
+        if (rgb[0] == rgb[1] && rgb[1] == rgb[2])
+            std::ranges::copy(std::array<std::uint8_t, 4> { 0, 0, 0, static_cast<std::uint8_t>(255 - rgb[0]) }, &inks[pixel * 4]);
+    }
+    return write_separated(std::move(inks), pixels.size);
+}
+
+// A PDF that has nothing but inks and greys is taken as it is.
+bool needs_separating(Path const& picture, std::string const& file)
+{
+    if (!book_pictures::is_pdf(picture))
+        return true;
+    auto const pdf = SourcePdf::read(std::make_shared<std::string const>(file));
+    auto const needs = pdf ? pdf->needs(0) : fail("");
+    return needs && needs->screen_colours;
+}
+
+Result<Copy> separate_drawing(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print)
+{
+    auto file = files::read(picture);
+    if (!file || !needs_separating(picture, *file))
         return std::nullopt;
-    auto pixels = TRY(in_context("drawing " + picture.string() + " into pixels", rasterise_drawing(*std::move(text), options)));
-    return store_in_inks(std::move(pixels), picture, folder, profile);
+    auto const pixels = TRY(in_context("drawing " + picture.string() + " into pixels", rasterise_drawing(*std::move(file), print)));
+    if (!ink::carries_colour(pixels))
+        return store_in_grey(pixels, Alpha::Dropped, picture, folder);
+    auto const jpeg = TRY(in_context("separating " + picture.string(), separate_lines(pixels, profile)));
+    return book_pictures::store_copy(picture, folder, "-inks.jpg", jpeg);
 }
 
 // Not of a picture that a press takes as it is: one in plain grey, or in four inks.
@@ -40,10 +74,10 @@ std::optional<Pixels> pixels_to_separate(std::string_view file)
 
 }
 
-Result<Copy> separate_picture(Path const& picture, Path const& folder, std::string_view profile, RasterOptions const& options)
+Result<Copy> separate_picture(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print)
 {
-    if (book_pictures::is_drawing(picture))
-        return separate_drawing(picture, folder, profile, options);
+    if (book_pictures::is_drawing(picture) || book_pictures::is_pdf(picture))
+        return separate_drawing(picture, folder, profile, print);
     auto const file = files::read(picture).value_or("");
     PictureRoom const room(file);
     auto pixels = pixels_to_separate(file);
@@ -57,14 +91,13 @@ Result<Copy> separate_picture(Path const& picture, Path const& folder, std::stri
 Result<std::string> separate_raster(Pixels pixels, std::string_view profile)
 {
     constexpr std::uint32_t longest_side = 65'500; // of the encoder
-    constexpr int quality = 92;
     auto const [width, height] = pixels.size;
     if (width == 0 || height == 0)
         return fail("the picture has no pixels");
     if (std::max(width, height) > longest_side)
         return fail("the picture is " + std::to_string(width) + "×" + std::to_string(height) + ", larger than a JPEG can address");
     auto inks = TRY(cmyk_transform(to_rgb(std::move(pixels)).samples, profile));
-    return in_context("writing the separated picture", write_cmyk_jpeg(std::move(inks), { width, height }, quality));
+    return write_separated(std::move(inks), { width, height });
 }
 
 }

@@ -1,5 +1,6 @@
 // Pictures that are not there, and pictures without words for a reader who can't see them.
 #include "base/files.hpp"
+#include "folvane/printing/picture_faults.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/walks.hpp"
 #include "folvane/release/check/words.hpp"
@@ -38,6 +39,18 @@ void find_missing(ir::Book const& book, Theme const& design, Path const& folder,
             say(opening.path, opening.source, opening.design_key ? "design:" + *opening.design_key : "");
 }
 
+void find_faulty(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+{
+    using picture_faults::Edition;
+    auto faults = picture_faults::find(book, design, folder, Edition::Print);
+    for (auto& fault : picture_faults::find(book, design, folder, Edition::Screen)) {
+        if (std::ranges::count(faults, fault) == 0)
+            faults.push_back(std::move(fault));
+    }
+    for (auto& [message, hint, source] : faults)
+        found.push_back({ .level = Level::Error, .where = "figures", .message = std::move(message), .hint = std::move(hint), .source = std::move(source), .fix = "" });
+}
+
 void find_wordless(ir::Book const& book, Findings& found)
 {
     auto const pictures = block_pictures(book.sections);
@@ -52,6 +65,7 @@ void find_wordless(ir::Book const& book, Findings& found)
 void check_pictures(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
 {
     find_missing(book, design, folder, found);
+    find_faulty(book, design, folder, found);
     find_wordless(book, found);
 }
 

@@ -34,7 +34,10 @@ void check_papers(Project const& project, Theme const& design, Findings& found)
 
 void check_printer(Project const& project, Theme const& design, TomlTable const& cover, PrinterProfile const& profile, Findings& found)
 {
-    if (!text_at(cover, "printer") && profile.id == "generic")
+    auto const binding = cover::check_binding(cover, press::production_settings(project, design));
+    if (!binding)
+        found.push_back({ Level::Warn, "cover", binding.error().message, "The pages can be printed. Ask the press for a template of the cover, or bind the book as a paperback or in a jacket." });
+    else if (!text_at(cover, "printer") && profile.id == "generic")
         found.push_back({ Level::Note, "cover", "No printer chosen for the cover.",
             filled("The spine, bleed and margins are Folvane's general formula. Set printer under [cover] — {} — "
                    "and they come from what that press asks for.",

@@ -28,6 +28,8 @@ std::optional<PictureType> type_of_file(Path const& file)
     auto const bytes = files::is_file(file) ? first_bytes(file) : "";
     if (auto const format = picture_format(bytes))
         return type_of(*format);
+    if (bytes.substr(0, 1024).contains("%PDF-"))
+        return pdf_type;
     return drawing::begins_as_svg(bytes) ? std::optional(svg_type) : std::nullopt;
 }
 
@@ -43,7 +45,7 @@ std::vector<Picture> find_pictures(std::span<std::string const> sources, Path co
         auto const original = files::canonicalize(book_folder / source);
         if (!original)
             continue;
-        auto const file = book_pictures::picture_variant(*original, "epub", book_folder);
+        auto const file = book_pictures::file_for_screens(*original, book_folder);
         if (auto const known = std::ranges::find(pictures, *original, &Picture::original); known != pictures.end())
             known->sources.push_back(source);
         else if (auto const type = type_of_file(file))

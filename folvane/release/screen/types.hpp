@@ -6,6 +6,7 @@
 namespace folvane::screen {
 
 inline constexpr PictureType svg_type { "svg", "image/svg+xml" };
+inline constexpr PictureType pdf_type { "pdf", "application/pdf" }; // which none shows: its copy does
 
 inline PictureType type_of(PictureFormat format)
 {

@@ -1,10 +1,14 @@
 #include "folvane/render/conforms/checks.hpp"
 
+#include <algorithm>
+
 namespace folvane::render::conforms {
 
 namespace {
 
 using Fault = std::optional<std::string>; // the words that follow the name of the face
+
+constexpr auto not_embedded = " is not embedded, and a press has no copy of it";
 
 Fault fault_of_true_type(PdfTail const& tail, ObjectNumber program, std::string_view dictionary)
 {
@@ -32,7 +36,14 @@ Fault fault_of(PdfTail const& tail, std::string_view descriptor)
             return " is a CFF program that does not say which kind it is";
         return std::nullopt;
     }
-    return " is not embedded, and a press has no copy of it";
+    return not_embedded;
+}
+
+// Helvetica and a few others once were in every printer, so a file could do with their names.
+bool is_font_of_its_own(std::string_view text)
+{
+    constexpr std::string_view kinds[] = { "/Type1", "/MMType1", "/TrueType" };
+    return key_is(text, "/Type", "/Font") && std::ranges::any_of(kinds, [&](auto kind) { return key_is(text, "/Subtype", kind); });
 }
 
 }
@@ -41,10 +52,13 @@ Messages check_fonts(File const& file)
 {
     Messages messages;
     for (auto const& [number, text] : file.objects) {
-        auto const fault = key_is(text, "/Type", "/FontDescriptor") ? fault_of(file.tail, text) : std::nullopt;
+        auto const is_only_named = is_font_of_its_own(text) && !find_key(text, "/FontDescriptor");
+        auto fault = key_is(text, "/Type", "/FontDescriptor") ? fault_of(file.tail, text) : std::nullopt;
+        if (is_only_named)
+            fault = not_embedded;
         if (!fault)
             continue;
-        auto name = value_of(text, "/FontName");
+        auto name = value_of(text, is_only_named ? "/BaseFont" : "/FontName");
         name.erase(0, name.find_first_not_of('/'));
         messages.push_back((name.empty() ? "object " + std::to_string(number) : name) + *fault);
     }

@@ -54,9 +54,10 @@ std::string write_verse(XhtmlWriter& writer, ir::Verse const& verse)
     for (auto const& line : verse.lines) {
         auto const markup = write_inlines(writer, line);
         auto const indent = std::min(markup.find_first_not_of(' '), markup.size());
-        lines.push_back(replace_all(markup.substr(0, indent), " ", "\u00A0") + markup.substr(indent)); // plain blanks would collapse
+        auto const text = replace_all(markup.substr(0, indent), " ", "\u00A0") + markup.substr(indent); // plain blanks would collapse
+        lines.push_back(filled(R"(<span class="verse-line">{}</span>)", text.empty() ? "\u00A0" : text));
     }
-    return filled(R"(<p class="verse">{}</p>)", join(lines, "<br/>\n"));
+    return filled(R"(<p class="verse">{}</p>)", join(lines, "\n"));
 }
 
 std::string write_list(XhtmlWriter& writer, ir::List const& list)

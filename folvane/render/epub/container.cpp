@@ -4,6 +4,7 @@
 #include "base/fill.hpp"
 #include "base/xml.hpp"
 #include "base/zip.hpp"
+#include "folvane/printing/picture_faults.hpp"
 #include "folvane/release/screen.hpp"
 #include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/epub/markup.hpp"
@@ -84,6 +85,24 @@ std::vector<EpubDocument> write_documents(ir::Book const& book, Theme const& the
     return documents;
 }
 
+// Reading systems know a book by its identifier. Those of books with several authors ended in "anonymous" once, and one that
+// is out under such a name keeps it.
+std::optional<std::string> identifier_to_keep(ir::Metadata const& meta, Path const& earlier_file)
+{
+    constexpr std::string_view opening = "<dc:identifier id=\"bookid\">", ending = "-anonymous";
+    constexpr std::size_t most_bytes = 10'000'000;
+    auto const bytes = files::read(earlier_file).value_or("");
+    auto const archive = zip::Reader::open(bytes);
+    auto const package = archive ? archive->read("OEBPS/content.opf", most_bytes) : fail("");
+    auto const at = package ? package->find(opening) : std::string::npos;
+    if (at == std::string::npos)
+        return std::nullopt;
+    auto const begin = at + opening.size();
+    auto const earlier = package->substr(begin, package->find('<', begin) - begin);
+    auto const is_of_this_book = earlier.ends_with(ending) && meta.uid && meta.uid->starts_with(earlier.substr(0, earlier.size() - ending.size() + 1));
+    return is_of_this_book && !meta.authors.empty() ? std::optional(earlier) : std::nullopt;
+}
+
 Result<std::string> archive_of(ir::Book const& book, Theme const& theme, Package const& package, std::chrono::sys_seconds modified)
 {
     std::vector<zip::Member> members {
@@ -110,8 +129,12 @@ Result<std::string> archive_of(ir::Book const& book, Theme const& theme, Package
 
 }
 
-Result<void> write_epub(ir::Book const& book, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified)
+Result<void> write_epub(ir::Book const& given, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified)
 {
+    auto book = given;
+    if (auto earlier = identifier_to_keep(book.meta, file))
+        book.meta.uid = std::move(earlier);
+    TRY(picture_faults::refuse_faults(book, theme, book_folder, picture_faults::Edition::Screen));
     auto const folder = file.has_parent_path() ? file.parent_path() : ".";
     TRY(in_context("writing " + file.string(), files::create_dir_all(folder)));
 

@@ -23,6 +23,8 @@ struct Sections {
 // Only what lies in the book is served at the base, so a picture from elsewhere comes with the page.
 std::string address_of(screen::Picture const& picture, Path const& book_folder, std::optional<std::string> const& picture_base)
 {
+    if (picture.type.extension == "pdf") // no browser shows one as a picture
+        return filled("data:image/png;base64,{}", encode_base64(screen::drawn_pdf(picture.file).value_or("")));
     if (!picture_base)
         return "file://" + percent_encoded(picture.file.generic_string());
     if (!files::inside(book_folder, picture.file))

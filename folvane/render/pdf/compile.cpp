@@ -64,9 +64,10 @@ Result<Path> path_below(Path const& root, std::string_view name)
 // What the engine sees of a book: its source, its faces and the files below the root folder.
 class BookWorld : public typst::World {
 public:
-    BookWorld(std::string const& source, Path root, std::shared_ptr<BookFonts const> fonts)
+    BookWorld(std::string const& source, Path root, Path book_folder, std::shared_ptr<BookFonts const> fonts)
         : source_(source)
         , root_(std::move(root))
+        , book_folder_(std::move(book_folder))
         , fonts_(std::move(fonts))
     {
     }
@@ -109,14 +110,15 @@ private:
         auto const path = TRY(path_below(root_, name));
         auto bytes = files::read(path);
         if (bytes)
-            return std::make_shared<std::string const>(*std::move(bytes));
+            return std::make_shared<std::string const>(
+                book_pictures::is_drawing(path) ? book_pictures::self_contained(*std::move(bytes), path, book_folder_) : *std::move(bytes));
         if (bytes.error().code == std::errc::no_such_file_or_directory)
             return fail("The file “" + path.string() + "” is missing.");
         return std::unexpected(in_context("reading " + path.string(), std::move(bytes)).error());
     }
 
     std::string const& source_;
-    Path root_;
+    Path root_, book_folder_;
     std::shared_ptr<BookFonts const> fonts_;
     mutable std::mutex mutex_; // of files_; never held while reading
     mutable std::map<std::string, std::shared_ptr<std::string const>, std::less<>> files_;
@@ -236,7 +238,7 @@ Result<typst::Document> compile_book(std::string const& source, Path const& root
         }
     }
 
-    BookWorld const world(source, root_folder, TRY(book_fonts(book_folder)));
+    BookWorld const world(source, root_folder, book_folder, TRY(book_fonts(book_folder)));
     auto document = typst::compile(world);
     timing.laid_out(document ? document->pages.size() : 0);
     if (!document)

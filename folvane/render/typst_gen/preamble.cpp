@@ -210,10 +210,8 @@ static void set_paragraph(TypstContext const& context, std::string& out)
   first-line-indent: (amount: {}, all: false),
   spacing: {})
 #set smartquote(enabled: false)   // punctuation is already resolved on import
-#show link: set text(fill: {})
 #show raw: set text(font: mono-font, size: 0.85em))typst",
-        theme::flag(context.theme, "type.justify") ? "true" : "false", leading, design_length(context, "type.indent"), spacing,
-        design_colour(context, "link"));
+        theme::flag(context.theme, "type.justify") ? "true" : "false", leading, design_length(context, "type.indent"), spacing);
 }
 
 void preamble(TypstContext const& context, std::string& out)

@@ -1,5 +1,7 @@
 #include "pdf_builder/interchange/embed/extraction.hpp"
 
+#include "pdf_builder/interchange/embed/black_ink.hpp"
+#include "pdf_builder/interchange/embed/needs.hpp"
 #include "pdf_builder/interchange/embed/source.hpp"
 #include "pdf_builder/stream.hpp"
 
@@ -9,7 +11,6 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
-#include <set>
 
 namespace folvane::pdf_builder::interchange::embed {
 
@@ -21,51 +22,13 @@ using object::Name;
 using object::Ref;
 using object::Value;
 
-constexpr int deepest_nesting = 100; // of objects inside each other, and of levels in a page tree
-
 std::string without_slash(std::string const& name) { return name.substr(1); }
-
-bool is_named(QPDFObjectHandle value, std::string_view name) { return value.isName() && value.getName() == name; }
-
-// Whether something that a page draws mixes with what lies below: then the page has to be a transparency group.
-// Print files allow no group at all, so no page gets one that can do without.
-class TransparencySearch {
-public:
-    bool finds(QPDFObjectHandle value, int depth = 0)
-    {
-        if (depth > deepest_nesting || (value.isIndirect() && !seen_.insert(value.getObjGen()).second))
-            return false;
-        if (value.isArray()) {
-            auto items = value.getArrayAsVector();
-            return std::ranges::any_of(items, [&](auto const& item) { return finds(item, depth + 1); });
-        }
-        if (value.isStream())
-            value = value.getDict();
-        if (!value.isDictionary() || is_named(value.getKey("/Type"), "/Page") || is_named(value.getKey("/Type"), "/Pages"))
-            return false;
-        auto entries = value.getDictAsMap();
-        return std::ranges::any_of(entries, [&](auto const& entry) { return mixes(entry.first, entry.second) || finds(entry.second, depth + 1); });
-    }
-
-private:
-    static bool mixes(std::string const& key, QPDFObjectHandle value)
-    {
-        if (key == "/ca" || key == "/CA")
-            return (value.isReal() && pdf_number(value.getRealValue()) < 1) || (value.isInteger() && value.getIntValue() < 1);
-        if (key == "/SMask")
-            return !value.isNull() && !is_named(value, "/None");
-        if (key == "/BM")
-            return !value.isNull() && !is_named(value, "/Normal") && !is_named(value, "/Compatible");
-        return key == "/S" && is_named(value, "/Transparency");
-    }
-
-    std::set<QPDFObjGen> seen_;
-};
 
 class Extraction {
 public:
     Extraction(SourcePdf const& source, ExtractionSettings const& settings)
         : source_(source)
+        , settings_(settings)
         , rgb_space_(settings.rgb_space.has_value())
         , result_ { object::Chunk(settings.layout), {} }
     {
@@ -78,15 +41,20 @@ public:
         result_.known_outside.emplace(page_tree_.number, settings.page_tree);
     }
 
-    std::expected<ExtractedPages, InvalidPage> run(std::vector<WantedPage> const& pages)
+    std::expected<ExtractedPages, EmbeddedPageError> run(std::vector<WantedPage> const& pages)
     {
         auto sources = QPDFPageDocumentHelper(pdf_).getAllPages();
         for (auto const& [index, xobject] : pages) {
             if (index >= sources.size())
                 return std::unexpected(InvalidPage { index });
+            auto resources = resources_of(sources[index].getObjectHandle());
+            auto const needs = needs_of(resources);
+            if (needs.version > settings_.version)
+                return std::unexpected(VersionTooHigh { needs.version });
+            keeps_groups_ |= needs.transparency;
             auto ref = new_ref();
             result_.known_outside.emplace(ref.number, xobject);
-            write_page(sources[index], source_.data().pages.pages[index], ref);
+            write_page(sources[index], resources, needs, source_.data().pages.pages[index], ref);
         }
         while (!wanted_.empty()) {
             auto [object, ref] = wanted_.back();
@@ -101,13 +69,16 @@ private:
 
     Ref new_ref() { return { next_++ }; }
 
-    void write_page(QPDFPageObjectHelper page, PdfPage const& display, Ref ref)
+    void write_page(QPDFPageObjectHelper page, QPDFObjectHandle resources, PageNeeds const& needs, PdfPage const& display, Ref ref)
     {
         std::string content;
         Pl_String pipeline("page", nullptr, content);
-        page.pipeContents(&pipeline);
+        GreysInBlackInk greys;
+        if (settings_.greys_in_black_ink)
+            page.filterContents(&greys, &pipeline);
+        else
+            page.pipeContents(&pipeline);
 
-        auto resources = resources_of(page.getObjectHandle());
         auto const& [sx, kx, ky, sy, tx, ty] = display.display;
         Dictionary form {
             { "Type", Name { "XObject" } },
@@ -117,7 +88,7 @@ private:
             { "Matrix", Array { sx, ky, kx, sy, tx, ty } },
             { "Resources", copied_resources(resources, 0) },
         };
-        if (TransparencySearch().finds(resources))
+        if (needs.transparency)
             form.add("Group",
                 Dictionary {
                     { "Type", Name { "Group" } },
@@ -126,27 +97,6 @@ private:
                     { "CS", rgb_space_ ? Value(local_rgb_space) : Value(Name { "DeviceRGB" }) },
                 });
         result_.chunk.write_stream(ref, form, stream::deflate(content));
-    }
-
-    // A page may leave its resources, or some of them, to the tree above it.
-    static QPDFObjectHandle resources_of(QPDFObjectHandle page)
-    {
-        constexpr char const* categories[] = { "/ExtGState", "/Shading", "/Pattern", "/XObject", "/ColorSpace", "/Font", "/Properties" };
-        auto gathered = QPDFObjectHandle::newDictionary();
-        for (int level = 0; level < deepest_nesting && page.isDictionary(); ++level, page = page.getKey("/Parent")) {
-            auto resources = page.getKey("/Resources");
-            for (auto const* category : categories) {
-                auto named = resources.isDictionary() ? resources.getKey(category) : QPDFObjectHandle::newNull();
-                if (!named.isDictionary())
-                    continue;
-                if (!gathered.hasKey(category))
-                    gathered.replaceKey(category, QPDFObjectHandle::newDictionary());
-                for (auto const& [name, value] : named.getDictAsMap())
-                    if (!gathered.getKey(category).hasKey(name))
-                        gathered.getKey(category).replaceKey(name, value);
-            }
-        }
-        return gathered;
     }
 
     // What asks for plain RGB by name gets the managed space.
@@ -201,6 +151,8 @@ private:
         bool is_image = is_named(dictionary.getKey("/Subtype"), "/Image");
         Dictionary copy;
         for (auto const& [key, value] : dictionary.getDictAsMap()) {
+            if (key == "/Group" && !keeps_groups_)
+                continue;
             if (key == "/Resources" && rgb_space_)
                 copy.add("Resources", copied_resources(value, depth + 1));
             else if (key == "/ColorSpace" && is_image && rgb_space_)
@@ -245,12 +197,24 @@ private:
         }
         auto dictionary = object.getDict().shallowCopy();
         dictionary.removeKey("/Length");
+        if (settings_.greys_in_black_ink && (is_named(dictionary.getKey("/Subtype"), "/Form") || dictionary.hasKey("/PatternType"))) {
+            std::string content;
+            Pl_String pipeline("form", nullptr, content);
+            GreysInBlackInk greys;
+            object.filterAsContents(&greys, &pipeline);
+            dictionary.replaceKey("/Filter", QPDFObjectHandle::newName("/FlateDecode"));
+            dictionary.removeKey("/DecodeParms");
+            result_.chunk.write_stream(ref, copied_dictionary(dictionary, 0), stream::deflate(content));
+            return;
+        }
         auto data = object.getRawStreamData();
         result_.chunk.write_stream(ref, copied_dictionary(dictionary, 0), { reinterpret_cast<char const*>(data->getBuffer()), data->getSize() });
     }
 
     SourcePdf const& source_;
+    ExtractionSettings const& settings_;
     bool rgb_space_;
+    bool keeps_groups_ = false; // many programs make groups of what is opaque, and print files allow none
     QPDF pdf_;
     std::int32_t next_ = 1;
     Ref page_tree_;
@@ -261,7 +225,7 @@ private:
 
 }
 
-std::expected<ExtractedPages, InvalidPage> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings)
+std::expected<ExtractedPages, EmbeddedPageError> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings)
 {
     return Extraction(source, settings).run(pages);
 }

@@ -20,7 +20,9 @@ struct WantedPage {
 struct ExtractionSettings {
     object::Layout layout;
     object::Ref page_tree; // stands for the source's own
-    std::optional<object::Ref> rgb_space; // the managed space that plain RGB gets
+    configure::PdfVersion version; // of the file that takes the pages in
+    bool greys_in_black_ink;
+    std::optional<object::Ref> rgb_space = {}; // the managed space that plain RGB gets
 };
 
 struct ExtractedPages { // its objects have numbers of their own
@@ -29,6 +31,6 @@ struct ExtractedPages { // its objects have numbers of their own
 };
 
 // Throws what qpdf throws when the file is damaged.
-std::expected<ExtractedPages, InvalidPage> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings);
+std::expected<ExtractedPages, EmbeddedPageError> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings);
 
 }

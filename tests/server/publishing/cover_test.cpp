@@ -130,13 +130,12 @@ TEST(Cover, ARefusalLeavesTheEarlierOne)
     Covered const book("[cover]\nfront = 'a.png'");
     ASSERT_TRUE(book.make(24));
     auto const before = book.run("cat cover.* | cksum");
-    book.write("masked.svg", svg_of("<mask id='m'><circle r='40' fill='grey'/></mask><rect width='72' height='72' mask='url(#m)'/>"));
     book.write("cut.png", png_of(red).substr(0, 40));
     constexpr std::pair<std::string_view, std::string_view> cases[] = {
         { "front = 'none.png'", "no cover art at " },
-        { "front = 'cut.png'", "typesetting the cover: " },
+        { "front = 'cut.png'", "The picture “cut.png” is damaged: it ends too early." },
         { "front = 'a.png'\nbackground = 'navy'", "typesetting the cover: " },
-        { "front = 'masked.svg'", "a file a press will take: " },
+        { "front = 'a.png'\n[production]\nbinding = 'hardcover'", "A cover printed straight onto a case is not something Folvane sets yet." },
         { "wrap = 'a.png'", "the wraparound is 8.75in wide where the wrap is 11.50in. Draw it 11.500in by 8.750in — 3450 by 2625 pixels at 300 dpi" },
     };
     for (auto const& [table, sentence] : cases) {

@@ -1,0 +1,86 @@
+// Pictures as other programs write them, in an ebook.
+#include "base/drawing.hpp"
+#include "base/files.hpp"
+#include "base/pictures.hpp"
+#include "base/text.hpp"
+#include "tests/epub/ebook.hpp"
+#include "tests/pdf_builder/written_file.hpp"
+
+#include <gmock/gmock.h>
+
+namespace folvane::render::epub {
+
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+std::string const pictures_folder = "tests/data/pictures/";
+
+std::string judgement_of(BookFolder const& book)
+{
+    auto const report = book.path / "report.txt";
+    static_cast<void>(std::system(("java -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.path / "build/book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
+    return book.read("report.txt");
+}
+
+}
+
+TEST(EpubPictures, HoldNothingThatReadingSystemsRefuse)
+{
+    for (auto const* settings : { "", "[theme]\nepub.screen_pictures = false\n" }) {
+        BookFolder const book("title = \"Tides\"\nauthor = \"Ann Lee\"\n" + std::string(settings));
+        std::string manuscript = "# One\n\nA bell ![bell](opaque.png) rang.\n";
+        auto const add = [&](std::string const& name, std::string const& file) {
+            book.write(name, file);
+            manuscript += "\n![Words](" + name + ")\n";
+        };
+        auto const drawings = files::read_dir(pictures_folder + "programs").value();
+        for (auto const& file : drawings)
+            add(file.filename().string(), files::read(file).value());
+        for (auto const* name : { "phone.jpg", "photo.jpg", "inks.jpg", "photo.webp", "moving.gif", "opaque.png" })
+            add(name, files::read(pictures_folder + name).value());
+        auto const red = drawing::read(std::make_shared<std::string const>("<svg xmlns='http://www.w3.org/2000/svg' width='96' height='48'><rect width='96' height='48' fill='red'/></svg>"));
+        add("figure.pdf", drawing::to_pdf(**red, { 72, 36 }).value());
+        book.write("a photo.png", files::read(pictures_folder + "opaque.png").value());
+        book.write("manuscript/01.md", manuscript);
+
+        auto const ebook = book.ebook().value();
+        EXPECT_THAT(ebook.faults(), IsEmpty());
+        auto const pictures = ebook.names("images/");
+        EXPECT_EQ(pictures.size(), 17u) << "each is there";
+        EXPECT_THAT(join(pictures, " "), testing::AllOf(Not(HasSubstr(".webp")), Not(HasSubstr(".pdf")), HasSubstr("figure.png")));
+        for (auto const& name : pictures) {
+            auto const& picture = ebook.members.at("images/" + name);
+            EXPECT_TRUE(!name.contains("inks") || picture_info(picture)->channels != 4);
+            EXPECT_TRUE(!name.contains("linked") || picture.contains("data:image/png;base64,"));
+        }
+        if (!std::string_view(settings).empty() && std::system("java -version > /dev/null 2>&1") == 0) { // it takes its time
+            EXPECT_THAT(judgement_of(book), HasSubstr("No errors or warnings detected."));
+        }
+    }
+}
+
+TEST(EpubPictures, APictureBesideAPdfStandsForIt)
+{
+    BookFolder const book;
+    book.write("plan.pdf", "%PDF-1.4 for the printer");
+    book.write("plan.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>");
+    book.write("manuscript/01.md", "# One\n\n![](plan.pdf)\n");
+    EXPECT_THAT(book.ebook().value().names("images/"), testing::ElementsAre("001-plan.svg"));
+}
+
+TEST(EpubIdentifier, NamesAllAuthorsAndStaysOnceItIsOut)
+{
+    BookFolder const book("title = \"Tides\"\nauthors = [\"Ann Lee\", \"Bo Li\"]\n");
+    auto const identifier = [&] { return book.ebook().value().markup("content.opf").texts("#bookid").at(0); };
+    EXPECT_EQ(identifier(), "urn:folvane:tides-ann-lee-bo-li");
+    BookFolder const other("title = \"Tides\"\n");
+    EXPECT_EQ(other.ebook().value().markup("content.opf").texts("#bookid").at(0), "urn:folvane:tides-anonymous");
+    book.write("build/book.epub", other.read("build/book.epub"));
+    EXPECT_EQ(identifier(), "urn:folvane:tides-anonymous");
+    EXPECT_EQ(identifier(), "urn:folvane:tides-anonymous") << "and again";
+}
+
+}

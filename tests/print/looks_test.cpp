@@ -1,0 +1,206 @@
+// Pictures as programs, phones and cameras write them, in finished files: each must look as it does on the page that the author
+// saw. The page is drawn by ourselves, the file by other programs.
+#include "base/carried.hpp"
+#include "base/drawing.hpp"
+#include "base/text.hpp"
+#include "folvane/printing/picture_faults.hpp"
+#include "folvane/render/pdf.hpp"
+#include "tests/pdf_builder/written_file.hpp"
+#include "tests/print/small_print.hpp"
+#include "typst/svg.hpp"
+
+#include <algorithm>
+#include <array>
+
+namespace folvane::print {
+
+using pdf_builder::output_of;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+constexpr std::uint32_t dots_per_inch = 48;
+
+std::string const pictures_folder = "tests/data/pictures/";
+
+Result<std::string> print_file(SmallPrint const& book, render::PdfxStandard standard)
+{
+    PrintOptions options { .standard = standard };
+    options.intent = { "FOGRA39", "http://www.color.org", "" }; // with a profile in the file, viewers would imitate its press
+    auto const outcome = TRY(render_print(book.book(), book.design(), book.folder / "dist/book.pdf", book.folder, physical_memory(), options));
+    return files::read(outcome.output);
+}
+
+constexpr PixelSize page_size { dots_per_inch * 45 / 8, dots_per_inch * 35 / 4 }; // with its bleed
+
+// All pages, one below the other, as a browser shows them.
+Pixels as_author_saw(typst::Document const& document)
+{
+    TemporaryFolder const folder;
+    std::string html = "<style>body { margin: 0 } svg { display: block; width: " + std::to_string(page_size.width) + "px; height: " + std::to_string(page_size.height) + "px }</style>";
+    for (auto const& page : document.pages)
+        html += typst::draw_svg(page);
+    auto const size = std::to_string(page_size.width) + "," + std::to_string(page_size.height * document.pages.size());
+    auto const page = folder.write("pages.html", html).string(), picture = (folder.path / "pages.png").string();
+    output_of("chromium-headless-shell --no-sandbox --hide-scrollbars --screenshot=" + picture + " --window-size=" + size + " " + page + " # FILE", "");
+    return to_rgb(read_pixels(folder.read("pages.png")).value());
+}
+
+std::vector<Pixels> as_printed(std::string const& pdf)
+{
+    TemporaryFolder const folder;
+    output_of("pdftoppm -png -r " + std::to_string(dots_per_inch) + " FILE " + (folder.path / "page").string(), pdf, folder);
+    std::vector<Pixels> pages;
+    auto const files = files::read_dir(folder.path).value();
+    for (auto const& file : files) {
+        if (file.extension() == ".png")
+            pages.push_back(to_rgb(read_pixels(files::read(file).value()).value()));
+    }
+    return pages;
+}
+
+// The largest difference of a colour, where it is the same all around. How the edges of shapes and letters are drawn is each program's own.
+int difference(Pixels const& one, Pixels const& other)
+{
+    constexpr std::uint32_t reach = 3;
+    auto largest = 0;
+    for (auto y = reach; y < page_size.height - reach; ++y) {
+        for (auto x = reach; x < page_size.width - reach; ++x) {
+            auto const part = [&](Pixels const& pixels, std::uint32_t px, std::uint32_t py, std::size_t i) -> int { return pixels.samples[(std::size_t { py } * page_size.width + px) * 3 + i]; };
+            auto const is_flat = [&](Pixels const& pixels, std::size_t i) {
+                auto const here = part(pixels, x, y, i);
+                auto changes = 0;
+                for (std::uint32_t corner = 0; corner < 9; ++corner)
+                    changes += std::abs(part(pixels, x + corner % 3 * reach - reach, y + corner / 3 * reach - reach, i) - here);
+                return changes < 10;
+            };
+            for (std::size_t i = 0; i < 3; ++i) {
+                if (auto const apart = std::abs(part(one, x, y, i) - part(other, x, y, i)); apart > largest && is_flat(one, i) && is_flat(other, i))
+                    largest = apart;
+            }
+        }
+    }
+    return largest;
+}
+
+std::string see_through_pdf()
+{
+    auto const drawn = drawing::read(std::make_shared<std::string const>(svg_of("<rect width='50' height='60' fill='#06c'/><rect x='30' width='42' height='60' fill='#fa0' opacity='.5'/>")));
+    return drawing::to_pdf(**drawn, { 72, 72 }).value().replace(5, 3, "1.7");
+}
+
+struct Pictures : SmallPrint {
+    Pictures()
+        : SmallPrint("")
+    {
+        auto const drawings = files::read_dir(pictures_folder + "programs").value();
+        for (auto const& file : drawings)
+            add(file.filename().string(), files::read(file).value());
+        for (auto const* name : { "phone.jpg", "photo.jpg", "grey.jpg", "opaque.png", "deep.png", "palette.png", "grey_alpha.png", "small_depth.png", "photo.webp" })
+            add(name, files::read(pictures_folder + name).value());
+        add("figure.pdf", see_through_pdf());
+        write("a photo.png", png_of({ 190, 60, 20 }, { 60, 60 }));
+        std::string manuscript;
+        for (auto const& name : names)
+            manuscript += "# Of " + name + "\n\n![](" + name + ")\n\n";
+        write("manuscript/01.md", manuscript);
+    }
+
+    void add(std::string const& name, std::string const& file)
+    {
+        write(name, file);
+        names.push_back(name);
+    }
+
+    std::vector<std::string> names;
+};
+
+}
+
+TEST(FinishedPictures, LookAsOnThePageThatTheAuthorSaw)
+{
+    SKIP_WITHOUT("pdftoppm");
+    SKIP_WITHOUT("chromium-headless-shell");
+    Pictures const book;
+    EXPECT_EQ(book.names.size(), 20u);
+    EXPECT_THAT(picture_faults::find(book.book(), book.design(), book.folder, picture_faults::Edition::Print), IsEmpty());
+    auto const seen = render::pdf::typeset_book(book.book(), book.design(), book.folder).value().document;
+
+    auto const seen_pages = as_author_saw(seen);
+
+    constexpr std::pair<render::PdfxStandard, int> standards_and_tolerances[] = {
+        { render::PdfxStandard::None, 12 },
+        { render::PdfxStandard::X3, 16 },
+        { render::PdfxStandard::X1a, 120 }, // Poppler guesses how inks look
+    };
+    for (auto const& [standard, tolerance] : standards_and_tolerances) {
+        auto const file = print_file(book, standard);
+        ASSERT_EQ(refusal(file), "(none)");
+        auto const printed = as_printed(*file);
+        ASSERT_EQ(printed.size(), seen.pages.size());
+        for (std::size_t page = 0; page < printed.size(); ++page) {
+            auto const seen_page = cropped(seen_pages, 0, static_cast<std::uint32_t>(page) * page_size.height, page_size);
+            auto const number = std::to_string(page + 1);
+            EXPECT_LE(difference(seen_page, printed[page]), tolerance)
+                << standard_name(standard) << ", page " << number << ": " << output_of("pdftotext -f " + number + " -l " + number + " FILE -", *file);
+        }
+        EXPECT_THAT(output_of("qpdf --check FILE", *file), HasSubstr("No syntax or stream encoding errors"));
+        EXPECT_THAT(output_of("gs -q -dBATCH -dNOPAUSE -sDEVICE=nullpage FILE", *file), Not(HasSubstr("rror")));
+    }
+}
+
+TEST(FinishedPictures, KeepWhatIsDrawnLastAsLinesAndText)
+{
+    SKIP_WITHOUT("pdftotext");
+    SmallPrint const book("![](map.svg)\n");
+    book.write("map.svg", svg_of("<text y='20'>Under</text><rect width='72' height='40' fill='gold' opacity='.5'/><text y='60'>Harbour</text>"));
+    auto const file = print_file(book, render::PdfxStandard::X3).value();
+    EXPECT_THAT(output_of("pdftotext FILE -", file), HasSubstr("Harbour"));
+    EXPECT_THAT(output_of("pdftotext FILE -", file), Not(HasSubstr("Under")));
+}
+
+TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutral)
+{
+    SKIP_WITHOUT("gs");
+    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n", "[theme]\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
+    book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#141414'/><text y='60'>Plan</text>"));
+    for (auto const standard : { render::PdfxStandard::X3, render::PdfxStandard::X1a }) {
+        auto const plates = output_of("gs -q -dBATCH -dNOPAUSE -r72 -sDEVICE=pamcmyk32 -sOutputFile=- FILE", print_file(book, standard).value());
+        std::array<int, 4> most = {};
+        for (auto at = plates.find("ENDHDR\n") + 7; at + 4 <= plates.size() && at < 396 * 612 * 4; at += 4) {
+            for (std::size_t ink = 0; ink < 4; ++ink)
+                most[ink] = std::max<int>(most[ink], static_cast<unsigned char>(plates[at + ink]));
+        }
+        EXPECT_EQ(most, (std::array { 0, 0, 0, 255 })) << render::standard_name(standard);
+    }
+}
+
+TEST(FinishedPictures, AreRefusedByNameWhenTheyAreDamaged)
+{
+    SmallPrint const book("# The Harbour\n\n![](map.jpg)\n\n![](plan.png)\n\n![](scan.tif)\n\n![](figure.pdf)\n");
+    auto photo = filled_with({ 0, 0, 0 }, { 200, 200 });
+    for (std::size_t i = 0; i < photo.samples.size(); ++i)
+        photo.samples[i] = static_cast<std::uint8_t>(i * i % 251);
+    auto const jpeg = write_jpeg(photo, 90).value();
+    book.write("map.jpg", jpeg.substr(0, jpeg.size() / 2));
+    auto plan = png_of({ 9, 99, 9 });
+    plan[plan.size() - 20] ^= 1;
+    book.write("plan.png", plan);
+    book.write("scan.tif", std::string("II*\0", 4) + "more");
+    book.write("figure.pdf", "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+                             "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj\n"
+                             "trailer <</Root 1 0 R>>\n%%EOF\n");
+    auto const faults = picture_faults::find(book.book(), book.design(), book.folder, picture_faults::Edition::Print);
+    std::vector<std::string> messages;
+    std::ranges::transform(faults, std::back_inserter(messages), &picture_faults::Fault::message);
+    EXPECT_THAT(messages,
+        testing::ElementsAre("The picture “map.jpg” in “The Harbour” is damaged: it ends too early.",
+            "The picture “plan.png” in “The Harbour” is damaged: a part of it has another sum than it should.",
+            "The picture “scan.tif” in “The Harbour” is in the format TIFF, which no book can hold.",
+            "The picture “figure.pdf” in “The Harbour” uses the font Helvetica and doesn't hold it, and a press has no copy of it."));
+    EXPECT_THAT(refusal(print_file(book, render::PdfxStandard::X3)), HasSubstr(messages.front()));
+}
+
+}
