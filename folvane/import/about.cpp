@@ -4,6 +4,7 @@
 #include "base/unicode.hpp"
 #include "folvane/import/docx.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/import/plain_text.hpp"
 
 #include <algorithm>
 #include <filesystem>
@@ -124,7 +125,8 @@ DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
         return word_document_about(bytes);
     if (extension != ".md" && extension != ".mdown" && extension != ".markdown" && extension != ".txt")
         return {};
-    return title_and_author(markdown::read(valid_utf8(bytes)));
+    auto const text = plain_text::decode(bytes).text;
+    return title_and_author(markdown::read(extension == ".txt" ? plain_text::with_paragraphs(text) : text));
 }
 
 std::string title_from_file_name(std::string_view file_name)

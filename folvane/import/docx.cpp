@@ -1,6 +1,7 @@
 #include "folvane/import/docx.hpp"
 
 #include "base/files.hpp"
+#include "base/language.hpp"
 #include "folvane/import/docx/comments.hpp"
 #include "folvane/import/docx/guesses.hpp"
 #include "folvane/import/docx/notes.hpp"
@@ -8,6 +9,7 @@
 #include "folvane/import/docx/walk.hpp"
 
 #include <algorithm>
+#include <utility>
 
 namespace folvane::import::docx {
 
@@ -21,6 +23,7 @@ Result<WalkContext> read_context(Package& package, std::string const& main_part,
     context.quote_styles = quote_styles(sheet.styles);
     context.paragraph_styles = ParagraphStyles(sheet);
     context.run_styles = run_styles(sheet.styles);
+    context.language = sheet.language;
     context.list_kinds = read_numbering(package.part_text("word/numbering.xml").value_or(""));
     context.list_kinds.emplace(numbered_list, ListKind { .ordered = true });
     context.relationships = package.relationships_of(main_part);
@@ -39,10 +42,20 @@ Result<Body> read_body(Package& package, DecidedChanges const& decided_changes)
     if (xml) {
         auto const context = TRY(read_context(package, *main_part, decided_changes));
         TRY(walk_bodies(*xml, "w:document", context, package.allowance, [&](Body& read) { body = std::move(read); }));
+        if (body)
+            body->records.languages[context.language] += std::exchange(body->records.languages[""], 0);
     }
     if (!body)
         return fail("this archive has no word/document.xml; is it really a .docx?");
     return *std::move(body);
+}
+
+// Marks such as "x-none" name no language.
+std::string main_language(ById<std::size_t> const& languages)
+{
+    auto const most = std::ranges::max_element(languages, {}, [](auto const& language) { return language.second; });
+    auto const language = most == languages.end() ? "" : primary_subtag(most->first);
+    return language.size() == 2 ? language : "";
 }
 
 }
@@ -75,6 +88,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     document.comments = TRY(read_comments(package, records.comment_anchors));
     document.paragraphs = std::move(records.paragraphs);
     document.report = std::move(records.report);
+    document.language = main_language(records.languages);
     TRY(collect_pictures(package, document));
     return document;
 }

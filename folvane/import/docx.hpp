@@ -119,6 +119,7 @@ struct ImportedDocument {
     std::vector<ImportedComment> comments = {}; // in the order of their places in the text
     std::vector<ReviewParagraph> paragraphs = {}; // one for each paragraph with text
     ImportReport report = {};
+    std::string language = {}; // that most of the text is in: "de"; empty when nothing says so
     std::map<std::string, std::string> media = {}; // the pictures by the names that the blocks give them
 };
 

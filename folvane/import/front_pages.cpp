@@ -183,9 +183,10 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
 
 // ---- Pages ----
 
-ir::Block heading_of_page(std::string_view name, std::string_view kind)
+// Any such page is set like a motto: in the front matter, without a heading.
+ir::Block heading_of_page(std::string_view name)
 {
-    return { ir::Heading { .c = { { ir::Str { std::string(name) } } }, .classes = { std::string(kind), "untitled", "unlisted" } } };
+    return { ir::Heading { .c = { { ir::Str { std::string(name) } } }, .classes = { "epigraph", "untitled", "unlisted" } } };
 }
 
 std::string first_words(ir::Blocks const& page)
@@ -354,18 +355,18 @@ private:
         }
         auto const is_quotation = std::ranges::any_of(page, [](ir::Block const& block) { return std::holds_alternative<ir::BlockQuote>(block.kind); });
         if (is_quotation)
-            return put_down("Epigraph", "epigraph", std::move(page));
+            return put_down("Epigraph", std::move(page));
         if (page.size() > 1 && is_source_of_quotation(text_of(page.back()))) {
             auto [blocks, attribution] = take_attribution(std::move(page));
-            return put_down("Epigraph", "epigraph", { { ir::BlockQuote { std::move(blocks), std::move(attribution) } } });
+            return put_down("Epigraph", { { ir::BlockQuote { std::move(blocks), std::move(attribution) } } });
         }
-        put_down("Opening page", "untitled", centred(std::move(page)));
+        put_down("Opening page", centred(std::move(page)));
     }
 
-    void put_down(std::string_view name, std::string_view kind, ir::Blocks page)
+    void put_down(std::string_view name, ir::Blocks page)
     {
         arranged_.pages.push_back(first_words(page));
-        front_.push_back(heading_of_page(name, kind));
+        front_.push_back(heading_of_page(name));
         std::ranges::move(page, std::back_inserter(front_));
     }
 
@@ -425,7 +426,7 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
     for (auto& page : take_pages(blocks, end)) {
         if (page.empty())
             continue;
-        front.push_back(heading_of_page("Opening page", "untitled"));
+        front.push_back(heading_of_page("Opening page"));
         std::ranges::move(centred(std::move(page)), std::back_inserter(front));
     }
     put_before(blocks, std::move(front));

@@ -13,7 +13,7 @@ namespace folvane::import::front_pages {
 
 struct BookDetails {
     std::string title = {}, author = {};
-    std::optional<std::string> subtitle = {}, isbn = {}, copyright_year = {}, copyright_holder = {};
+    std::optional<std::string> language = {}, subtitle = {}, isbn = {}, copyright_year = {}, copyright_holder = {};
     std::optional<std::string> dedication = {}, rights_statement = {}, disclaimer = {}, colophon = {}; // as the book file calls them
     bool operator==(BookDetails const&) const = default;
 };

@@ -93,7 +93,7 @@ Result<std::size_t> start_book(Path const& folder, std::string_view title, std::
     TRY(store_imported_pictures(folder, sections, document->content.pictures));
     if (!trim(author).empty())
         document->content.details.author.clear(); // the book has it
-    TRY(write_details(folder, {}, document->content.details));
+    TRY(write_details(folder, { .language = "en" }, document->content.details));
     FileChanges changes(folder);
     auto chapters = TRY(write_imported_chapters(folder, sections, changes));
     changes.keep();
@@ -110,6 +110,7 @@ Result<void> write_details(Path const& book_folder, BookDetails const& before, B
         std::optional<std::string> BookDetails::*value;
     };
     constexpr Field fields[] = {
+        { "book", "language", &BookDetails::language },
         { "book", "subtitle", &BookDetails::subtitle },
         { "book", "isbn", &BookDetails::isbn },
         { "book", "copyright_year", &BookDetails::copyright_year },

@@ -53,7 +53,10 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
         if (!bytes.starts_with("PK"))
             return fail(name + " is not a Word document — it is not even a zip archive.");
         auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, guesses)));
-        return Content { std::move(document.blocks), { .pictures = std::move(document.media), .report = std::move(document.report) } };
+        Content content { std::move(document.blocks), { .pictures = std::move(document.media), .report = std::move(document.report) } };
+        if (!document.language.empty())
+            content.source.details.language = document.language;
+        return content;
     }
     if (extension == ".pages")
         return fail(name + " is a Pages file, which only Pages can read. In Pages, File ▸ Export To ▸ Word, and hand Folvane the .docx — comments and tracked changes come through.");
@@ -126,14 +129,17 @@ std::string padded(std::size_t number, std::size_t last_number)
 Result<ImportedSource> import_source(std::string_view name, std::string_view bytes, SourceSettings const& settings)
 {
     auto [blocks, source] = TRY(read_content(std::string(name), bytes, settings.guesses));
-    auto const& details = settings.book;
+    auto details = settings.book;
+    details.language = std::exchange(source.details.language, {}).value_or("en");
     if (settings.guesses.lone_title) {
         auto arranged = import::front_pages::arrange(blocks, details);
         source.details = std::move(arranged.details);
         source.report.details_left_out = std::move(arranged.left_out);
         source.report.pages_in_front = std::move(arranged.pages);
-    } else
+    } else {
         import::front_pages::keep_as_typed(blocks, details);
+        source.details = details;
+    }
     source.sections = import::sections::classify(std::move(blocks), 1, {}, {});
     std::ranges::for_each(source.sections, drop_page_breaks_at_ends);
     name_opening(source.sections, details.title);

@@ -34,11 +34,17 @@ Members side_parts()
                 + element("w:styles",
                     styled("Titel1", "<w:name w:val='Heading 1'/>") + styled("Heading3", "<w:name w:val='heading 5'/>") + styled("Deep", "<w:name w:val='heading 7'/>")
                         + styled("Own", "<w:name w:val='Own'/><w:outlineLvl w:val='1'/>") + styled("Zitat", "<w:name w:val='Quotations'/>") + styled("Emphasis", "<w:i/>")
-                        + styled("Loud", "<w:basedOn w:val='Emphasis'/><w:b/>") + styled("Round", "<w:basedOn w:val='Round'/>")) },
+                        + styled("Loud", "<w:basedOn w:val='Emphasis'/><w:b/>") + styled("Round", "<w:basedOn w:val='Round'/>")
+                        + styled("Chap", "<w:name w:val='Chap'/><w:basedOn w:val='Titel1'/>") + styled("Inhalt", "<w:name w:val='toc heading'/><w:basedOn w:val='Titel1'/><w:outlineLvl w:val='9'/>")
+                        + styled("Heading", "<w:name w:val='heading'/>") + styled("Title", "<w:name w:val='title'/><w:basedOn w:val='Heading'/>")
+                        + styled("Items", "<w:name w:val='list bullet'/>") + styled("Steps", "<w:name w:val='list number'/><w:numPr><w:numId w:val='1'/></w:numPr>")
+                        + styled("Secret", "<w:vanish/>") + styled("Counted", "<w:name w:val='heading 1'/><w:numPr><w:numId w:val='5'/></w:numPr>")) },
         { "word/numbering.xml",
             "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:start w:val='+4'/><w:numFmt w:val='decimal'/></w:lvl>"
             "<w:lvl w:ilvl='1'><w:numFmt w:val='bullet'/></w:lvl></w:abstractNum><w:num w:numId='1'><w:abstractNumId w:val='a'/></w:num>"
-            "<w:num w:numId='2'><w:abstractNumId w:val='a'/><w:lvlOverride w:ilvl='0'><w:startOverride w:val='-3'/></w:lvlOverride></w:num><broken" },
+            "<w:num w:numId='2'><w:abstractNumId w:val='a'/><w:lvlOverride w:ilvl='0'><w:startOverride w:val='-3'/></w:lvlOverride></w:num>"
+            "<w:abstractNum w:abstractNumId='b'><w:lvl w:ilvl='0'><w:numFmt w:val='cardinalText'/><w:lvlText w:val='Chapter %1'/></w:lvl></w:abstractNum>"
+            "<w:num w:numId='5'><w:abstractNumId w:val='b'/></w:num><broken" },
         { "word/_rels/document.xml.rels",
             relationships({ { "web", "https://a.example/?b&amp;c" }, { "a", "./media/a.png" }, { "root", "/art/b.png" }, { "up", "../art/b.png" }, { "emf", "media/image1.emf" } }) },
         { "word/_rels/footnotes.xml.rels", relationships({ { "web", "https://note.example" }, { "a", "/art/b.png" } }) },
@@ -81,6 +87,10 @@ TEST(WordReader, ReadsRuns)
             "[a b](https://a.example/?b&c)[^1][c](https://a.example/?b&c) / [^1]: One." },
         { "a link to a bookmark", paragraph(run("See ") + element("w:hyperlink w:anchor='_Ref1'", run("Storm", "<w:i/>"))), "See *Storm*" },
         { "a link to a place on a page", paragraph(element("w:hyperlink r:id='web' w:anchor='end'", run("a"))), "[a](https://a.example/?b&c#end)" },
+        { "hidden text", paragraph(run("a") + run("b", "<w:vanish/>") + run("c", "<w:rStyle w:val='Secret'/>") + run("d", "<w:vanish w:val='0'/>")), "ad" },
+        { "the prompt of an empty field",
+            paragraph(run("Dear ") + element("w:sdt", "<w:sdtPr><w:showingPlcHdr/></w:sdtPr>" + element("w:sdtContent", run("Click here"))) + element("w:sdt", element("w:sdtContent", run("Ann")))), "Dear Ann" },
+        { "a reading aid", paragraph(in_run(element("w:ruby", element("w:rt", run("とうきょう")) + element("w:rubyBase", run("東京")))) + run("へ")), "東京(とうきょう)へ" },
         { "nested content controls", element("w:sdt", element("w:sdtContent", paragraph(element("w:sdt", element("w:sdtContent", run("Inside")))))), "Inside" },
         { "an emoji", paragraph(in_run(choices("<w16se:symEx/>", "<w:t>🙂</w:t>"))), "🙂" },
     });
@@ -92,6 +102,10 @@ TEST(WordReader, MakesBlocksOfParagraphs)
     auto const box = element("w:txbxContent", "<w:p/>" + line("Boxed."));
     expect_outlines({
         { "headings", line("A", style("Titel1")) + line("B", style("Heading3")) + line("C", style("Own")) + line("D", style("Deep")), "# A / ##### B / ## C / D" },
+        { "styles based on others", line("A", style("Chap")) + line("B", style("Inhalt")) + line("C", style("Title")), "# A / B / C" },
+        { "outline levels", line("A", "<w:outlineLvl w:val='0'/>") + line("B", style("Titel1") + "<w:outlineLvl w:val='9'/>"), "# A / B" },
+        { "headings that are a number alone", line("A", style("Counted")) + paragraph("", style("Counted")) + line("Text.") + paragraph("", style("Counted")), "# A / # Chapter Two / Text. / # Chapter Three" },
+        { "lists by their styles", line("a", style("Items")) + line("b", style("Items")) + line("c", style("Steps")) + line("So.") + line("d", style("Steps")), "- a\n- b / 4. c / So. / 5. d" },
         { "a quotation", line("Be.", style("Zitat")) + "<w:p/>" + line("— Ann", style("Quote")) + line("On."), "> Be.\n>\n> — Ann / On." },
         { "lists", line("a", numbered("1")) + paragraph("", numbered("1")) + line("b", numbered("1")) + line("So.") + line("c", numbered("2")) + line("d", numbered("7")),
             "4. a\n5. b / So. / 1. c / - d" },
@@ -145,6 +159,10 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
         { "a note's own relationships", paragraph(run("a") + note("3")), "a[^1] / [^1]: [See](https://note.example)![](art/b.png) /     4. x" },
         { "pictures alone", paragraph(picture("a", "<w:b/>") + run(" ") + picture("root") + in_run("<v:imagedata r:id='up'/>") + picture("none")),
             "![](word/media/a.png) / ![](art/b.png) / ![](art/b.png)" },
+        { "beside the text", paragraph(run("a") + in_run(element("wp:anchor", "<a:blip r:embed='a'/>")) + run("b")) + line("c"), "ab / ![](word/media/a.png) / c" },
+        { "as high as several lines",
+            paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cy='900000'/><a:blip r:embed='a'/>")) + in_run(element("wp:inline", "<wp:extent cy='90000'/><a:blip r:embed='root'/>"))),
+            "a![](art/b.png) / ![](word/media/a.png)" },
         { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "\\[picture: image1.emf\\] / See \\[picture: image1.emf\\]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
         { "in a title", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("B") + picture("a"), style("Heading2")) + line("Text."),

@@ -5,6 +5,8 @@
 #include "tests/git_home.hpp"
 #include "tests/temporary_folder.hpp"
 
+#include <unicode/unistr.h>
+
 namespace folvane::project {
 namespace {
 
@@ -91,6 +93,79 @@ TEST_F(Manuscripts, BecomeTheBooksThatTheirAuthorsMeant)
         auto const file = std::string(name) + ".docx";
         EXPECT_EQ(contents(start(file, files::read(FOLVANE_SOURCE "/tests/data/manuscripts/" + file).value())), expected) << name;
     }
+}
+
+// Each has two chapters of two paragraphs.
+TEST_F(Manuscripts, OfPlainTextAreReadAsTheyWereSaved)
+{
+    std::string const first = "“It was late,” said Zoë, “and the travellers came down from the hills — not one of the windows of the little town showed a light to them.”";
+    std::string const second = "She didn’t knock; she went on, past the café and the church, until the road ended at the harbour and there was nothing left but the sea.";
+    auto const book = [&](std::string const& begin, std::string const& end) {
+        std::string text;
+        for (auto const* title : { "Chapter One", "Chapter Two" })
+            text += std::string(title) + end + begin + first + end + begin + second + end;
+        return text;
+    };
+    auto const wrapped = [](std::string text) {
+        constexpr std::size_t margin = 72;
+        for (std::size_t start = 0; start + margin < text.size(); ++start) {
+            start = text.rfind(' ', start + margin);
+            text[start] = '\n';
+        }
+        return text;
+    };
+    auto const in = [](std::string const& encoding, std::string const& text) {
+        auto const source = icu::UnicodeString::fromUTF8(text);
+        std::string bytes(text.size() * 3, '\0');
+        bytes.resize(static_cast<std::size_t>(source.extract(0, source.length(), bytes.data(), static_cast<std::uint32_t>(bytes.size()), encoding.c_str())));
+        return bytes;
+    };
+    std::pair<std::string, std::string> const cases[] = {
+        { "a line for each paragraph", book("", "\n") },
+        { "in Windows-1252", in("windows-1252", book("", "\r\n")) },
+        { "in UTF-16", "\xFF\xFE" + in("UTF-16LE", book("", "\n")) },
+        { "in UTF-16 without a mark", in("UTF-16LE", book("", "\n")) },
+        { "of an old Macintosh", in("macintosh", book("", "\n")) },
+        { "with tabs", book("\t", "\n") },
+        { "cut at a margin", "Chapter One\n\n" + wrapped(first) + "\n\n" + wrapped(second) + "\n\nChapter Two\n\n" + wrapped(first) + "\n\n" + wrapped(second) },
+    };
+    for (auto const& [why, bytes] : cases) {
+        auto const project = start("novel.txt", bytes);
+        EXPECT_EQ(contents(project), "Chapter One (“It was late,”) / Chapter Two (“It was late,”)") << why;
+        EXPECT_EQ(files::read(project.root / "manuscript/02-chapter-two.md"), "# Chapter Two\n\n" + first + "\n\n" + second + "\n") << why;
+    }
+    EXPECT_TRUE(import_source("a.txt", in("windows-1252", first))->is_encoding_sure);
+    EXPECT_FALSE(import_source("a.txt", in("IBM850", "Zoë à Paris, déjà vu, l’été à la plage"))->is_encoding_sure);
+}
+
+TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
+{
+    std::string const text = "The road went on between wet hedges, and they walked it in silence until the rain stopped and somebody began to sing a song that all of them knew.";
+    auto const details = [&](std::string const& front) {
+        std::string break_page = "\n\n<!-- page break -->\n\n", document;
+        for (auto const page : split(front, " | "))
+            document += replace_all(page, " / ", "\n\n") + break_page;
+        auto const project = start("novel.md", document + "# Snow\n\n" + text + "\n\n# Home\n\n" + text);
+        std::string told;
+        for (auto const* table : { "book", "frontmatter" })
+            for (auto const& [key, value] : std::get<TomlTable>(project.config.at(table).kind))
+                if (auto const* words = std::get_if<std::string>(&value.kind); words && key != "title" && key != "author" && key != "language")
+                    told += key + ": " + replace_all(*words, "\n", "/") + "; ";
+        return told + replace_all(contents(project), "1 Snow (The road went) / 2 Home (The road went)", "…");
+    };
+    std::pair<std::string, std::string> const cases[] = {
+        { "THE LONG / WINTER / by / Anna Lee", "…" },
+        { "The Long Winter / A Novel / by Anna Lee", "subtitle: A Novel; …" },
+        { "The Long Winter | © 2019, 2024 Anna Lee and Bo Ek / All rights reserved. / ISBN 978-3-16-148410-0 / Cover by Jo",
+            "copyright_holder: Anna Lee and Bo Ek; copyright_year: 2019, 2024; isbn: 978-3-16-148410-0; colophon: Cover by Jo; …" },
+        { "The Long Winter | For my mother / and Tom", "dedication: For my mother/and Tom; dedication: (For my mother) / …" },
+        { "“The sea is everything.” / — Jules Verne", "epigraph: (“The sea is) / …" },
+        { "Anna Lee / 12 High Street / The Long Winter / by Anna Lee", "epigraph: (12 High Street) / …" },
+        { "# The Long Winter / # by Anna Lee", "…" },
+        { text, "untitled: (The road went) / …" },
+    };
+    for (auto const& [front, expected] : cases)
+        EXPECT_EQ(details(front), expected) << front;
 }
 
 }

@@ -33,6 +33,7 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:vertAlign", &BodyWalk::take_run_property },
         { "w:sz", &BodyWalk::take_run_property },
         { "w:vanish", &BodyWalk::take_run_property },
+        { "w:lang", &BodyWalk::take_run_property },
         { "w:hyperlink", &BodyWalk::begin_link, &BodyWalk::end_link },
 
         { "w:t", nullptr, &BodyWalk::end_text },
@@ -221,6 +222,7 @@ void BodyWalk::take_text(std::string_view text)
     if (!taker())
         return;
     records_.comment_anchors.add_to_open_ranges(text, allowance_);
+    records_.languages[open->language()] += text.size();
     allowance_.spend(open->add_text(text));
 }
 

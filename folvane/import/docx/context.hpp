@@ -20,6 +20,7 @@ struct WalkContext {
     std::set<std::string> quote_styles = {};
     ParagraphStyles paragraph_styles = {};
     ById<Look> run_styles = {};
+    std::string language = {}; // of text without a mark
     ById<ListKind> list_kinds = {};
     Relationships relationships = {};
     ById<ir::Blocks> footnotes = {}, endnotes = {};
@@ -37,6 +38,7 @@ struct WalkRecords {
     ImportReport report = {};
     CommentAnchors comment_anchors = {};
     std::vector<Line> lines = {};
+    ById<std::size_t> languages = {}; // how much text is marked as being in each
     std::string last_paragraph_id = {}; // a comment is known to its replies by it
 };
 

@@ -130,6 +130,15 @@ std::vector<ImportReport::RepeatedLine> guess_lines_above_chapters(ir::Blocks& b
     return lines;
 }
 
+// Pages before the first chapter may be parted by a property of their paragraphs, or by a new section of the document. Between
+// chapters that says nothing: each begins on a new page.
+void part_pages_in_front(Draft& draft)
+{
+    for (std::size_t i = 1; i < draft.blocks.size() && !std::holds_alternative<ir::Heading>(draft.blocks[i].kind); ++i)
+        if (draft.standings[i].opens_page && !std::holds_alternative<ir::PageBreak>(draft.blocks[i - 1].kind))
+            draft.insert(i++, { ir::PageBreak {} });
+}
+
 // The guesses run from the surest to the boldest, until the chapters are found.
 void guess_titles(Draft& draft, Guesses const& guesses, ImportReport& report)
 {
@@ -163,6 +172,7 @@ void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& r
 void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report)
 {
     Draft draft(std::move(blocks), lines);
+    part_pages_in_front(draft);
     guess_titles(draft, guesses, report);
     if (guesses.lone_title)
         report.lone_title = guess_lone_title(draft.blocks);

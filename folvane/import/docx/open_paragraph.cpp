@@ -43,6 +43,7 @@ void OpenParagraph::begin_run()
     is_in_run_ = true;
     format_ = {};
     of_run_ = of_style_ = {};
+    language_.clear();
 }
 
 void OpenParagraph::take_run_property(Element const& property, ById<Look> const& run_styles)
@@ -53,6 +54,8 @@ void OpenParagraph::take_run_property(Element const& property, ById<Look> const&
         of_run_.bold = on_off_value(property);
     else if (name == "w:i")
         of_run_.italic = on_off_value(property);
+    else if (name == "w:lang")
+        language_ = property.text("w:val");
     else if (name == "w:vanish")
         of_run_.hidden = on_off_value(property);
     else if (auto const* style = name == "w:rStyle" ? find_by_id(run_styles, property.value()) : nullptr)

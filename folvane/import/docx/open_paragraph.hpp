@@ -21,6 +21,8 @@ public:
     void end_run();
     bool is_hidden() const { return is_in_run_ && of_run_.over(of_style_).hidden.value_or(false); }
 
+    std::string const& language() const { return language_; } // of the run; empty where it has no mark of its own
+
     void begin_link(std::string target);
     void end_link();
 
@@ -38,6 +40,7 @@ private:
     bool is_in_run_ = false;
     RunFormat format_;
     Look of_run_, of_style_;
+    std::string language_;
     std::optional<std::string> link_target_;
     bool link_goes_on_ = false; // in the last inline
     bool follows_page_break_ = false;

@@ -235,7 +235,11 @@ std::optional<std::string> take_closing_line(Draft& draft)
     constexpr std::string_view closing_words[] = { "theend", "end", "ende", "fin", "finis", "fine", "fim", "einde", "slut", "koniec", "konec", "конец" };
     constexpr std::uint64_t most_words_behind = 20;
     auto const closes = [&](std::string_view text) { return std::ranges::find(closing_words, letters_and_digits(text)) != std::end(closing_words); };
-    auto const centre = [&](ir::Block& block, ir::Inlines line) { block = { ir::Aligned { "center", { { ir::Para { .c = std::move(line) } } } } }; };
+    auto const put_below_text = [&](std::size_t position, ir::Inlines line) {
+        draft.blocks[position] = { ir::Aligned { "center", { { ir::Para { .c = std::move(line) } } } } };
+        for (; std::holds_alternative<ir::PageBreak>(draft.blocks[position - 1].kind) && position > 1; --position)
+            draft.take_out(position - 1, position);
+    };
     std::uint64_t words_behind = 0;
     for (auto i = draft.blocks.size(); i-- > 1;) {
         auto& block = draft.blocks[i];
@@ -243,11 +247,13 @@ std::optional<std::string> take_closing_line(Draft& draft)
         auto const text = heading ? text_of(*heading) : paragraph_text(block).value_or("");
         auto const is_closing_line = words_behind <= most_words_behind && closes(text);
         if (heading && is_closing_line) {
-            centre(block, std::move(heading->c));
+            put_below_text(i, std::move(heading->c));
             return text;
         }
-        if (is_closing_line && draft.standings[i].is_centred)
-            centre(block, std::move(std::get<ir::Para>(block.kind).c));
+        if (is_closing_line && draft.standings[i].is_centred) {
+            put_below_text(i, std::move(std::get<ir::Para>(block.kind).c));
+            return std::nullopt;
+        }
         words_behind = heading ? 0 : words_behind + ir::count_words(block);
     }
     return std::nullopt;

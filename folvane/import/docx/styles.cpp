@@ -127,6 +127,8 @@ StyleSheet read_styles(std::string_view xml)
                 sheet.usual_paragraph = id;
         } else if (in_defaults && element.name == "w:sz")
             sheet.usual_size = number_up_to(10'000, element.value());
+        else if (element.name == "w:lang" && element.value() && (in_defaults || (current && current == &sheet.styles[sheet.usual_paragraph])))
+            sheet.language = *element.value();
         else if (current && !in_old_properties)
             read_property(element, *current);
     };

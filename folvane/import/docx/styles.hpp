@@ -32,6 +32,7 @@ struct StyleSheet {
     ById<StyleEntry> styles = {};
     std::string usual_paragraph = {}; // the style of paragraphs that name none
     std::optional<std::uint32_t> usual_size = {};
+    std::string language = {}; // as a tag: "de-AT"
 };
 StyleSheet read_styles(std::string_view xml);
 

@@ -100,7 +100,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
         auto const name = filled("#text({})", typst_string(*section.author));
         lines.add(filled("#v(0.5em)\n#text(font: display-font, size: 0.9em, fill: muted)[{}]", context.left_to_right ? filled("#smallcaps[{}]", name) : name));
     }
-    if (is_chapter)
+    if (is_chapter && (shows_title || !label.empty()))
         emit_rule(context, side, lines);
     lines.add("])\n#v(1.6em)");
 }

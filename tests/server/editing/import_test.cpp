@@ -148,6 +148,20 @@ TEST(Import, ReadsTheDocumentAgainUntilAWordIsTyped)
     EXPECT_EQ(shelf.files_in("manuscript").at("02-oak.md"), typed);
 }
 
+TEST(Import, ATextIsReadAgainLikeAWordDocument)
+{
+    Shelf shelf;
+    std::string const text = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light.";
+    auto const novel = "Story\nby Ann\nChapter One\n" + text + "\nChapter Two\n" + text + "\n";
+    shelf.context->folder = shelf.answer("/api/new", { { "title", "Story" }, { "name", "story.txt" }, { "from", encode_base64(novel) } }).at("path").get<std::string>();
+    auto const chapters = shelf.files_in("manuscript");
+    EXPECT_EQ(chapters.size(), 2u);
+    EXPECT_THAT(shelf.report()["guesses"].dump(), HasSubstr("“Story” and “by Ann” left out of the text"));
+    EXPECT_EQ(shelf.guess("chapter_numbers", false)["done"]["read_again"]["chapters"], 1);
+    EXPECT_EQ(shelf.guess("chapter_numbers", true)["done"]["read_again"]["chapters"], 2);
+    EXPECT_EQ(shelf.files_in("manuscript"), chapters);
+}
+
 TEST(Import, AFailureHalfwayLeavesTheOldChapters)
 {
     Shelf shelf;
