@@ -68,6 +68,8 @@ struct SectionPair {
     bool operator==(SectionPair const&) const = default;
 };
 
+std::vector<SectionPair> moved_among(std::vector<SectionPair> pairs); // all but the longest run that kept its order
+
 // Adds pairs among the sections that are in none yet: those that share at least half their paragraphs. Each earlier
 // section in turn takes its best match, and of equal ones the first.
 void pair_by_content(std::span<ir::Section const> before, std::span<ir::Section const> after, std::vector<SectionPair>& pairs);

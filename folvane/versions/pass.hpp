@@ -10,6 +10,7 @@
 #include "folvane/project.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/versions/diff.hpp"
+#include "folvane/versions/proposals.hpp"
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/written_book.hpp"
 
@@ -59,7 +60,7 @@ struct Landing {
     bool operator==(Landing const&) const = default;
 };
 
-using Decisions = std::map<std::string, bool>; // by id; true for taken
+using Decisions = proposals::Decisions;
 
 struct Pass {
     std::string name, editor = {}, about = {}, document = {}, sent_at = {}, read_in = {}, base = {}, head = {};
@@ -69,6 +70,11 @@ struct Pass {
     std::string given_up = {};
     Texts covered = {};
     std::vector<Query> queries = {};
+    // These came later, and older records do without them.
+    std::string draft = {}; // the line of work that it went out from
+    Texts signs_as = {}; // the names that the editor's copies carry, where the author calls the editor otherwise
+    std::string answers_to = {}; // the version with the copy that the decisions are about
+    std::vector<proposals::Answered> answered = {}; // what was taken of the copies before that one
     bool operator==(Pass const&) const = default;
 };
 
@@ -100,6 +106,7 @@ struct NotedStart {
 struct NotedDocument {
     std::string sent_at = {};
     std::uint64_t modified = 0; // as it was last written or read
+    std::string waiting = {}; // the name of a copy that is to be read when the book is back on its draft
 };
 Path note_path(vcs::Repo const& repo, std::string_view name);
 Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start);
@@ -119,7 +126,27 @@ Result<Pass> reply_to_query(Path const& book_folder, std::string_view name, std:
 Result<Pass> set_query_aside(Path const& book_folder, std::string_view name, std::string_view id, bool aside);
 Result<Pass> describe_pass(
     Path const& book_folder, std::string_view name, std::optional<std::string> const& editor, std::optional<std::string> const& about);
-Result<Pass> record_decisions(Path const& book_folder, std::string_view name, Texts const& ids, std::optional<bool> taken); // none: open again
+Result<Pass> record_decisions(
+    project::Project const& project, vcs::Repo const& repo, std::string_view name, Texts const& ids, std::optional<bool> taken); // none: open again
+
+// ---- What the editor proposes ----
+
+Result<std::string> version_that_went_out(vcs::Repo const& repo, Pass const& record); // every copy is one of it
+Result<std::string> draft_of(vcs::Repo const& repo, Pass const& record); // the line that the pass lands on
+
+struct AuthorsSide { // on the draft, wherever the book stands
+    std::string draft, version; // the draft's latest
+    written_book::Shared book;
+    Pass record;
+};
+Result<AuthorsSide> side_of_author(project::Project const& project, vcs::Repo const& repo, std::string_view name);
+
+struct Review {
+    Pass record; // with the answers as they stand for the latest copy
+    written_book::Shared sent = {}, copy = {};
+    proposals::Steps steps = {};
+};
+Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record); // none before a copy was read
 
 // ---- Sending out, and giving up ----
 
@@ -153,14 +180,16 @@ Result<ReadInOutcome> read_in(
 struct ChapterSides { // one chapter, by its places in the three books
     std::string id; // the base's, if that has it
     std::optional<std::size_t> base = {}, mine = {}, theirs = {};
+    bool is_joined = false; // one side has its words in another chapter, so it was neither cut nor left out there
+    bool is_wanted = true; // false for a new one that the author left, or that was split off from another by a title alone
 };
 struct LandingSides {
     written_book::Shared base, mine, theirs;
     std::string draft, base_id, mine_id, theirs_id;
     Path place; // of the book in those versions
-    std::vector<ChapterSides> chapters; // the author's, then the editor's, then what neither has any more
+    std::vector<ChapterSides> chapters; // the author's, each with the editor's new ones behind it; then what neither has
+    Texts moved = {}; // chapters that the editor put in another place
 };
-Result<std::string> draft_of(vcs::Repo const& repo, std::string_view name); // the line that the pass lands on
 Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name);
 
 enum class Side {
@@ -176,10 +205,12 @@ struct Conflict { // one side removed what the other changed, or both removed it
     diff::ChapterCounts mine, theirs;
 };
 struct LandingPlan {
-    Texts from_editor = {}, kept = {};
+    Texts from_editor = {}, kept = {}, moved = {};
     std::vector<Conflict> conflicts = {};
 };
 LandingPlan compare_chapters(LandingSides const& sides);
+
+Result<void> check_choices(LandingSides const& sides, Choices const& choices); // refuses when one is missing, or nothing would be left
 
 // The chapters of the landed book: as the author has them, or else as the editor has.
 std::vector<ChapterSides> plan_landing(LandingSides const& sides, Choices const& choices);

@@ -1,5 +1,5 @@
-// An editor's changes, paragraph by paragraph. They are never stored: each time they are worked out from the book as it went
-// out and as it came back, and looked for in the book as it is now. Only the author's decisions are kept, by their ids.
+// An editor's proposals, beside the book as its author has it today. They are never stored: each time they are worked out anew
+// and looked for in the author's own chapters, by their words and wherever these now stand. Only the answers are kept.
 #pragma once
 
 #include "base/result.hpp"
@@ -16,22 +16,32 @@
 
 namespace folvane::suggest {
 
-// What makes the author's file say one side of a suggestion. With nothing to remove or to put, it says so already.
-struct Splice {
+// What makes one place of the author's files say one side of a suggestion.
+struct Edit {
     std::shared_ptr<written_book::File const> file;
     std::size_t at = 0; // among its blocks
-    bool removes = false;
-    std::vector<std::shared_ptr<ir::Block const>> puts = {};
+    std::vector<std::shared_ptr<ir::Block const>> puts = {}; // there
+    std::vector<std::size_t> removes = {}; // by their places; the author may have written something between them
 };
+using Edits = std::vector<Edit>; // none where the book says so already; two for a paragraph that moves
 
 struct Suggestion {
-    std::string id, pass, editor;
-    std::string chapter; // the title that it went out with, or its id
-    std::string source; // the name of the chapter's file
-    std::string before, after; // empty for a paragraph that was added, or cut
-    std::string follows; // the last paragraph before it that the editor left alone
+    enum class Kind {
+        Text,
+        Move, // `before` and `after` are the same
+        Split, // a chapter begins here; `after` is its title
+        NewChapter, // the same, and its text is new too. It comes when the pass lands
+    };
+    std::string id = {}, pass = {}, editor = {};
+    Kind kind = Kind::Text;
+    std::string chapter = {}; // the title that it went out with, or its id
+    std::string source = {}; // the name of the file where it is today
+    std::string before = {}, after = {}; // a line for each paragraph; empty for what was added, or cut
+    std::string follows = {}; // the last paragraph before it that the editor left alone
+    std::string moves_behind = {}; // the paragraph that the moved one comes to follow
+    std::string mine = {}; // what the author has written in its place
     std::optional<bool> taken = {}; // none while it is open
-    std::optional<Splice> forward = {}, backward = {}; // none where the author has rewritten the place
+    std::optional<Edits> forward = {}, backward = {}; // none where the author has rewritten the place
 
     bool is_anchored() const { return forward.has_value(); }
     bool is_waiting() const { return !taken && is_anchored(); }
@@ -41,9 +51,12 @@ struct Suggestion {
 Result<std::vector<Suggestion>> editor_suggestions(
     project::Project const& project, vcs::Repo const& repo, std::optional<std::string> const& source = {});
 
+// Of one pass, as they stand on the draft that it lands on, wherever the book stands.
+Result<std::vector<Suggestion>> suggestions_on_draft(project::Project const& project, vcs::Repo const& repo, std::string_view name);
+
 // Several passes can make the same one. Never none.
 Result<std::vector<Suggestion>> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id);
 
-Result<void> apply_suggestion(Splice const& splice, FileChanges& changes); // all other lines of the file stay
+Result<void> apply(Edits const& edits, FileChanges& changes); // all other lines of the files stay
 
 }

@@ -1,6 +1,8 @@
 #include "folvane/versions/written_book.hpp"
 
 #include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/details.hpp"
@@ -10,8 +12,10 @@
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <mutex>
 #include <tbb/parallel_for.h>
+#include <unordered_map>
 
 namespace folvane::written_book {
 
@@ -110,8 +114,106 @@ bool share_paragraphs(ir::Section const& one, ir::Section const& other)
     return !pairs.empty();
 }
 
+// Runs of four words, each with the chapters of one book that have it.
+class WordRuns {
+public:
+    explicit WordRuns(std::span<ir::Section const> sections)
+    {
+        for (std::size_t chapter = 0; chapter < sections.size(); ++chapter) {
+            for (auto const run : runs_of(sections[chapter]))
+                chapters_[run] = chapter;
+        }
+    }
+
+    // The chapter that a third of these words stand in.
+    std::optional<std::size_t> home_of(ir::Section const& section) const
+    {
+        auto const runs = runs_of(section);
+        std::map<std::size_t, std::size_t> shared;
+        for (auto const run : runs) {
+            if (auto const found = chapters_.find(run); found != chapters_.end())
+                ++shared[found->second];
+        }
+        auto const most = std::ranges::max_element(shared, {}, [](auto const& entry) { return entry.second; });
+        return most == shared.end() || most->second * 3 < runs.size() ? std::nullopt : std::optional(most->first);
+    }
+
+private:
+    static std::vector<std::uint64_t> runs_of(ir::Section const& section)
+    {
+        constexpr std::size_t length = 4;
+        std::vector<std::string> paragraphs;
+        diff::paragraph_texts(section.blocks, paragraphs);
+        std::vector<std::uint64_t> words, runs;
+        for (auto const& paragraph : paragraphs) {
+            for (auto const word : words_of(paragraph))
+                words.push_back(fnv1a_64(word));
+        }
+        for (std::size_t at = 0; at + length <= words.size(); ++at) {
+            std::uint64_t run = 0;
+            for (auto word = at; word < at + length; ++word)
+                run = run * 0x100000001b3 + words[word];
+            runs.push_back(run);
+        }
+        return runs;
+    }
+
+    std::unordered_map<std::uint64_t, std::size_t> chapters_;
+};
+
+// For each chapter of one book, its counterpart in the other; else the chapter where its words stand.
+std::vector<std::optional<std::size_t>> homes_of(std::span<ir::Section const> sections, std::span<ir::Section const> others,
+    std::vector<diff::SectionPair> const& pairs, std::size_t diff::SectionPair::*own, std::size_t diff::SectionPair::*other)
+{
+    std::vector<std::optional<std::size_t>> homes(sections.size());
+    for (auto const& pair : pairs)
+        homes[pair.*own] = pair.*other;
+    std::optional<WordRuns> runs;
+    for (std::size_t chapter = 0; chapter < sections.size(); ++chapter) {
+        if (homes[chapter])
+            continue;
+        if (!runs)
+            runs.emplace(others);
+        homes[chapter] = runs->home_of(sections[chapter]);
+    }
+    return homes;
+}
+
 // A Word document that an editor changed goes on as Markdown.
 std::string_view without_extension(std::string_view name) { return name.substr(0, name.rfind('.')); }
+
+// A version never changes, and the margin asks for the same ones after every answer.
+class KeptVersions {
+public:
+    Shared find(project::Project const& project, std::string const& version_id)
+    {
+        std::lock_guard const lock(mutex_);
+        auto const found = std::ranges::find(kept_, version_id + project.book_file.string(), &Entry::key);
+        return found == kept_.end() ? nullptr : found->book;
+    }
+
+    void add(project::Project const& project, std::string const& version_id, Shared book)
+    {
+        constexpr std::size_t most_kept = 8;
+        std::lock_guard const lock(mutex_);
+        kept_.push_front({ version_id + project.book_file.string(), std::move(book) });
+        kept_.resize(std::min(kept_.size(), most_kept));
+    }
+
+private:
+    struct Entry {
+        std::string key;
+        Shared book;
+    };
+    std::mutex mutex_; // of kept_
+    std::deque<Entry> kept_; // the latest first
+};
+
+KeptVersions& kept_versions()
+{
+    static KeptVersions versions;
+    return versions;
+}
 
 }
 
@@ -155,28 +257,21 @@ Result<Shared> read(project::Project project)
 
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id)
 {
-    // A version never changes, and the margin asks for the same two after every answer.
-    constexpr std::size_t most_kept = 8;
-    static std::mutex mutex; // of kept
-    static std::deque<std::pair<std::string, Shared>> kept;
-
-    auto const key = version_id + project.book_file.string();
-    std::unique_lock lock(mutex);
-    if (auto const found = std::ranges::find(
-            kept, key, [](auto const& entry) -> auto& { return entry.first; });
-        found != kept.end())
-        return found->second;
-    lock.unlock();
+    if (auto const kept = kept_versions().find(project, version_id))
+        return kept;
 
     Shared book;
     TRY(visit_version(repo, project.book_file, version_id, [&](project::Project const& then) -> Result<void> {
         book = TRY(read(then));
         return {};
     }));
-    lock.lock();
-    kept.emplace_front(key, book);
-    kept.resize(std::min(kept.size(), most_kept));
+    keep_version(project, version_id, book);
     return book;
+}
+
+void keep_version(project::Project const& project, std::string const& version_id, Shared book)
+{
+    kept_versions().add(project, version_id, std::move(book));
 }
 
 std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenBook const& after)
@@ -197,9 +292,25 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     });
     diff::pair_by_content(earlier, later, pairing.pairs);
     pairing.pair_by([&](std::size_t one, std::size_t other) { return same_file(one, other) && earlier[one].title == later[other].title; });
-    pairing.pair_by(same_file);
+    // Rewritten, title and all: in a file with several chapters, it still follows the same one.
+    pairing.pair_by([&](std::size_t one, std::size_t other) {
+        auto const follows_the_same = one == 0 || other == 0
+            ? one == other
+            : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
+        auto const are_alone = before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
+        return same_file(one, other) && (are_alone || follows_the_same);
+    });
     std::ranges::sort(pairing.pairs, {}, &diff::SectionPair::before);
     return std::move(pairing.pairs);
+}
+
+ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
+{
+    ChapterPaths paths { pair_chapters(before, after) };
+    auto const &earlier = before.book.sections, &later = after.book.sections;
+    paths.went_to = homes_of(earlier, later, paths.pairs, &diff::SectionPair::before, &diff::SectionPair::after);
+    paths.came_from = homes_of(later, earlier, paths.pairs, &diff::SectionPair::after, &diff::SectionPair::before);
+    return paths;
 }
 
 Result<std::string> text_of_chapter(WrittenBook const& book, std::size_t number)

@@ -9,7 +9,9 @@
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/vcs.hpp"
 
+#include <algorithm>
 #include <memory>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -44,9 +46,20 @@ using Shared = std::shared_ptr<WrittenBook const>;
 
 Result<Shared> read(project::Project project);
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id); // the latest few are kept
+void keep_version(project::Project const& project, std::string const& version_id, Shared book); // one that was just recorded
 
 // Which chapter became which, in the order of the earlier book. Ids are no help: they follow titles and places.
 std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenBook const& after);
+
+// Where the chapters of two states of a book went: also those that were split or joined, whose words stand in others now.
+struct ChapterPaths {
+    std::vector<diff::SectionPair> pairs = {};
+    std::vector<std::optional<std::size_t>> went_to = {}; // for each earlier chapter; none when it was cut
+    std::vector<std::optional<std::size_t>> came_from = {}; // for each later one; none for a new chapter
+
+    bool is_paired_after(std::size_t chapter) const { return std::ranges::find(pairs, chapter, &diff::SectionPair::after) != pairs.end(); }
+};
+ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after);
 
 // One chapter as a file of its own, with the author's lines and comments.
 Result<std::string> text_of_chapter(WrittenBook const& book, std::size_t chapter);

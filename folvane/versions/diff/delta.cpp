@@ -84,26 +84,6 @@ struct Candidate {
     }
 };
 
-// The longest run of sections that kept their order stayed where it was. All others moved.
-Pairs moved_among(Pairs pairs)
-{
-    if (pairs.empty())
-        return pairs;
-    std::ranges::sort(pairs, {}, &SectionPair::before);
-    std::vector<std::size_t> length(pairs.size(), 1);
-    std::vector<std::optional<std::size_t>> previous(pairs.size());
-    for (std::size_t i = 0; i < pairs.size(); ++i)
-        for (std::size_t j = 0; j < i; ++j)
-            if (pairs[j].after < pairs[i].after && length[j] + 1 > length[i]) {
-                length[i] = length[j] + 1;
-                previous[i] = j;
-            }
-    // Backwards, so that the places before it hold.
-    for (std::optional<std::size_t> on_run = std::ranges::max_element(length) - length.begin(); on_run; on_run = previous[*on_run])
-        pairs.erase(pairs.begin() + static_cast<std::ptrdiff_t>(*on_run));
-    return pairs;
-}
-
 void note_edits(ir::Section const& before, ir::Section const& after, std::vector<SectionChange>& changes)
 {
     if (label(before) != label(after))
@@ -131,6 +111,26 @@ std::vector<SectionChange> section_changes(Sections before, Sections after)
     return changes;
 }
 
+}
+
+// The longest run of sections that kept their order stayed where it was. All others moved.
+Pairs moved_among(Pairs pairs)
+{
+    if (pairs.empty())
+        return pairs;
+    std::ranges::sort(pairs, {}, &SectionPair::before);
+    std::vector<std::size_t> length(pairs.size(), 1);
+    std::vector<std::optional<std::size_t>> previous(pairs.size());
+    for (std::size_t i = 0; i < pairs.size(); ++i)
+        for (std::size_t j = 0; j < i; ++j)
+            if (pairs[j].after < pairs[i].after && length[j] + 1 > length[i]) {
+                length[i] = length[j] + 1;
+                previous[i] = j;
+            }
+    // Backwards, so that the places before it hold.
+    for (std::optional<std::size_t> on_run = std::ranges::max_element(length) - length.begin(); on_run; on_run = previous[*on_run])
+        pairs.erase(pairs.begin() + static_cast<std::ptrdiff_t>(*on_run));
+    return pairs;
 }
 
 void pair_by_content(Sections before, Sections after, Pairs& pairs)

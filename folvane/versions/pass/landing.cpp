@@ -23,21 +23,26 @@ Texts chosen_titles(std::vector<Conflict> const& conflicts, Choices const& choic
 
 }
 
+Result<void> check_choices(LandingSides const& sides, Choices const& choices)
+{
+    auto open = chosen_titles(compare_chapters(sides).conflicts, choices, std::nullopt);
+    std::ranges::transform(open, open.begin(), quoted);
+    if (!open.empty())
+        return fail("you and your editor both changed " + join(open, ", ") + ". Say which to keep before finishing the pass.");
+    return plan_landing(sides, choices).empty() ? fail(std::string(leaves_nothing)) : Result<void> {};
+}
+
 Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices, FileChanges& changes)
 {
     auto const sides = TRY(landing_sides(project, repo, name));
+    TRY(check_choices(sides, choices));
     auto const plan = compare_chapters(sides);
-    if (auto open = chosen_titles(plan.conflicts, choices, std::nullopt); !open.empty()) {
-        std::ranges::transform(open, open.begin(), quoted);
-        return fail("you and your editor both changed " + join(open, ", ") + ". Say which to keep before finishing the pass.");
-    }
     auto const landed = plan_landing(sides, choices);
-    if (landed.empty())
-        return fail(std::string(leaves_nothing));
 
     auto record = TRY(load_pass(project.root, name));
     record.base = sides.base_id;
     record.head = sides.theirs_id;
+    record.answered.clear(); // no further copy comes
     record.landed = Landing { utc_time_text(now()), sides.draft, plan.from_editor, plan.kept,
         chosen_titles(plan.conflicts, choices, Side::Mine), chosen_titles(plan.conflicts, choices, Side::Theirs) };
     TRY(save_pass(project.root, record, changes));

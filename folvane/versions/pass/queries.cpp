@@ -95,17 +95,4 @@ Result<Pass> describe_pass(
     });
 }
 
-Result<Pass> record_decisions(Path const& book_folder, std::string_view name, Texts const& ids, std::optional<bool> taken)
-{
-    return change_record(book_folder, name, [&](Pass& pass) -> Result<void> {
-        for (auto const& id : ids) {
-            if (taken)
-                pass.decisions[id] = *taken;
-            else
-                pass.decisions.erase(id);
-        }
-        return {};
-    });
-}
-
 }

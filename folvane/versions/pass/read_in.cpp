@@ -13,15 +13,6 @@ namespace {
 
 using import::docx::ImportedDocument;
 
-// Every copy is one of the book that went out, however many were read before it.
-Result<std::string> version_that_went_out(vcs::Repo const& repo, std::string_view name, std::string const& tip)
-{
-    if (auto const start = note_first_line(repo, name))
-        return start->version;
-    auto const draft = TRY(draft_of(repo, name));
-    return vcs::shared_version(repo, draft, tip);
-}
-
 // The pass's own first.
 Result<std::vector<Pass>> all_records(Path const& book_folder, std::string_view name)
 {
@@ -41,6 +32,16 @@ std::string editor_of(ImportedDocument const& document, std::string first_to_com
     return first_to_comment;
 }
 
+// The name that the author typed goes on naming the editor: "Mara" signs as "Mara Lind".
+void name_editor(Pass& record, std::string const& signature)
+{
+    if (trim(record.editor).empty())
+        record.editor = signature;
+    auto const is_known = [&](std::string_view name) { return equals_ignoring_ascii_case(trim(name), signature); };
+    if (!signature.empty() && !is_known(record.editor) && std::ranges::none_of(record.signs_as, is_known))
+        record.signs_as.push_back(signature);
+}
+
 // Leaves the pass's record and the counts in the outcome.
 Result<void> write_records(
     Path const& book_folder, copy::LineUp const& line_up, std::vector<Pass> records, ReadInOutcome& outcome, FileChanges& changes)
@@ -48,7 +49,7 @@ Result<void> write_records(
     auto const before = records;
     auto const editor = editor_of(line_up.document, copy::bring_in(records, line_up));
     auto& own = records.front();
-    own.editor = editor.empty() ? own.editor : editor;
+    name_editor(own, editor);
     own.read_in = utc_time_text(now());
     own.taken += outcome.accepted;
     own.left += outcome.left;
@@ -113,7 +114,8 @@ Result<ReadInOutcome> read_in(
         return fail("you are standing on " + line + ". Move to your own draft before reading their copy in.");
 
     auto const tip = TRY(vcs::resolve_version(repo, line));
-    auto const start = TRY(version_that_went_out(repo, name, tip));
+    auto records = TRY(all_records(project.root, name));
+    auto const start = TRY(version_that_went_out(repo, records.front()));
     auto const sent = TRY(written_book::at_version(repo, project, start));
     auto const before = TRY(written_book::at_version(repo, project, tip));
     auto const document = TRY(read_copy(project.root, path, decisions));
@@ -127,15 +129,20 @@ Result<ReadInOutcome> read_in(
     outcome.delta = diff::delta(before->book, theirs->book);
     for (auto const& change : document.suggestions)
         ++(decisions.contains(change.id) && !decisions.at(change.id) ? outcome.left : outcome.accepted);
-    auto records = TRY(all_records(project.root, name));
     records.front().document = path.filename().string();
     if (auto const noted = read_note(repo, name); noted && !noted->sent_at.empty())
         records.front().sent_at = noted->sent_at;
+    if (records.front().answers_to.empty() && tip != start)
+        records.front().answers_to = tip;
 
     FileChanges changes(project.root);
     TRY(write_records(project.root, line_up, std::move(records), outcome, changes));
     outcome.version = TRY(vcs::record_folder_onto(repo, line, "Read in the " + name + " pass", scratch.path())).id;
+    written_book::keep_version(project, outcome.version, theirs);
     changes.keep();
+    // The answers are carried over to this copy now, or whenever they are next asked for.
+    if (auto const caught_up = record_decisions(project, repo, name, {}, std::nullopt))
+        outcome.record = *caught_up;
     return outcome;
 }
 

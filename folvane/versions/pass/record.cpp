@@ -60,7 +60,8 @@ std::string record_text(Pass const& pass)
     auto text = line("name", pass.name) + line("editor", pass.editor) + line("about", pass.about) + line("document", pass.document);
     text += line("sent_at", pass.sent_at) + line("read_in", pass.read_in) + line("base", pass.base) + line("head", pass.head);
     text += line("taken", pass.taken) + line("left", pass.left) + line_if_filled("given_up", pass.given_up);
-    text += line("covered", pass.covered) + line_if_none("queries", pass.queries);
+    text += line_if_filled("draft", pass.draft) + line_if_filled("answers_to", pass.answers_to);
+    text += line("covered", pass.covered) + (pass.signs_as.empty() ? "" : line("signs_as", pass.signs_as)) + line_if_none("queries", pass.queries);
     if (!pass.decisions.empty())
         text += "\n[decisions]\n";
     for (auto const& [id, taken] : pass.decisions)
@@ -69,6 +70,8 @@ std::string record_text(Pass const& pass)
         text += "\n[landed]\n" + line("at", landed->at) + line("on", landed->on) + line("from_editor", landed->from_editor);
         text += line("kept", landed->kept) + line("chose_mine", landed->chose_mine) + line("chose_theirs", landed->chose_theirs);
     }
+    for (auto const& place : pass.answered)
+        text += "\n[[answered]]\n" + line("at", place.at) + line("cut", place.cut) + line("text", place.text);
     for (auto const& query : pass.queries)
         text += query_text(query);
     return text;
@@ -170,6 +173,13 @@ Result<Pass> read_record(Path const& file)
         pass.landed = read_landing({ *landed, fault });
     pass.given_up = in.text("given_up");
     pass.covered = in.texts("covered");
+    pass.draft = in.text("draft");
+    pass.signs_as = in.texts("signs_as");
+    pass.answers_to = in.text("answers_to");
+    for (auto const& table : in.list<TomlTable>("answered")) {
+        Fields const place { table, fault };
+        pass.answered.push_back({ place.count("at"), place.count("cut"), place.text("text") });
+    }
     for (auto const& query : in.list<TomlTable>("queries"))
         pass.queries.push_back(read_query({ query, fault }));
     if (!fault.empty())

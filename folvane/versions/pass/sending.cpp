@@ -14,18 +14,31 @@ namespace {
 
 using render::docx::DocxQuery;
 
-// Whose conversations travel. None: everybody's. With another pass out, a document for nobody takes nobody's.
-std::optional<std::string> reader_of(vcs::Repo const& repo, Sending const& sending)
+bool is_among(Texts const& names, std::string_view name)
 {
-    if (sending.editor)
-        return sending.editor;
-    return open_passes(repo).value_or(Texts {}).empty() ? std::nullopt : std::optional<std::string>("");
+    return std::ranges::any_of(names, [&](std::string const& known) { return equals_ignoring_ascii_case(trim(known), trim(name)); });
 }
 
-bool is_for(std::optional<std::string> const& reader, Query const& query, Pass const& filed_in)
+// Whose conversations travel, by all names that this editor goes by. None: everybody's. With another pass out, a document for
+// nobody takes nobody's.
+std::optional<Texts> readers(vcs::Repo const& repo, Sending const& sending, std::vector<Pass> const& records)
+{
+    if (!sending.editor)
+        return open_passes(repo).value_or(Texts {}).empty() ? std::nullopt : std::optional<Texts>(Texts {});
+    Texts names { *sending.editor };
+    for (auto const& record : records) {
+        if (trim(record.editor).empty() || !(is_among(names, record.editor) || is_among(record.signs_as, *sending.editor)))
+            continue;
+        names.push_back(record.editor);
+        std::ranges::copy(record.signs_as, std::back_inserter(names));
+    }
+    return names;
+}
+
+bool is_for(std::optional<Texts> const& readers, Query const& query, Pass const& filed_in)
 {
     auto const editor = trim(query.is_note() ? filed_in.editor : query.author);
-    return !reader || editor.empty() || equals_ignoring_ascii_case(editor, trim(*reader));
+    return !readers || editor.empty() || is_among(*readers, editor);
 }
 
 // What the editor is to read of a conversation. The author's turns count as sent from here on.
@@ -50,10 +63,11 @@ struct Conversations {
     std::uint64_t answers = 0;
 };
 
-Result<Conversations> conversations_for(std::optional<std::string> const& reader, project::Project const& project, std::string const& author)
+Result<Conversations> conversations_for(project::Project const& project, vcs::Repo const& repo, Sending const& sending, std::string const& author)
 {
     auto const typography = import::typography::settings(project.config);
     auto records = TRY(list_passes(project.root));
+    auto const reader = readers(repo, sending, records);
     Conversations conversations;
     for (auto& record : records) {
         auto const before = record;
@@ -71,13 +85,23 @@ Result<Conversations> conversations_for(std::optional<std::string> const& reader
     return conversations;
 }
 
-Result<void> fill_record(project::Project const& project, Sending const& sending, Path const& document, FileChanges& changes)
+Result<void> fill_record(
+    project::Project const& project, Sending const& sending, std::string const& draft, Path const& document, FileChanges& changes)
 {
     auto record = TRY(load_pass(project.root, sending.name));
+    // A name may serve twice. What was answered in the first round says nothing about the second.
+    record.decisions.clear();
+    record.answered.clear();
+    record.answers_to.clear();
+    record.draft = draft;
     record.name = sending.name;
     record.document = document.filename().string();
     record.sent_at = utc_time_text(now());
-    record.editor = sending.editor.value_or(record.editor);
+    if (sending.editor && !equals_ignoring_ascii_case(trim(*sending.editor), trim(record.editor))) {
+        if (!is_among(record.signs_as, *sending.editor))
+            record.signs_as.clear(); // somebody else
+        record.editor = *sending.editor;
+    }
     if (!trim(sending.about).empty())
         record.about = trim(sending.about);
     auto const files = TRY(project::manuscript_files(project));
@@ -85,6 +109,16 @@ Result<void> fill_record(project::Project const& project, Sending const& sending
     for (auto const& file : files)
         record.covered.push_back(file.filename().string());
     return save_pass(project.root, record, changes);
+}
+
+// An earlier one of that name may hold an editor's marks.
+Path free_document_path(Path const& book_folder, std::string_view name, std::string_view title)
+{
+    auto const wanted = document_path(book_folder, name, title);
+    auto path = wanted;
+    for (int number = 2; files::exists(path); ++number)
+        path.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + ".docx");
+    return path;
 }
 
 // For git's own tools. The pass does just as well without.
@@ -130,15 +164,15 @@ Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo,
         return fail("a book with a detached head cannot start a pass");
     auto const meta = TRY(project::read_metadata(project));
     auto const sections = TRY(project::read_manuscript(project));
-    auto const conversations = TRY(conversations_for(reader_of(repo, sending), project, meta.author));
+    auto const conversations = TRY(conversations_for(project, repo, sending, meta.author));
 
     // What can be put back comes first: a version stays.
-    auto const document = document_path(project.root, sending.name, meta.title);
+    auto const document = free_document_path(project.root, sending.name, meta.title);
     TRY(changes.remember(document));
     TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried));
     for (auto const& record : conversations.changed_records)
         TRY(save_pass(project.root, record, changes));
-    TRY(fill_record(project, sending, document, changes));
+    TRY(fill_record(project, sending, *draft, document, changes));
     ignore_review_folder(project.root, changes);
 
     auto const version = TRY(record_start(repo, sending.name));

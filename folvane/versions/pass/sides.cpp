@@ -12,34 +12,78 @@ using written_book::WrittenBook;
 
 // ---- Which chapter is which ----
 
-std::vector<ChapterSides> chapters_of(WrittenBook const& base, WrittenBook const& mine, WrittenBook const& theirs)
-{
-    std::vector<ChapterSides> chapters(mine.chapters.size());
-    for (std::size_t place = 0; place < chapters.size(); ++place)
-        chapters[place].mine = place;
-    for (auto const& pair : written_book::pair_chapters(base, mine))
-        chapters[pair.after].base = pair.before;
+class ChapterTable {
+public:
+    ChapterTable(WrittenBook const& base, WrittenBook const& mine, WrittenBook const& theirs)
+        : base_(base)
+        , mine_(mine)
+        , theirs_(theirs)
+        , to_mine_(written_book::trace_chapters(base, mine))
+        , to_theirs_(written_book::trace_chapters(base, theirs))
+        , between_(written_book::trace_chapters(mine, theirs))
+    {
+    }
 
-    // Through the base; or, for what both sides added, directly.
-    auto const from_base = written_book::pair_chapters(base, theirs), from_mine = written_book::pair_chapters(mine, theirs);
-    for (std::size_t place = 0; place < theirs.chapters.size(); ++place) {
-        auto const old = std::ranges::find(from_base, place, &diff::SectionPair::after);
-        auto const own = std::ranges::find(from_mine, place, &diff::SectionPair::after);
-        auto const in_base = old == from_base.end() ? std::nullopt : std::optional(old->before);
-        auto const known = std::ranges::find_if(chapters, [&](ChapterSides const& chapter) {
-            return chapter.base == in_base && (in_base || (own != from_mine.end() && chapter.mine == own->before));
-        });
-        (known == chapters.end() ? chapters.emplace_back("", in_base) : *known).theirs = place;
+    std::vector<ChapterSides> chapters()
+    {
+        for (std::size_t place = 0; place < mine_.chapters.size(); ++place)
+            rows_.push_back({ "", partner(to_mine_.pairs, place), place });
+        for (std::size_t place = 0; place < theirs_.chapters.size(); ++place)
+            add_theirs(place);
+        for (std::size_t place = 0; place < base_.chapters.size(); ++place) {
+            if (std::ranges::find(rows_, std::optional(place), &ChapterSides::base) == rows_.end())
+                rows_.push_back({ "", place });
+        }
+        for (auto& row : rows_) {
+            if (!row.base)
+                continue;
+            row.id = base_.book.sections[*row.base].id; // only what the base has can need a choice, and be named by its id
+            // What the author took of it stands in the other chapter too.
+            if (!row.mine)
+                row.is_joined = to_mine_.went_to[*row.base] || (row.theirs && between_.came_from[*row.theirs]);
+            else if (!row.theirs)
+                row.is_joined = to_theirs_.went_to[*row.base] || between_.went_to[*row.mine];
+        }
+        return std::move(rows_);
     }
-    for (std::size_t place = 0; place < base.chapters.size(); ++place) {
-        if (std::ranges::find(chapters, std::optional(place), &ChapterSides::base) == chapters.end())
-            chapters.push_back({ "", place });
+
+    // Those that the author has since put there too are not named.
+    Texts moved() const
+    {
+        auto const by_editor = diff::moved_among(to_theirs_.pairs), still = diff::moved_among(between_.pairs);
+        Texts names;
+        for (auto const& [mine, theirs] : still) {
+            if (std::ranges::find(by_editor, theirs, &diff::SectionPair::after) != by_editor.end())
+                names.push_back(mine_.name_of(mine));
+        }
+        return names;
     }
-    // Only what the base has can need a choice, and be named by its id.
-    for (auto& chapter : chapters)
-        chapter.id = chapter.base ? base.book.sections[*chapter.base].id : "";
-    return chapters;
-}
+
+private:
+    static std::optional<std::size_t> partner(std::vector<diff::SectionPair> const& pairs, std::size_t after)
+    {
+        auto const found = std::ranges::find(pairs, after, &diff::SectionPair::after);
+        return found == pairs.end() ? std::nullopt : std::optional(found->before);
+    }
+
+    // Its row is found through the base; or, for what both sides added, directly. A new one comes behind the chapter before it.
+    void add_theirs(std::size_t place)
+    {
+        auto const base = partner(to_theirs_.pairs, place), mine = partner(between_.pairs, place);
+        auto row = std::ranges::find_if(rows_, [&](ChapterSides const& one) { return base ? one.base == base : mine && !one.base && one.mine == mine; });
+        if (row == rows_.end()) {
+            auto const before = place == 0 ? rows_.end() : std::ranges::find(rows_, std::optional(place - 1), &ChapterSides::theirs);
+            row = rows_.insert(before == rows_.end() ? (place == 0 ? rows_.begin() : before) : before + 1, { "", base });
+            row->is_wanted = base || !to_theirs_.came_from[place];
+        }
+        row->theirs = place;
+    }
+
+    WrittenBook const &base_, &mine_, &theirs_;
+    written_book::ChapterPaths to_mine_, to_theirs_;
+    written_book::ChapterPaths between_; // mine and theirs
+    std::vector<ChapterSides> rows_;
+};
 
 // ---- What each side did ----
 
@@ -69,7 +113,10 @@ Fate fate_of(LandingSides const& sides, ChapterSides const& chapter)
     auto const* mine = section_in(sides.mine, chapter.mine);
     auto const* theirs = section_in(sides.theirs, chapter.theirs);
     if (!base)
-        return mine ? Fate::Kept : Fate::FromEditor;
+        return mine ? Fate::Kept : chapter.is_wanted ? Fate::FromEditor
+                                                     : Fate::Untouched;
+    if (chapter.is_joined)
+        return Fate::Kept;
     if (mine && theirs)
         return reads_same(*base, *mine) && reads_same(*base, *theirs) ? Fate::Untouched : Fate::Kept;
     if (theirs)
@@ -108,34 +155,28 @@ Conflict conflict_of(LandingSides const& sides, ChapterSides const& chapter)
 
 }
 
-Result<std::string> draft_of(vcs::Repo const& repo, std::string_view name)
-{
-    auto const line = line_name(name);
-    if (!vcs::has_line_of_work(repo, line))
-        return fail("there is no pass called " + std::string(name));
-    if (auto const start = note_first_line(repo, name))
-        return start->line;
-    auto drafts = TRY(vcs::lines_of_work(repo));
-    std::erase_if(drafts, [](std::string const& other) { return other.starts_with("review/"); });
-    if (drafts.size() != 1)
-        return fail("cannot tell which draft the " + std::string(name) + " pass should land on. Merge it yourself:\n"
-            + "    git checkout <your branch>\n    git merge " + line);
-    return drafts.front();
-}
-
 Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name)
 {
+    auto author = TRY(side_of_author(project, repo, name));
     LandingSides sides;
-    sides.draft = TRY(draft_of(repo, name));
-    sides.mine_id = TRY(vcs::resolve_version(repo, sides.draft));
+    sides.draft = author.draft;
+    sides.mine_id = author.version;
+    sides.mine = author.book;
     sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(name)));
     sides.base_id = TRY(vcs::shared_version(repo, sides.mine_id, sides.theirs_id));
     sides.place = vcs::place_in_versions(repo, project.root);
-    sides.mine = TRY(
-        vcs::current_line(repo) == sides.draft ? written_book::read(project) : written_book::at_version(repo, project, sides.mine_id));
     sides.base = TRY(written_book::at_version(repo, project, sides.base_id));
     sides.theirs = TRY(written_book::at_version(repo, project, sides.theirs_id));
-    sides.chapters = chapters_of(*sides.base, *sides.mine, *sides.theirs);
+    ChapterTable table(*sides.base, *sides.mine, *sides.theirs);
+    sides.moved = table.moved();
+    sides.chapters = table.chapters();
+
+    auto const review = TRY(review_of(project, repo, std::move(author.record)));
+    for (auto const& step : review ? review->steps : proposals::Steps {}) {
+        auto const row = std::ranges::find(sides.chapters, std::optional(step.now.empty() ? 0 : step.now[0].chapter), &ChapterSides::theirs);
+        if (step.kind == proposals::Step::Kind::NewChapter && step.taken == false && row != sides.chapters.end())
+            row->is_wanted = false;
+    }
     return sides;
 }
 
@@ -154,7 +195,7 @@ Result<Choices> read_choices(Json const& value)
 
 LandingPlan compare_chapters(LandingSides const& sides)
 {
-    LandingPlan plan;
+    LandingPlan plan { .moved = sides.moved };
     for (auto const& chapter : sides.chapters) {
         auto const fate = fate_of(sides, chapter);
         if (fate == Fate::Conflict)

@@ -65,8 +65,10 @@ Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, Noted
 
 Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document)
 {
-    return in_context("noting the " + std::string(name) + " document",
-        write_note(repo, name, 2, { document.sent_at, std::to_string(document.modified) }));
+    Texts lines { document.sent_at, std::to_string(document.modified) };
+    if (!document.waiting.empty())
+        lines.push_back(document.waiting);
+    return in_context("noting the " + std::string(name) + " document", write_note(repo, name, 2, lines));
 }
 
 std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name)
@@ -83,7 +85,7 @@ std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view n
     auto const modified = lines.size() < 4 ? std::nullopt : read_unsigned(std::string_view(lines[3]).substr(lines[3].starts_with('+')));
     if (!modified)
         return std::nullopt;
-    return NotedDocument { lines[2], *modified };
+    return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "" };
 }
 
 void remove_note(vcs::Repo const& repo, std::string_view name)

@@ -59,46 +59,97 @@ Result<std::string> with_pictures(project::Project const& project, vcs::Repo con
     return chapter::chapter_text(text, blocks);
 }
 
+struct NewText {
+    Path on_line; // the file of the pass's line that it comes from
+    std::string text;
+};
+
+Result<NewText> text_that_comes(
+    project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
+{
+    Path const on_line = sides.theirs->file_of(chapter).name;
+    auto const own_text = TRY(written_book::text_of_chapter(*sides.theirs, chapter));
+    auto text = TRY(with_pictures(project, repo, sides, on_line, own_text, changes));
+    return NewText { on_line, std::move(text) };
+}
+
 // Gives the name of its new file, which lies in the same folder as on the pass's line.
 Result<std::string> bring_chapter(
     project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
 {
     auto const& theirs = *sides.theirs;
-    Path const on_line = theirs.file_of(chapter).name;
+    auto const [on_line, text] = TRY(text_that_comes(project, repo, sides, chapter, changes));
     auto const is_alone = theirs.chapters_in(theirs.chapters[chapter].file) == 1;
     auto const stem = is_alone ? on_line.stem().string() : theirs.book.sections[chapter].title.value_or("");
     auto const name = on_line.parent_path() / project::chapter_file_name(project.root / on_line.parent_path(), "", stem, "00");
-
-    auto const own_text = TRY(written_book::text_of_chapter(theirs, chapter));
-    auto const text = TRY(with_pictures(project, repo, sides, on_line, own_text, changes));
     TRY(changes.create(name, text));
     return name.generic_string();
 }
 
-// ---- Chapters that leave ----
+// ---- Chapters of one file ----
 
-// Their words go to the folder "removed", each as a file of its own.
-Result<void> cut_out(project::Project const& project, WrittenBook const& mine, std::vector<std::size_t> const& chapters, FileChanges& changes)
-{
-    auto const& file = mine.file_of(chapters.front());
-    auto const folder = (project.root / file.name).parent_path();
-    auto blocks = file.blocks;
-    auto text = *file.text;
-    for (auto const chapter : chapters | std::views::reverse) {
-        auto const own_text = TRY(written_book::text_of_chapter(mine, chapter));
-        auto const own_file = folder / project::chapter_file_name(folder, "", mine.name_of(chapter), "chapter");
-        TRY(changes.create(own_file, own_text, project.root / file.name));
-        TRY(chapter_files::take_out(project, changes, own_file));
-
-        auto const& place = mine.chapters[chapter];
-        auto const before = place.first > 0 ? chapter::cut_before(text, place.first).first : "";
-        auto const behind = place.end < blocks.size() ? chapter::cut_before(text, place.end).second : "";
-        auto const joined = std::string(trim(std::string(trim_end(before)) + "\n\n" + std::string(trim_start(behind)))) + "\n";
-        blocks.erase(blocks.begin() + std::ptrdiff_t(place.first), blocks.begin() + std::ptrdiff_t(place.end));
-        text = TRY(chapter::chapter_text(joined, blocks, chapter::Kind::FromTitle));
+// Changes a file from its end, so that the places of the chapters before hold.
+class ChapterFile {
+public:
+    explicit ChapterFile(written_book::File const& file)
+        : blocks_(file.blocks)
+        , text_(*file.text)
+    {
     }
-    return changes.rewrite(file.name, text);
+
+    Result<void> cut(written_book::Chapter const& chapter)
+    {
+        auto const before = chapter.first > 0 ? chapter::cut_before(text_, chapter.first).first : "";
+        auto const behind = chapter.end < blocks_.size() ? chapter::cut_before(text_, chapter.end).second : "";
+        blocks_.erase(blocks_.begin() + std::ptrdiff_t(chapter.first), blocks_.begin() + std::ptrdiff_t(chapter.end));
+        return join({ before, behind });
+    }
+
+    Result<void> insert_behind(written_book::Chapter const& chapter, std::string const& text)
+    {
+        auto const [before, behind] = chapter.end < blocks_.size() ? chapter::cut_before(text_, chapter.end) : std::pair(text_, std::string());
+        auto const blocks = import::markdown::read(text);
+        blocks_.insert(blocks_.begin() + std::ptrdiff_t(chapter.end), blocks.begin(), blocks.end());
+        return join({ before, text, behind });
+    }
+
+    std::string const& text() const { return text_; }
+
+private:
+    Result<void> join(Texts const& texts)
+    {
+        std::string joined;
+        for (auto const& text : texts)
+            joined = joined.empty() ? text : trim(text).empty() ? joined
+                                                                : chapter::joined(joined, text);
+        text_ = TRY(chapter::chapter_text(std::string(trim(joined)) + "\n", blocks_, chapter::Kind::FromTitle));
+        return {};
+    }
+
+    ir::Blocks blocks_;
+    std::string text_;
+};
+
+// Its words go to the folder "removed", as a file of its own.
+Result<void> keep_removed(project::Project const& project, WrittenBook const& mine, std::size_t chapter, FileChanges& changes)
+{
+    auto const& file = mine.file_of(chapter);
+    auto const folder = (project.root / file.name).parent_path();
+    auto const own_text = TRY(written_book::text_of_chapter(mine, chapter));
+    auto const own_file = folder / project::chapter_file_name(folder, "", mine.name_of(chapter), "chapter");
+    TRY(changes.create(own_file, own_text, project.root / file.name));
+    TRY(chapter_files::take_out(project, changes, own_file));
+    return {};
 }
+
+// ---- The whole landing ----
+
+struct ChangedFiles { // of the author
+    std::vector<bool> stays = {}; // by chapter
+    std::map<std::size_t, Texts> inserted = {}; // texts by the chapter that they follow in its file
+    std::map<std::size_t, Texts> followed_by = {}; // new files by the file that they follow
+    Texts first = {}; // new files before all others
+};
 
 }
 
@@ -106,31 +157,58 @@ Result<std::uint64_t> write_sections(project::Project const& project, vcs::Repo 
     std::vector<ChapterSides> const& landed, FileChanges& changes)
 {
     auto const& mine = *sides.mine;
-    Texts coming, staying;
+    ChangedFiles landing { std::vector<bool>(mine.chapters.size()) };
+    std::uint64_t changed = 0;
+    std::optional<std::size_t> last; // of the author's own
     for (auto const& chapter : landed) {
-        if (chapter.mine)
-            continue;
-        auto name = TRY(bring_chapter(project, repo, sides, *chapter.theirs, changes));
-        coming.push_back(std::move(name));
-    }
-    std::map<std::size_t, std::vector<std::size_t>> leaving; // by file
-    for (std::size_t chapter = 0; chapter < mine.chapters.size(); ++chapter) {
-        if (std::ranges::find(landed, std::optional(chapter), &ChapterSides::mine) == landed.end())
-            leaving[mine.chapters[chapter].file].push_back(chapter);
-    }
-    for (std::size_t file = 0; file < mine.files.size(); ++file) {
-        auto const cut = leaving.find(file);
-        if (cut != leaving.end() && cut->second.size() == mine.chapters_in(file)) {
-            TRY(chapter_files::take_out(project, changes, project.root / mine.files[file].name));
+        if (chapter.mine) {
+            landing.stays[*chapter.mine] = true;
+            last = chapter.mine;
             continue;
         }
-        if (cut != leaving.end())
-            TRY(cut_out(project, mine, cut->second, changes));
-        staying.push_back(mine.files[file].name);
+        ++changed;
+        auto const stands_within = last && *last + 1 < mine.chapters.size() && mine.chapters[*last + 1].file == mine.chapters[*last].file;
+        if (stands_within && mine.file_of(*last).text) {
+            auto come = TRY(text_that_comes(project, repo, sides, *chapter.theirs, changes));
+            landing.inserted[*last].push_back(std::move(come.text));
+            continue;
+        }
+        auto name = TRY(bring_chapter(project, repo, sides, *chapter.theirs, changes));
+        (last ? landing.followed_by[mine.chapters[*last].file] : landing.first).push_back(std::move(name));
     }
-    staying.insert(staying.end(), coming.begin(), coming.end());
-    TRY(chapter_files::list_in_order(project, changes, staying));
-    return coming.size() + leaving.size();
+
+    Texts order = landing.first;
+    for (std::size_t number = 0; number < mine.files.size(); ++number) {
+        auto const& file = mine.files[number];
+        std::optional<ChapterFile> changing;
+        auto is_left = mine.chapters_in(number) == 0, is_cut = false;
+        for (std::size_t chapter = 0; chapter < mine.chapters.size(); ++chapter)
+            (landing.stays[chapter] ? is_left : is_cut) |= mine.chapters[chapter].file == number;
+        changed += is_cut;
+        if (!is_left) {
+            TRY(chapter_files::take_out(project, changes, project.root / file.name));
+        } else {
+            for (auto chapter = mine.chapters.size(); chapter-- > 0;) {
+                auto const inserted = landing.inserted.find(chapter);
+                if (mine.chapters[chapter].file != number || (landing.stays[chapter] && inserted == landing.inserted.end()))
+                    continue;
+                if (!changing)
+                    changing.emplace(file);
+                for (auto const& text : inserted == landing.inserted.end() ? Texts {} : Texts(inserted->second.rbegin(), inserted->second.rend()))
+                    TRY(changing->insert_behind(mine.chapters[chapter], text));
+                if (!landing.stays[chapter]) {
+                    TRY(keep_removed(project, mine, chapter, changes));
+                    TRY(changing->cut(mine.chapters[chapter]));
+                }
+            }
+            if (changing)
+                TRY(changes.rewrite(file.name, changing->text()));
+            order.push_back(file.name);
+        }
+        std::ranges::copy(landing.followed_by[number], std::back_inserter(order));
+    }
+    TRY(chapter_files::list_in_order(project, changes, order));
+    return changed;
 }
 
 }

@@ -1,77 +1,57 @@
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/versions/pass.hpp"
-#include "folvane/versions/suggest/slots.hpp"
+#include "folvane/versions/suggest/places.hpp"
 
 #include <algorithm>
+#include <map>
 
 namespace folvane::suggest {
 
 namespace {
 
+using proposals::Step;
 using Suggestions = std::vector<Suggestion>;
 
-// The suggestions of one pass.
-struct Comparison {
-    written_book::Shared was, now, mine;
-    std::string slug;
-    pass::Pass record;
-    std::optional<std::string> const& wanted_source;
-    std::map<std::string, int> times_made = {};
-
-    Result<void> add_all(Suggestions& suggestions)
-    {
-        auto const today = written_book::pair_chapters(*was, *mine);
-        for (auto const& pair : written_book::pair_chapters(*was, *now)) {
-            auto const own = std::ranges::find(today, pair.before, &diff::SectionPair::before);
-            TRY(add_chapter(pair, own == today.end() ? std::nullopt : std::optional(own->after), suggestions));
-        }
-        return {};
+Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_book::WrittenBook const& sent, Places const& places)
+{
+    auto const& step = steps[at];
+    Suggestion suggestion { .id = step.id, .chapter = sent.name_of(step.chapter), .source = places.source(at), .follows = step.follows, .taken = step.taken };
+    suggestion.before = proposals::text_of(step.was);
+    suggestion.after = proposals::text_of(step.moved_to ? steps[*step.moved_to].now : step.now);
+    if (step.kind == Step::Kind::NewChapter)
+        suggestion.kind = Suggestion::Kind::NewChapter;
+    else if (step.was.empty() && step.now.size() == 1 && step.now[0].kind == proposals::Part::Kind::Title)
+        suggestion.kind = Suggestion::Kind::Split;
+    if (step.moved_to) {
+        suggestion.kind = Suggestion::Kind::Move;
+        suggestion.moves_behind = steps[*step.moved_to].follows;
     }
+    if (suggestion.source.empty())
+        suggestion.source = sent.book.sections[step.chapter].source.value_or("");
+    suggestion.forward = places.forward(at);
+    suggestion.backward = places.backward(at);
+    if (!suggestion.forward)
+        suggestion.mine = places.own_words(at);
+    return suggestion;
+}
 
-    Result<void> add_chapter(diff::SectionPair pair, std::optional<std::size_t> own, Suggestions& suggestions)
-    {
-        auto const before = items_of(*was, pair.before, was->typography), after = items_of(*now, pair.after, was->typography);
-        auto slots = TRY(slots_of(before, after));
-        // The margin asks by the file that the chapter is in today.
-        auto const source = (own ? mine->book.sections[*own] : was->book.sections[pair.before]).source.value_or("");
-
-        std::map<std::size_t, Suggestion> found; // by slot
-        for (std::size_t at = 0; at < slots.size(); ++at) {
-            if (!slots[at].is_change())
-                continue;
-            auto& suggestion = found[at] = suggestion_of(slots, at, was->name_of(pair.before), source);
-            slots[at].taken = suggestion.taken;
-        }
-        if (found.empty() || (wanted_source && source != *wanted_source))
-            return {};
-        if (own) {
-            auto const places = TRY(Places::find(slots, { was, pair.before }, { now, pair.after }, { mine, *own }));
-            for (auto& [slot, suggestion] : found) {
-                suggestion.forward = places.forward(slot);
-                suggestion.backward = places.backward(slot);
-            }
-        }
-        for (auto& [slot, suggestion] : found)
-            suggestions.push_back(std::move(suggestion));
-        return {};
+Result<Suggestions> suggestions_of(project::Project const& project, vcs::Repo const& repo, pass::Pass record, written_book::Shared const& mine)
+{
+    Suggestions suggestions;
+    auto const review = TRY(pass::review_of(project, repo, std::move(record)));
+    if (!review)
+        return suggestions;
+    Places const places(review->steps, *review->sent, mine);
+    for (std::size_t at = 0; at < review->steps.size(); ++at) {
+        if (review->steps[at].id.empty() || review->steps[at].moved_from)
+            continue;
+        suggestions.push_back(suggestion_of(review->steps, at, *review->sent, places));
+        suggestions.back().pass = pass::slug_of(review->record.name);
+        suggestions.back().editor = review->record.editor;
     }
-
-    Suggestion suggestion_of(std::vector<Slot> const& slots, std::size_t at, std::string const& chapter, std::string const& source)
-    {
-        auto const passage = [](Item const* item) { return item ? item->passage : ""; };
-        auto const& slot = slots[at];
-        auto const title = collapse_whitespace(chapter), before = passage(slot.was), after = passage(slot.now);
-        auto id = pass::id_of({ title, before, after });
-        if (auto const count = ++times_made[id]; count > 1)
-            id = pass::id_of({ title, before, after, std::to_string(count) });
-        Suggestion suggestion { id, slug, record.editor, chapter, source, before, after,
-            passage(slot.follows ? slots[*slot.follows].was : nullptr) };
-        if (auto const decision = record.decisions.find(id); decision != record.decisions.end())
-            suggestion.taken = decision->second;
-        return suggestion;
-    }
-};
+    return suggestions;
+}
 
 }
 
@@ -80,22 +60,22 @@ Result<Suggestions> editor_suggestions(project::Project const& project, vcs::Rep
     Suggestions suggestions;
     written_book::Shared mine;
     auto const open = TRY(pass::open_passes(repo));
+    if (!open.empty())
+        mine = TRY(written_book::read(project));
     for (auto const& slug : open) {
-        auto const start = pass::note_first_line(repo, slug);
-        if (!start)
-            continue;
-        auto const tip = TRY(vcs::resolve_version(repo, pass::line_name(slug)));
-        if (tip == start->version)
-            continue;
-        auto const was = TRY(written_book::at_version(repo, project, start->version));
-        auto const now = TRY(written_book::at_version(repo, project, tip));
-        if (!mine)
-            mine = TRY(written_book::read(project));
         auto record = TRY(pass::load_pass(project.root, slug));
-        Comparison comparison { was, now, mine, slug, std::move(record), source };
-        TRY(comparison.add_all(suggestions));
+        auto own = TRY(suggestions_of(project, repo, std::move(record), mine));
+        std::ranges::move(own, std::back_inserter(suggestions));
     }
+    if (source)
+        std::erase_if(suggestions, [&](Suggestion const& suggestion) { return suggestion.source != *source; });
     return suggestions;
+}
+
+Result<Suggestions> suggestions_on_draft(project::Project const& project, vcs::Repo const& repo, std::string_view name)
+{
+    auto side = TRY(pass::side_of_author(project, repo, name));
+    return suggestions_of(project, repo, std::move(side.record), side.book);
 }
 
 Result<Suggestions> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id)
@@ -107,18 +87,30 @@ Result<Suggestions> find_suggestion(project::Project const& project, vcs::Repo c
     return suggestions;
 }
 
-Result<void> apply_suggestion(Splice const& splice, FileChanges& changes)
+Result<void> apply(Edits const& edits, FileChanges& changes)
 {
-    if (!splice.removes && splice.puts.empty())
-        return {};
-    if (!splice.file->text)
-        return fail("only text manuscripts can be edited here");
-    auto blocks = splice.file->blocks;
-    auto const at = blocks.begin() + std::ptrdiff_t(splice.at);
-    auto const behind = blocks.erase(at, at + splice.removes);
-    std::ranges::transform(splice.puts, std::inserter(blocks, behind), [](auto const& block) { return *block; });
-    auto const text = TRY(chapter::chapter_text(*splice.file->text, blocks));
-    return changes.rewrite(splice.file->name, text);
+    std::map<std::string, Edits> by_file;
+    for (auto const& edit : edits)
+        by_file[edit.file->name].push_back(edit);
+    for (auto const& [name, own] : by_file) {
+        auto const& file = *own.front().file;
+        if (!file.text)
+            return fail("only text manuscripts can be edited here");
+        ir::Blocks blocks;
+        for (std::size_t at = 0; at <= file.blocks.size(); ++at) {
+            auto stays = at < file.blocks.size();
+            for (auto const& edit : own) {
+                if (edit.at == at)
+                    std::ranges::transform(edit.puts, std::back_inserter(blocks), [](auto const& block) { return *block; });
+                stays = stays && std::ranges::find(edit.removes, at) == edit.removes.end();
+            }
+            if (stays)
+                blocks.push_back(file.blocks[at]);
+        }
+        auto const text = TRY(chapter::chapter_text(*file.text, blocks));
+        TRY(changes.rewrite(name, text));
+    }
+    return {};
 }
 
 }

@@ -87,10 +87,10 @@ protected:
 
     // ---- Editors ----
 
-    std::string saved_by_libreoffice(std::string_view edits = "[]") const
+    std::string saved_by_libreoffice(std::string_view edits = "[]", std::string const& copy = "") const
     {
         TemporaryFolder const desk;
-        desk.write("sent.docx", document());
+        desk.write("sent.docx", copy.empty() ? document() : copy);
         desk.write("edits.json", edits);
         desk.write("picture.png", files::read("tests/data/pictures/palette.png").value());
         auto const said

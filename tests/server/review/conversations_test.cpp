@@ -71,7 +71,18 @@ TEST_F(Conversations, WhatWentOutDoesNotComeBackAsNew)
     for (auto const& copy : { from_libreoffice, from_word, from_libreoffice, from_word })
         EXPECT_EQ(bring_in(copy)["asked"], 1);
     EXPECT_THAT(talk(), ElementsAre("first: Eleven? Yes. Good.", "first: Which night?", "first: Too many?", "second: Yes."));
-    EXPECT_EQ(get("/api/pass", "name=second")["editor"], "Mara Lind");
+    EXPECT_EQ(get("/api/pass", "name=second")["editor"], "mara lind");
+}
+
+TEST_F(Conversations, AnEditorIsKnownByTheNameThatTheAuthorTyped)
+{
+    send("first", "Mara");
+    bring_in(saved_by_libreoffice(R"([{ "do": "replace", "at": "late", "old": "late", "new": "early" }, { "do": "comment", "at": "late", "text": "When?" }])"));
+    EXPECT_EQ(get("/api/pass", "name=first")["editor"], "Mara");
+    take_all();
+    post("/api/pass/answer", { { "pass", "first" }, { "id", get("/api/suggestions")["questions"][0]["id"] }, { "answer", "At night." } });
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(send("second", "Mara")["answers_sent"], 1);
 }
 
 TEST_F(Conversations, EachEditorGetsTheirOwn)

@@ -23,15 +23,15 @@ protected:
         bring_in(saved_by_libreoffice(R"([{ "do": "cut", "at": "Interlude", "count": 3 },
             { "do": "chapter", "at": "seals", "nth": 0, "title": "Maps", "text": "Here is one.", "picture": "picture.png" }])"));
         for (auto const& suggestion : suggestions())
-            EXPECT_EQ(leave(suggestion), "");
+            EXPECT_EQ(suggestion.contains("new_chapter") ? take(suggestion) : leave(suggestion), "");
         EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], ElementsAre("Interlude", "Maps"));
         ASSERT_EQ(finish()["files"], 2);
 
         auto const landed = sections();
-        EXPECT_EQ(titles(), "Opening, Interlude, Return, Maps");
+        EXPECT_EQ(titles(), "Opening, Interlude, Maps, Return");
         EXPECT_THAT(ir::book_to_json({ {}, landed }), testing::AllOf(HasSubstr("seals"), Not(HasSubstr("gulls"))));
         Texts pictures;
-        ir::collect_picture_sources(landed.back().blocks, pictures);
+        ir::collect_picture_sources(landed[2].blocks, pictures);
         ASSERT_EQ(pictures.size(), 1);
         EXPECT_TRUE(files::read(book.folder.path / pictures[0]).value_or("").starts_with("\x89PNG"));
         EXPECT_THAT(run("cat removed/*"), testing::AllOf(HasSubstr("<!-- birds -->"), HasSubstr("Herring gulls."), Not(HasSubstr("seals"))));
@@ -123,6 +123,87 @@ TEST_F(Landing, TheAuthorChoosesWhereOneSideCutWhatTheOtherChanged)
     EXPECT_THAT(read("manuscript/4.md"), HasSubstr("came home"));
 }
 
+TEST_F(Landing, ANewChapterComesWhereTheEditorPutIt)
+{
+    for (auto const is_taken : { true, false }) {
+        write_four();
+        send();
+        auto const chapter = R"([{ "do": "chapter", "at": "Nobody waved", "title": "Maps", "text": "Here is one.", "picture": "picture.png" }])";
+        bring_in(saved_by_libreoffice(chapter));
+        ASSERT_THAT(changes(), ElementsAre(" → Maps"));
+        EXPECT_EQ(suggestions()[0]["new_chapter"], true);
+        EXPECT_EQ(suggestions()[0]["source"], "1.md");
+        EXPECT_EQ(is_taken ? take(suggestions()[0]) : leave(suggestions()[0]), "");
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(titles(), is_taken ? "Opening, Maps, Interlude, Interlude, Ending" : "Opening, Interlude, Interlude, Ending");
+    }
+}
+
+TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)
+{
+    std::string const sea = "The sea was calm, and the moon was up.", rope = "She took the rope and made it fast to the post.";
+    for (auto const is_taken : { true, false }) {
+        write_four();
+        book.write("manuscript/1.md", opening + "\n" + sea + "\n\n" + rope + "\n");
+        send();
+        bring_in(saved_by_libreoffice(R"([{ "do": "add", "at": "Nobody waved", "text": "At Sea", "style": "Heading 1" }])"));
+        ASSERT_THAT(changes(), ElementsAre(" → At Sea"));
+        EXPECT_EQ(is_taken ? take(suggestions()[0]) : leave(suggestions()[0]), "");
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(titles(), is_taken ? "Opening, At Sea, Interlude, Interlude, Ending" : "Opening, Interlude, Interlude, Ending");
+        EXPECT_EQ(run("cat manuscript/* | grep -c 'The sea was calm'"), "1\n");
+    }
+}
+
+TEST_F(Landing, ParagraphsAreFoundInChaptersThatTheAuthorJoinedAndSplit)
+{
+    write_four();
+    send();
+    auto const copy = patched({ { "six", "seven" }, { "came back", "came home" }, { "Everybody waved", "Everybody cheered" } });
+    post("/api/chapter/join", { { "path", "manuscript/4.md" } });
+    post("/api/chapter/split", { { "path", "manuscript/1.md" }, { "at", 2 }, { "title", "Nobody" } });
+    bring_in(copy);
+    take_all();
+    EXPECT_THAT(read("manuscript/3.md"), HasSubstr("The boat came home.\n\nEverybody cheered."));
+    EXPECT_THAT(read("manuscript/1.md"), HasSubstr("The boat left at seven."));
+    EXPECT_THAT(get("/api/review/plan")["plan"]["conflicts"], testing::IsEmpty());
+    auto const before = titles();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), before);
+}
+
+TEST_F(Landing, ChaptersThatTheEditorPutInAnotherOrderAreNamed)
+{
+    write_four();
+    send();
+    bring_in(retyped(opening + "\n" + ending + "\n" + replace_all(replace_all(gulls, "[^g]: Herring gulls.", ""), "[^g]", "") + "\n" + seals));
+    EXPECT_THAT(changes(), testing::IsEmpty());
+    EXPECT_THAT(get("/api/review/plan")["plan"]["moved"], ElementsAre("Ending"));
+    book.write("book.toml", read("book.toml") + "order = [\"1.md\", \"4.md\", \"2.md\", \"3.md\"]\n");
+    EXPECT_THAT(get("/api/review/plan")["plan"]["moved"], testing::IsEmpty());
+}
+
+TEST_F(Landing, ARefusalOnAnotherLineLeavesTheBookThere)
+{
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    ASSERT_EQ(start("other"), "");
+    take_all();
+    auto const plan = get("/api/review/plan");
+    EXPECT_EQ(plan["can_finish"], false);
+    EXPECT_THAT(plan["stops"], ElementsAre("1 change is still waiting in The Storm, on the line of work main"));
+    EXPECT_THAT(refusal(finish()), HasSubstr("have not been answered yet"));
+    EXPECT_EQ(run("git branch --show-current"), "other\n");
+    EXPECT_THAT(read(storm), HasSubstr("early"));
+
+    record();
+    ASSERT_EQ(go("main"), "");
+    take_all();
+    auto const landed = finish();
+    auto const shown = get("/api/diff", "from=" + landed.value("from", "") + "&to=" + landed.value("version", ""));
+    EXPECT_EQ(shown["empty"], false);
+}
+
 TEST_F(Landing, IsCheckedBeforeAnythingIsWritten)
 {
     auto const new_findings = [&] {
@@ -171,6 +252,7 @@ TEST_F(Landing, AFailurePutsEverythingBack)
     write_four();
     send();
     bring_in(retyped(seals + ending + "# Maps\n\nHere is one."));
+    take_all();
     record();
     auto const line = ".git/refs/heads/" + std::string(trim(run("git branch --show-current")));
     for (auto const& obstacle : { std::string("removed"), line + ".lock" }) {

@@ -50,7 +50,7 @@ TEST_F(Review, WhatTheAuthorWroteSinceIsNeverOverwritten)
         { "new italics", "A.\n\nB b.\n", "A.\n\nB c.\n", "A.\n\n*B* b.\n", "" },
         { "a new note", "A.\n\nB b.\n", "A.\n", "A.\n\nB b.[^1]\n\n[^1]: Mine.\n", "" },
         { "rewritten, and cut", "A.\n\nB.\n\nC.\n", "A.\n\nC.\n", "A.\n\nMine.\n\nC.\n", "" },
-        { "what it follows is gone", "A.\n\nB.\n", "A.\n\nNew.\n\nB.\n", "B.\n", "" },
+        { "what it follows is gone", "A.\n\nB.\n", "A.\n\nNew.\n\nB.\n", "B.\n", "New.\n\nB.\n" },
         { "moved", "A a.\n\nB.\n\nC.\n", "A b.\n\nB.\n\nC.\n", "B.\n\nC.\n\nA a.\n", "B.\n\nC.\n\nA b.\n" },
         { "an equal paragraph above", "A.\n\nNo.\n\nB.\n", "A.\n\nB.\n", "No.\n\nA.\n\nNo.\n\nB.\n", "No.\n\nA.\n\nB.\n" },
         { "added at the start", "A.\n", "New.\n\nA.\n", "A.\n\nMine.\n", "New.\n\nA.\n\nMine.\n" },
@@ -138,6 +138,35 @@ TEST_F(Review, ACopySavedInItsFolderIsReadInOnce)
     EXPECT_EQ(catch_up(), nothing);
 }
 
+TEST_F(Review, ACopyWaitsForItsDraft)
+{
+    send();
+    ASSERT_EQ(start("other"), "");
+    auto const first = patched({ { "late", "early" } });
+    EXPECT_EQ(bring_in(first)["waits_for"], "main");
+    EXPECT_EQ(json_text(post("/api/review/catch-up")), R"({"read_in":[],"trouble":[]})");
+    EXPECT_EQ(run("git status --short"), "");
+
+    ASSERT_EQ(go("main"), "");
+    EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
+    EXPECT_THAT(changes(), ElementsAre("It was late. → It was early."));
+}
+
+TEST_F(Review, ASecondRoundStartsAfresh)
+{
+    send_and_get_back("It was late.\n", "It was very late.");
+    auto const marked = document();
+    EXPECT_EQ(leave(suggestions()[0]), "");
+    EXPECT_EQ(refusal(finish()), "");
+
+    auto const first_path = sent.value("path", "");
+    send();
+    EXPECT_NE(sent["path"], first_path);
+    EXPECT_EQ(files::read(first_path).value(), marked);
+    bring_in(retyped("# One\n\nIt was very late."));
+    EXPECT_EQ(suggestions()[0]["state"], "open");
+}
+
 TEST_F(Review, ABadCopyLeavesThePassAsItWas)
 {
     send();
@@ -160,10 +189,9 @@ TEST_F(Review, ABadCopyLeavesThePassAsItWas)
     EXPECT_EQ(run("git status --short; git log --oneline HEAD..review/copyedit"), "");
 
     ASSERT_EQ(go("review/copyedit"), "");
-    EXPECT_EQ(refusal(try_to_bring_in(good, "../../x.docx")),
-        "you are standing on review/copyedit. Move to your own draft before reading their copy in.");
+    EXPECT_EQ(try_to_bring_in(good, "../../x.docx")["waits_for"], "main");
     try_to_bring_in(good, "C:\\Mail\\y.docx");
-    EXPECT_EQ(run("ls review"), "copy.docx\nthe-long-road-copyedit.docx\nx.docx\ny.docx\n");
+    EXPECT_EQ(run("ls review"), "the-long-road-copyedit.docx\nx.docx\ny.docx\n");
 }
 
 TEST_F(Review, TrackedChangesAreListedAndDecidedOneByOne)

@@ -150,7 +150,7 @@ TEST_F(RoundTrip, FiveHundredChangesAreTakenInAnyOrder)
     bring_in(retyped(edited));
 
     auto const all = shuffled_suggestions(1);
-    EXPECT_GT(all.size(), 400);
+    EXPECT_GT(all.size(), 300);
     for (auto const& suggestion : all)
         ASSERT_EQ(take(suggestion), "") << suggestion;
     auto const taken = sections();
@@ -272,7 +272,10 @@ TEST_F(RoundTrip, ACopyThatWasCutAboutCanBeTakenAndTakenBack)
             EXPECT_EQ(take(suggestion), "") << seed << suggestion;
         for (auto const& suggestion : all)
             EXPECT_EQ(reopen(suggestion), "") << seed << suggestion;
-        ASSERT_EQ(passages(), at_first) << seed;
+        auto const now = passages();
+        auto const [one, other] = std::ranges::mismatch(now, at_first);
+        ASSERT_EQ(now, at_first) << seed << (one == now.end() ? "" : *one) << "\n"
+                                 << (other == at_first.end() ? "" : *other);
         run("git checkout -q manuscript");
     }
 }

@@ -9,11 +9,15 @@ export interface Suggestion {
   pass: string // its slug
   editor: string
   source: string // the name of the chapter's file
-  before: string // empty for a paragraph that was added
-  after: string // empty for one that was cut
+  before: string // a line for each paragraph; empty for what was added
+  after: string // empty for what was cut
   follows: string // the last paragraph before it that the editor left alone
   state: "open" | "took" | "left"
   anchored: boolean // false once the author has rewritten its place
+  mine?: string // what the author has there instead
+  moves_behind?: string // the paragraph that a moved one comes to follow
+  splits_chapter?: boolean // at this place; `after` is the title of its second half
+  new_chapter?: boolean // behind this one; `after` is its title
 }
 
 export interface Turn {
@@ -129,7 +133,13 @@ export const giveUpPass = (pass: string): Promise<Answer<unknown>> => post("/api
 
 // ---- Copies that come back ----
 
-export const bringInCopy = (name: string, data: string, pass: string): Promise<Answer<{ document: string; pass: string; asked: number }>> =>
+export interface BroughtIn {
+  document: string
+  pass: string
+  asked: number
+  waits_for?: string // the line of work that the book must be back on before the copy is read
+}
+export const bringInCopy = (name: string, data: string, pass: string): Promise<Answer<BroughtIn>> =>
   post("/api/review/bring-in", { name, data, pass })
 
 export const readTouchedCopies = (): Promise<Answer<{ read_in: unknown[]; trouble: { pass: string; why: string }[] }>> =>
@@ -149,6 +159,8 @@ export interface Plan {
   conflicts: Conflict[]
   from_editor: string[] // chapters that come into the book, or leave it
   kept: string[]
+  moved: string[] // that the editor put in another order
+  adrift: { chapter: string; before: string; after: string; mine: string }[] // changes to words that the author has rewritten
 }
 
 export interface Finishing {
@@ -167,5 +179,11 @@ export interface Checks {
 }
 export const checkPass = (pass: string, choices: Choices): Promise<Answer<Checks>> => post("/api/review/checks", { pass, choices })
 
-export const finishPass = (pass: string, choices: Choices): Promise<Answer<{ onto: string; files: number }>> =>
+export interface Landed {
+  onto: string
+  files: number
+  from: string // the versions before the pass went out, and with all that it did
+  version: string
+}
+export const finishPass = (pass: string, choices: Choices): Promise<Answer<Landed>> =>
   post("/api/review/finish", { pass, choices })

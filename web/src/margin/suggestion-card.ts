@@ -10,18 +10,34 @@ import { actions, card, cardHead, verdict, type Anchor } from "./card.js"
 // A paragraph that isn't in the chapter, not yet or no longer, is anchored to what would stand before it.
 export function anchorsOf(suggestions: Suggestion[]): Anchor[] {
   const anchors: Anchor[] = []
-  for (const [at, { pass, state, before, after, follows }] of suggestions.entries()) {
+  for (const [at, { pass, state, before, after, follows, new_chapter, splits_chapter }] of suggestions.entries()) {
     const words = state === "took" ? after : before
     const previous = suggestions[at - 1]
     const neighbour = previous?.pass === pass && previous.follows === follows && previous.anchored && anchors[at - 1]
-    anchors.push(words ? { passages: [words], follows } : neighbour || { passages: [follows] })
+    anchors.push(words && !new_chapter && !splits_chapter ? { passages: words.split("\n"), follows } : neighbour || { passages: [follows] })
   }
   return anchors
 }
 
+// Paragraphs that were parted or joined differ by a mark between them.
+const asOne = (paragraphs: string): string => paragraphs.replaceAll("\n", " ¶ ")
+
 function change({ before, after }: Suggestion): Operation[] {
-  if (before && after) return nearTheChange(before, after)
-  return [after ? { kind: "put", text: after } : { kind: "cut", text: before }]
+  if (before && after) return nearTheChange(asOne(before), asOne(after))
+  return [after ? { kind: "put", text: asOne(after) } : { kind: "cut", text: asOne(before) }]
+}
+
+function whatTheyDid({ before, after, moves_behind, new_chapter, splits_chapter }: Suggestion): string {
+  if (new_chapter || splits_chapter) return "began a chapter"
+  if (moves_behind !== undefined) return "moved"
+  return !before ? "added" : !after ? "cut" : "rewrote"
+}
+
+function whereTo({ moves_behind, new_chapter, splits_chapter }: Suggestion): HTMLElement | false {
+  if (splits_chapter) return h("p", { class: "fv-hint" }, "What follows here becomes a chapter of its own.")
+  if (new_chapter) return h("p", { class: "fv-hint" }, "It comes into the book when the pass is finished, behind this chapter.")
+  if (moves_behind === undefined) return false
+  return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? `Behind “${[...moves_behind].slice(0, 60).join("")}…”` : "To the start of its chapter.")
 }
 
 function answers(suggestion: Suggestion): HTMLElement[] {
@@ -31,16 +47,18 @@ function answers(suggestion: Suggestion): HTMLElement[] {
   if (suggestion.anchored) return [actions(button("fv-btn fv-take", "Take it", "took"), button("fv-btn", "Leave it", "left"))]
   return [
     h("p", { class: "fv-hint" }, "You have rewritten this passage since the pass went out, so there is nowhere to put their version. Your own words stand."),
+    ...(suggestion.mine ? [h("p", { class: "fv-change", dir: "auto" }, suggestion.mine)] : []),
     actions(button("fv-btn", "Dismiss", "left")),
   ]
 }
 
 export function suggestionCard(suggestion: Suggestion, anchor: Anchor): HTMLElement {
-  const { editor, pass, before, after, state, anchored } = suggestion
+  const { editor, pass, state, anchored } = suggestion
   const label = editor !== "" && slugOf(editor) !== slugOf(pass) && h("bdi", { class: "fv-pill" }, pass)
   return card(`${state === "open" ? "" : "fv-decided"} ${anchored ? "" : "fv-adrift"}`, anchor, [
-    cardHead(editor || pass, !before ? "added" : !after ? "cut" : "rewrote", label),
+    cardHead(editor || pass, whatTheyDid(suggestion), label),
     h("p", { class: "fv-change", dir: "auto" }, bothInOne(change(suggestion))),
+    whereTo(suggestion),
     ...answers(suggestion),
   ])
 }

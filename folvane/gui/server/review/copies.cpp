@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/gui/server/review/opened_book.hpp"
 #include "folvane/import/docx.hpp"
 #include "folvane/project/details.hpp"
@@ -20,12 +21,12 @@ Result<std::string> pass_for_document(OpenedBook const& book, std::string const&
 {
     auto const open = TRY(pass::open_passes(book.repo));
     auto const title = TRY(project::read_metadata(book.project)).title;
-    for (auto const& name : open) {
-        if (pass::document_path(book.project.root, name, title).filename() == document)
+    for (auto const& name : open) { // first: a second round's document has a number, as if another pass had that name
+        if (TRY(pass::load_pass(book.project.root, name)).document == document)
             return name;
     }
     for (auto const& name : open) {
-        if (TRY(pass::load_pass(book.project.root, name)).document == document)
+        if (pass::document_path(book.project.root, name, title).filename() == document)
             return name;
     }
     if (open.empty())
@@ -58,6 +59,32 @@ Result<std::string> bytes_of_copy(std::string const& name, std::string_view data
     if (bytes->size() < 4 || !bytes->starts_with("PK"))
         return fail(name + " is not a Word document — it is not even a zip archive.");
     return *std::move(bytes);
+}
+
+// One that came earlier may hold marks. Only the document that went out, and is as it was, makes room.
+Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes)
+{
+    auto const record = TRY(pass::load_pass(book.project.root, name));
+    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+    auto const wanted = book.project.root / "review" / document;
+    auto const may_be_replaced = [&](Path const& file) {
+        auto const is_as_sent = record.read_in < record.sent_at && record.document == document && pass::file_modified_ms(file) == noted.modified;
+        return !files::exists(file) || is_as_sent || files::read(file).value_or("") == bytes;
+    };
+    auto file = wanted;
+    for (int number = 2; !may_be_replaced(file); ++number)
+        file.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + wanted.extension().string());
+    return file;
+}
+
+// What a copy says belongs to the draft's own record and chapters. The draft, when the book stands on another line of work.
+Result<std::optional<std::string>> draft_elsewhere(OpenedBook const& book, std::string const& name)
+{
+    if (!vcs::has_line_of_work(book.repo, pass::line_name(name)))
+        return std::nullopt;
+    auto const record = TRY(pass::load_pass(book.project.root, name));
+    auto draft = TRY(pass::draft_of(book.repo, record));
+    return vcs::current_line(book.repo) == draft ? std::nullopt : std::optional(std::move(draft));
 }
 
 // ---- What a copy has marked ----
@@ -112,20 +139,31 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
     auto const document = TRY(name_of_copy(text_field(body, "name")));
     auto const bytes = TRY(bytes_of_copy(document, text_field(body, "data")));
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const asked = text_field(body, "pass");
     auto const name = asked.empty() ? TRY(pass_for_document(book, document)) : asked;
+    auto const draft = TRY(draft_elsewhere(book, name));
 
-    auto const file = book.project.root / "review" / document;
-    TRY(files::write_inside(book.project.root, file, bytes));
+    FileChanges changes(book.project.root); // a copy that can't be read leaves the folder as it was
+    auto const file = TRY(place_for_copy(book, name, document, bytes));
+    TRY(changes.write(file, bytes));
+    auto noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+    if (draft) {
+        TRY(import::docx::read_docx(bytes, pass::Decisions {}));
+        noted.waiting = file.filename().string();
+        TRY(pass::note_document(book.repo, name, noted));
+        changes.keep();
+        return Json { { "accepted", 0 }, { "asked", 0 }, { "changed", false }, { "document", noted.waiting }, { "pass", name }, { "waits_for", *draft } };
+    }
     auto const outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}));
-    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+    changes.keep();
     TRY(pass::note_document(book.repo, name, { noted.sent_at, pass::file_modified_ms(file) }));
     return Json {
         { "accepted", outcome.accepted },
         { "asked", unanswered_queries(outcome.record) },
         { "changed", !outcome.delta.empty() },
-        { "document", document },
+        { "document", file.filename().string() },
         { "pass", name },
     };
 }
@@ -135,25 +173,27 @@ Result<Json> catch_up_review(BookContext& context)
     Json answer { { "read_in", Json::array() }, { "trouble", Json::array() } };
     std::lock_guard const lock(context.editing);
     auto const repo = TRY(vcs::open_repository(context.folder));
-    if (!repo)
+    auto const open = repo ? TRY(pass::open_passes(*repo)) : pass::Texts {};
+    if (open.empty())
         return answer;
-    auto const project = TRY(open_project(context));
-    auto const title = TRY(project::read_metadata(project)).title;
-    auto const open = TRY(pass::open_passes(*repo));
+    auto const records = TRY(lock_records(context));
+    auto const book = TRY(open_with_history(context));
+    auto const title = TRY(project::read_metadata(book.project)).title;
     for (auto const& name : open) {
-        auto const noted = pass::read_note(*repo, name);
-        if (!noted)
+        auto const noted = pass::read_note(book.repo, name);
+        if (!noted || draft_elsewhere(book, name).value_or(std::nullopt)) // nothing is lost by waiting
             continue;
-        auto const record = TRY(pass::load_pass(project.root, name));
-        auto const file = pass::review_document_path(project.root, record.document).value_or(pass::document_path(project.root, name, title));
+        auto const record = TRY(pass::load_pass(book.project.root, name));
+        auto const& document = noted->waiting.empty() ? record.document : noted->waiting;
+        auto const file = pass::review_document_path(book.project.root, document).value_or(pass::document_path(book.project.root, name, title));
         auto const modified = pass::file_modified_ms(file); // before it is read: a word processor may still be writing
-        if (noted->modified == 0 || modified <= noted->modified)
+        if (noted->waiting.empty() && (noted->modified == 0 || modified <= noted->modified))
             continue;
-        if (auto const outcome = pass::read_in(project, *repo, file, name, {}))
+        if (auto const outcome = pass::read_in(book.project, book.repo, file, name, {}))
             answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", name } });
         else
             answer["trouble"].push_back({ { "pass", name }, { "why", outcome.error().message } });
-        TRY(pass::note_document(*repo, name, { noted->sent_at, modified }));
+        TRY(pass::note_document(book.repo, name, { noted->sent_at, modified }));
     }
     return answer;
 }
@@ -187,8 +227,11 @@ Result<Json> apply_review(BookContext& context, Json const& body)
     auto const document = text_field(body, "document");
     auto const file = TRY(pass::review_document_path(context.folder, document));
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const name = TRY(pass_for_document(book, document));
+    if (auto const draft = TRY(draft_elsewhere(book, name)))
+        return fail(document + " is read in on the line of work that the pass went out from. Go to " + *draft + " first.");
     auto outcome = TRY(pass::read_in(book.project, book.repo, file, name, decisions_of(body)));
 
     auto const author = TRY(pass::author_name(book.project));

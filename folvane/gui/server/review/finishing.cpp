@@ -19,7 +19,18 @@ std::string waiting_chapters(Tally const& tally)
     return join(chapters, ", ");
 }
 
-Json plan_to_json(pass::LandingSides const& sides, std::string const& name)
+// Their changes that do not land, since the author has rewritten the places.
+Json adrift_to_json(Tally const& tally)
+{
+    auto adrift = Json::array();
+    for (auto const& suggestion : tally.adrift) {
+        adrift.push_back({ { "after", suggestion.after }, { "before", suggestion.before }, { "chapter", suggestion.chapter }, { "id", suggestion.id },
+            { "mine", suggestion.mine } });
+    }
+    return adrift;
+}
+
+Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, std::string const& name)
 {
     auto const plan = pass::compare_chapters(sides);
     auto conflicts = Json::array();
@@ -30,14 +41,22 @@ Json plan_to_json(pass::LandingSides const& sides, std::string const& name)
         diff::counts_to_json(json, "theirs", conflict.theirs);
         conflicts.push_back(std::move(json));
     }
-    return { { "conflicts", conflicts }, { "from_editor", plan.from_editor }, { "kept", plan.kept }, { "onto", sides.draft }, { "pass", name } };
+    return {
+        { "adrift", adrift_to_json(tally) },
+        { "conflicts", conflicts },
+        { "from_editor", plan.from_editor },
+        { "kept", plan.kept },
+        { "moved", plan.moved },
+        { "onto", sides.draft },
+        { "pass", name },
+    };
 }
 
 Json summary_of(pass::Pass const& record, Tally const& tally, std::string const& name)
 {
     auto const unanswered = unanswered_queries(record);
     return {
-        { "adrift", tally.adrift },
+        { "adrift", tally.adrift.size() },
         { "answered", record.queries.size() - unanswered },
         { "editor", record.editor },
         { "left", record.left },
@@ -49,14 +68,36 @@ Json summary_of(pass::Pass const& record, Tally const& tally, std::string const&
     };
 }
 
-// A pass lands on its draft with the draft's own book file, design and records.
-Result<void> stand_on_draft(BookContext& context, vcs::Repo const& repo, std::string const& name)
+std::string still_waiting(Tally const& tally, std::string const& elsewhere)
 {
-    auto const draft = TRY(pass::draft_of(repo, name));
-    if (vcs::current_line(repo) == draft)
-        return {};
+    return std::to_string(tally.waiting) + (tally.waiting == 1 ? " change is" : " changes are") + " still waiting in " + waiting_chapters(tally)
+        + (elsewhere.empty() ? "" : ", on the line of work " + elsewhere);
+}
+
+Result<pass::Landed> land_here(
+    BookContext const& context, vcs::Repo const& repo, std::string const& name, pass::Choices const& choices, FileChanges& changes)
+{
+    auto const project = TRY(open_project(context));
     TRY(vcs::record_version(repo, version_before_landing(name)));
-    return move_to_line(context, repo, draft);
+    return pass::land(project, repo, name, choices, changes);
+}
+
+// With the draft's own book file, design and records. So the book moves there; and back, when it is refused all the same.
+Result<pass::Landed> land_on(BookContext& context, vcs::Repo const& repo, std::string const& draft, std::string const& name,
+    pass::Choices const& choices, FileChanges& changes)
+{
+    auto const line = vcs::current_line(repo);
+    if (line == draft)
+        return land_here(context, repo, name, choices, changes);
+    TRY(vcs::record_version(repo, version_before_landing(name)));
+    TRY(move_to_line(context, repo, draft));
+    auto landed = land_here(context, repo, name, choices, changes);
+    if (landed || !line)
+        return landed;
+    auto refusal = changes.undo_after(std::move(landed).error());
+    if (auto const moved = move_to_line(context, repo, *line); !moved)
+        refusal.causes.push_back("The book stands on " + draft + " now, and could not go back: " + full_text(moved.error()));
+    return fail(std::move(refusal));
 }
 
 }
@@ -70,12 +111,11 @@ Result<Json> get_review_plan(BookContext& context, std::string_view asked)
     auto const record = TRY(pass::load_pass(book.project.root, name));
     pass::Texts stops;
     if (tally.waiting > 0)
-        stops.push_back(std::to_string(tally.waiting) + (tally.waiting == 1 ? " change is" : " changes are") + " still waiting in "
-            + waiting_chapters(tally));
+        stops.push_back(still_waiting(tally, vcs::current_line(book.repo) == sides.draft ? "" : sides.draft));
     return Json {
         { "can_finish", stops.empty() },
         { "pass", name },
-        { "plan", plan_to_json(sides, name) },
+        { "plan", plan_to_json(sides, tally, name) },
         { "stops", stops },
         { "summary", summary_of(record, tally, name) },
     };
@@ -100,18 +140,25 @@ Result<Json> check_pass(BookContext& context, std::string_view asked, Json const
 Result<Json> finish_pass(BookContext& context, std::string_view asked, Json const& asked_choices)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const repo = TRY(open_history(context));
-        auto const name = which_pass(repo, asked);
+        auto const records = TRY(lock_records(context));
+        // All that can be refused is looked at before the book moves anywhere.
+        auto const book = TRY(open_with_history(context));
+        auto const name = which_pass(book.repo, asked);
         auto const choices = TRY(pass::read_choices(asked_choices));
-        TRY(stand_on_draft(context, repo, name));
-
-        auto const project = TRY(open_project(context));
-        if (auto const tally = TRY(tally_of(project, repo, name)); tally.waiting > 0)
+        auto const sides = TRY(pass::landing_sides(book.project, book.repo, name));
+        if (auto const tally = TRY(tally_of(book.project, book.repo, name)); tally.waiting > 0)
             return fail(std::to_string(tally.waiting) + " suggestion(s) in " + waiting_chapters(tally) + " have not been answered yet."
                 + " Take or leave each one in the margin of the chapter it is about, then finish the pass.");
-        TRY(vcs::record_version(repo, version_before_landing(name)));
-        auto const landed = TRY(pass::land(project, repo, name, choices, changes));
-        return Json { { "files", landed.files }, { "onto", landed.onto }, { "short", vcs::short_id(landed.version) } };
+        TRY(pass::check_choices(sides, choices));
+
+        auto const landed = TRY(land_on(context, book.repo, sides.draft, name, choices, changes));
+        return Json {
+            { "files", landed.files },
+            { "from", sides.base_id }, // the draft before the pass went out
+            { "onto", landed.onto },
+            { "short", vcs::short_id(landed.version) },
+            { "version", landed.version },
+        };
     });
 }
 

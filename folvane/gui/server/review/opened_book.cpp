@@ -1,5 +1,6 @@
 #include "folvane/gui/server/review/opened_book.hpp"
 
+#include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/history.hpp"
 
@@ -12,6 +13,13 @@ Result<OpenedBook> open_with_history(BookContext const& context)
     auto project = TRY(open_project(context));
     auto repo = TRY(open_history(context));
     return OpenedBook { std::move(project), std::move(repo) };
+}
+
+Result<FolderLock> lock_records(BookContext const& context)
+{
+    auto const records = TRY(files::inside(context.folder, "passes"));
+    TRY(files::create_dir_all(records));
+    return FolderLock::take(records);
 }
 
 std::string which_pass(vcs::Repo const& repo, std::string_view asked)

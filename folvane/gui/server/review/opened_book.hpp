@@ -1,6 +1,7 @@
 // What most requests about a pass begin with.
 #pragma once
 
+#include "base/folder_lock.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/gui/server/review.hpp"
@@ -13,6 +14,9 @@ struct OpenedBook {
     vcs::Repo repo;
 };
 Result<OpenedBook> open_with_history(BookContext const& context); // refuses a book that keeps none
+
+// Another window or program may write records of the same book. Whoever changes one takes this first, and reads it afterwards.
+Result<FolderLock> lock_records(BookContext const& context);
 
 // The one that the request names. Else the one whose line the book stands on, or the only one that is open.
 std::string which_pass(vcs::Repo const& repo, std::string_view asked);

@@ -22,6 +22,7 @@ Result<Json> start_pass(BookContext& context, std::string_view asked_name, std::
     if (name.empty())
         return fail("Name the pass — \"copyedit\", \"structural\", an editor's name.");
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const records = TRY(lock_records(context));
         auto const book = TRY(open_with_history(context));
         auto const sent = TRY(pass::send_out(book.project, book.repo, { name, editor, std::string(about) }, changes));
         return Json {
@@ -41,6 +42,7 @@ Result<Json> give_up_review(BookContext& context, Json const& body)
     if (trim(name).empty())
         return fail("say which pass");
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const records = TRY(lock_records(context));
         auto const book = TRY(open_with_history(context));
         TRY(pass::give_up(book.project.root, book.repo, name, changes));
         return Json { { "gave_up", name } };
@@ -50,6 +52,7 @@ Result<Json> give_up_review(BookContext& context, Json const& body)
 Result<Json> add_comment(BookContext& context, Json const& body)
 {
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     pass::Note const note { text_field(body, "chapter"), text_field(body, "about"), text_field(body, "passage"), text_field(body, "text") };
     auto const record = TRY(pass::add_note(book.project, book.repo, text_field(body, "pass"), note));
@@ -61,6 +64,7 @@ Result<Json> answer_question(BookContext& context, std::string_view name, std::s
     if (trim(name).empty() || trim(id).empty())
         return fail("say which question is being answered");
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     auto const author = TRY(pass::author_name(TRY(open_project(context))));
     return with_record(pass::reply_to_query(context.folder, name, id, answer, author));
 }
@@ -70,6 +74,7 @@ Result<Json> dismiss_question(BookContext& context, std::string_view name, std::
     if (trim(name).empty() || trim(id).empty())
         return fail("say which question");
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     return with_record(pass::set_query_aside(context.folder, name, id, aside));
 }
 
@@ -79,6 +84,7 @@ Result<Json> describe_pass(BookContext& context, Json const& body)
     if (trim(name).empty())
         return fail("say which pass");
     std::lock_guard const lock(context.editing);
+    auto const records = TRY(lock_records(context));
     return with_record(pass::describe_pass(context.folder, name, optional_text_field(body, "with"), optional_text_field(body, "about")));
 }
 

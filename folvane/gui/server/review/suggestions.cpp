@@ -15,7 +15,7 @@ namespace {
 Json suggestion_to_json(suggest::Suggestion const& suggestion)
 {
     auto const* decided = suggestion.taken == true ? "took" : "left";
-    return {
+    Json json {
         { "after", suggestion.after },
         { "anchored", suggestion.is_anchored() },
         { "before", suggestion.before },
@@ -27,6 +27,15 @@ Json suggestion_to_json(suggest::Suggestion const& suggestion)
         { "source", suggestion.source },
         { "state", suggestion.taken ? decided : "open" },
     };
+    if (suggestion.kind == suggest::Suggestion::Kind::Move)
+        json["moves_behind"] = suggestion.moves_behind;
+    if (suggestion.kind == suggest::Suggestion::Kind::Split)
+        json["splits_chapter"] = true;
+    if (suggestion.kind == suggest::Suggestion::Kind::NewChapter)
+        json["new_chapter"] = true;
+    if (!suggestion.mine.empty())
+        json["mine"] = suggestion.mine;
+    return json;
 }
 
 // A chapter without a title goes by its id.
@@ -71,12 +80,12 @@ Result<void> write_answer(std::vector<suggest::Suggestion> const& same, Suggesti
 {
     if (choice != SuggestionChoice::Keep) {
         auto const taken = std::ranges::find_if(same, [](auto const& suggestion) { return suggestion.taken == true && suggestion.backward; });
-        return taken == same.end() ? Result<void> {} : suggest::apply_suggestion(*taken->backward, changes);
+        return taken == same.end() ? Result<void> {} : suggest::apply(*taken->backward, changes);
     }
     auto const placed = std::ranges::find_if(same, &suggest::Suggestion::is_anchored);
     if (placed == same.end())
         return fail("the passage this was about is not in " + same.front().source + " any more; it has been rewritten since the pass went out");
-    return suggest::apply_suggestion(*placed->forward, changes);
+    return suggest::apply(*placed->forward, changes);
 }
 
 }
@@ -105,13 +114,14 @@ Result<Json> settle_suggestion(BookContext& context, std::string_view id, Sugges
     if (trim(id).empty())
         return fail("say which suggestion");
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const records = TRY(lock_records(context));
         auto const book = TRY(open_with_history(context));
         auto const same = TRY(suggest::find_suggestion(book.project, book.repo, id));
         auto const taken = choice == SuggestionChoice::Reopen ? std::nullopt : std::optional(choice == SuggestionChoice::Keep);
         TRY(write_answer(same, choice, changes));
         for (auto const& suggestion : same) {
             TRY(changes.remember(pass::record_path(book.project.root, suggestion.pass)));
-            TRY(pass::record_decisions(book.project.root, suggestion.pass, { suggestion.id }, taken));
+            TRY(pass::record_decisions(book.project, book.repo, suggestion.pass, { suggestion.id }, taken));
         }
         return Json { { "kept", taken ? Json(*taken) : Json() }, { "settled", id } };
     });
@@ -120,9 +130,11 @@ Result<Json> settle_suggestion(BookContext& context, std::string_view id, Sugges
 Result<Json> decide_suggestions(BookContext& context, Json const& body)
 {
     std::lock_guard const lock(context.editing);
-    auto const repo = TRY(open_history(context));
+    auto const records = TRY(lock_records(context));
+    auto const book = TRY(open_with_history(context));
     auto const ids = string_list_field(body, "ids");
-    TRY(pass::record_decisions(context.folder, which_pass(repo, text_field(body, "pass")), ids, flag_field(body, "keep", true)));
+    auto const name = which_pass(book.repo, text_field(body, "pass"));
+    TRY(pass::record_decisions(book.project, book.repo, name, ids, flag_field(body, "keep", true)));
     return Json { { "settled", ids.size() } };
 }
 

@@ -8,22 +8,23 @@ namespace folvane::gui::server {
 
 struct Tally {
     std::uint64_t answered = 0, waiting = 0;
-    std::uint64_t adrift = 0; // open, but the author has rewritten their places
+    std::vector<suggest::Suggestion> adrift = {}; // open, but the author has rewritten their places
     std::map<std::string, std::uint64_t> waiting_in = {}; // by chapter
 };
 
+// On the draft that the pass lands on.
 inline Result<Tally> tally_of(project::Project const& project, vcs::Repo const& repo, std::string_view name)
 {
-    auto const suggestions = TRY(suggest::editor_suggestions(project, repo));
-    auto const slug = pass::slug_of(name);
+    auto const suggestions = TRY(suggest::suggestions_on_draft(project, repo, name));
     Tally tally;
     for (auto const& suggestion : suggestions) {
-        if (suggestion.pass != slug)
-            continue;
-        ++(suggestion.taken ? tally.answered : suggestion.is_anchored() ? tally.waiting
-                                                                        : tally.adrift);
-        if (suggestion.is_waiting())
+        if (suggestion.taken)
+            ++tally.answered;
+        else if (!suggestion.is_anchored())
+            tally.adrift.push_back(suggestion);
+        else
             ++tally.waiting_in[suggestion.chapter];
+        tally.waiting += suggestion.is_waiting();
     }
     return tally;
 }

@@ -50,7 +50,7 @@ Result<Json> open_view(BookContext const& context, vcs::Repo const& repo, std::s
     auto const noted = pass::read_note(repo, name).value_or(pass::NotedDocument {});
     auto const tip = vcs::resolve_version(repo, pass::line_name(name));
     return Json {
-        { "adrift", tally.adrift },
+        { "adrift", tally.adrift.size() },
         { "answered", tally.answered },
         { "base", start ? Json(start->version) : Json() },
         { "branch", pass::line_name(name) },

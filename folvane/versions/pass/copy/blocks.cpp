@@ -47,53 +47,61 @@ void keep_wordless(ir::Block const& block, Fillings& fillings)
 
 // ---- Paragraphs that make one block ----
 
+struct Member {
+    std::size_t number; // of the paragraph that it stands for, among those of the block
+    CopyParagraph const& paragraph;
+};
+
 struct Group {
-    ir::Block const* block; // the author's; the copy's for one that is new
-    bool is_new;
-    std::vector<std::pair<std::size_t, CopyParagraph const*>> paragraphs = {}; // each with the number of the one that it stands for
+    BlockPlace block; // the author's; the copy's for one that is new
+    std::vector<Member> members = {};
+
+    bool is_new() const { return block.file == BlockPlace::document; }
 };
 
 std::vector<Group> groups_of(LineUp const& line_up, CopyChapter const& chapter)
 {
-    auto const block_behind = [&](std::size_t at) -> ir::Block const* {
+    auto const block_behind = [&](std::size_t at) -> std::optional<BlockPlace> {
         for (; at < chapter.paragraphs.size(); ++at) {
             if (auto const& origin = line_up.copy[chapter.paragraphs[at]].origin)
                 return line_up.sent[*origin].block;
         }
-        return nullptr;
+        return std::nullopt;
     };
     // A new paragraph between two of one block is part of that block, and so is one that is set like the last of them.
     auto const goes_on = [&](Group const& group, std::size_t at) {
         auto const role = line_up.copy[chapter.paragraphs[at]].written.role;
-        auto const is_set_alike = role != Role::Body && role != Role::Heading && role == group.paragraphs.back().second->written.role;
-        return !group.is_new && holds_several(*group.block) && (is_set_alike || block_behind(at) == group.block);
+        auto const is_set_alike = role != Role::Body && role != Role::Heading && role == group.members.back().paragraph.written.role;
+        return !group.is_new() && holds_several(line_up.block(group.block)) && (is_set_alike || block_behind(at) == group.block);
     };
 
     std::vector<Group> groups;
     for (std::size_t at = 0; at < chapter.paragraphs.size(); ++at) {
         auto const& paragraph = line_up.copy[chapter.paragraphs[at]];
         if (!paragraph.origin && !groups.empty() && goes_on(groups.back(), at)) {
-            groups.back().paragraphs.emplace_back(groups.back().paragraphs.back().first, &paragraph);
+            auto& members = groups.back().members;
+            members.push_back({ members.back().number, paragraph });
             continue;
         }
         auto const& model = paragraph.origin ? static_cast<Paragraph const&>(line_up.sent[*paragraph.origin]) : paragraph;
-        if (groups.empty() || groups.back().block != model.block)
-            groups.push_back({ model.block, !paragraph.origin });
+        if (groups.empty() || groups.back().block != *model.block)
+            groups.push_back({ *model.block });
         // Lines that changed places within the block are written in their new order.
-        auto& members = groups.back().paragraphs;
-        members.emplace_back(members.empty() ? model.number : std::max(model.number, members.back().first), &paragraph);
+        auto& members = groups.back().members;
+        members.push_back({ members.empty() ? model.number : std::max(model.number, members.back().number), paragraph });
     }
     return groups;
 }
 
 bool stands(LineUp const& line_up, Group const& group)
 {
-    auto next = group.paragraphs.front().second->origin;
+    auto next = group.members.front().paragraph.origin;
     if (!next || (*next > 0 && line_up.sent[*next - 1].block == group.block))
         return false;
-    for (auto const& [number, paragraph] : group.paragraphs) {
-        if (!paragraph->stands || paragraph->origin != (*next)++)
+    for (auto const& [number, paragraph] : group.members) {
+        if (!paragraph.stands || paragraph.origin != next)
             return false;
+        ++*next;
     }
     return *next == line_up.sent.size() || line_up.sent[*next].block != group.block;
 }
@@ -130,35 +138,35 @@ void drop_pictures(ir::Blocks& blocks, std::map<std::string, std::string> const&
 
 class ChapterBuilder {
 public:
-    ChapterBuilder(LineUp const& line_up, CopyChapter const& chapter)
+    ChapterBuilder(LineUp const& line_up, std::size_t number)
         : line_up_(line_up)
-        , chapter_(chapter)
-        , groups_(groups_of(line_up, chapter))
+        , number_(number)
+        , chapter_(line_up.chapters[number])
+        , groups_(groups_of(line_up, chapter_))
     {
     }
 
     ir::Blocks of_old_chapter()
     {
-        auto const& place = line_up_.book.chapters[*chapter_.chapter];
-        std::span const written = line_up_.book.file_of(*chapter_.chapter).blocks;
-        add_heading(written.subspan(place.first, place.behind_heading - place.first));
-        auto const own = written.subspan(place.behind_heading, place.end - place.behind_heading);
+        auto const& own = line_up_.book.chapters[*chapter_.chapter];
+        std::span const written = line_up_.book.files[own.file].blocks;
+        add_heading(written.subspan(own.first, own.behind_heading - own.first));
         auto const in_place = groups_in_place(own);
         find_unsent(own);
 
-        auto next = own.begin();
+        auto next = own.behind_heading;
         for (std::size_t at = 0; at < groups_.size(); ++at) {
-            for (; in_place.contains(at) && &*next < groups_[at].block; ++next)
-                add_if_unsent(*next);
+            for (; in_place.contains(at) && next < groups_[at].block.at; ++next)
+                add_if_unsent({ own.file, next });
             // The copy shows on which side of a picture a paragraph was put.
             if (follows_picture(groups_[at])) {
-                for (auto ahead = next; ahead != own.end() && (unsent_.contains(&*ahead) || done_.contains(&*ahead)); ++ahead)
-                    add_if_unsent(*ahead);
+                for (BlockPlace ahead { own.file, next }; ahead.at < own.end && (unsent_.contains(ahead) || done_.contains(ahead)); ++ahead.at)
+                    add_if_unsent(ahead);
             }
             add(groups_[at]);
         }
-        for (; next != own.end(); ++next)
-            add_if_unsent(*next);
+        for (; next < own.end; ++next)
+            add_if_unsent({ own.file, next });
         return std::move(blocks_);
     }
 
@@ -166,20 +174,23 @@ public:
     ir::Blocks of_new_chapter()
     {
         add_heading({});
-        auto const* next = chapter_.title ? line_up_.copy[*chapter_.title].block + 1 : line_up_.document.blocks.data();
-        auto const add_pictures = [&](ir::Block const* end) {
-            for (; next < end && std::ranges::none_of(render::docx::paragraphs_of(*next), has_words); ++next) {
-                if (is_picture(*next))
-                    blocks_.push_back(*next);
+        auto const& document = line_up_.document.blocks;
+        auto next = chapter_.title ? line_up_.copy[*chapter_.title].block->at + 1 : 0;
+        auto const add_pictures_before = [&](std::size_t end) {
+            for (; next < end && std::ranges::none_of(render::docx::paragraphs_of(document[next]), has_words); ++next) {
+                if (is_picture(document[next]))
+                    blocks_.push_back(document[next]);
             }
         };
         for (auto const& group : groups_) {
-            auto const* in_copy = group.paragraphs.front().second->block;
-            add_pictures(in_copy - (!group.is_new && is_picture(*group.block) && in_copy > next));
+            auto const in_copy = group.members.front().paragraph.block->at;
+            // The author's own picture comes with its caption, below.
+            auto const has_own_picture = !group.is_new() && is_picture(line_up_.block(group.block)) && in_copy > next;
+            add_pictures_before(has_own_picture ? in_copy - 1 : in_copy);
             add(group);
-            next = group.paragraphs.back().second->block + 1;
+            next = group.members.back().paragraph.block->at + 1;
         }
-        add_pictures(line_up_.document.blocks.data() + line_up_.document.blocks.size());
+        add_pictures_before(document.size());
         return std::move(blocks_);
     }
 
@@ -192,43 +203,59 @@ private:
             blocks_.assign(old.begin(), old.end());
             return;
         }
-        auto heading = old.empty() ? ir::Heading {} : std::get<ir::Heading>(old.front().kind);
+        auto heading = old.empty() ? ir::Heading { .level = level_of_neighbour() } : std::get<ir::Heading>(old.front().kind);
         heading.c = title.empty() ? ir::Inlines {} : ir::Inlines { { ir::Str { title } } };
         blocks_.push_back({ std::move(heading) });
     }
 
-    std::set<std::size_t> groups_in_place(std::span<ir::Block const> own) const
+    // In some books the chapters stand below parts. A new one is what the chapter before it is.
+    std::uint8_t level_of_neighbour() const
     {
-        auto const weight = [&](std::size_t block, std::size_t group) { return groups_[group].block == &own[block] ? 1U : 0U; };
+        for (auto number = number_; number-- > 0;) {
+            auto const& before = line_up_.chapters[number].chapter;
+            auto const* heading = before ? std::get_if<ir::Heading>(&line_up_.book.file_of(*before).blocks[line_up_.book.chapters[*before].first].kind) : nullptr;
+            if (heading)
+                return heading->level;
+        }
+        return 1;
+    }
+
+    std::set<std::size_t> groups_in_place(written_book::Chapter const& own) const
+    {
+        auto const weight = [&](std::size_t block, std::size_t group) {
+            return groups_[group].block == BlockPlace { own.file, own.behind_heading + block } ? 1U : 0U;
+        };
         std::set<std::size_t> in_place;
-        for (auto const& item : common_run(own.size(), groups_.size(), weight, 1, 25'000'000).value_or(std::vector<CommonItem> {}))
+        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, 1, 25'000'000);
+        for (auto const& item : common.value_or(std::vector<CommonItem> {}))
             in_place.insert(item.now);
         return in_place;
     }
 
     // Blocks of which the editor saw no word, and pictures whose captions are gone.
-    void find_unsent(std::span<ir::Block const> own)
+    void find_unsent(written_book::Chapter const& own)
     {
-        std::set<ir::Block const*> sent, in_copy;
+        std::set<BlockPlace> sent, in_copy;
         for (auto const& paragraph : line_up_.sent) {
-            if (paragraph.chapter == chapter_.chapter)
-                sent.insert(paragraph.block);
+            if (paragraph.block && paragraph.chapter == chapter_.chapter)
+                sent.insert(*paragraph.block);
         }
         for (auto const& paragraph : line_up_.copy) {
-            if (paragraph.origin && line_up_.sent[*paragraph.origin].chapter == chapter_.chapter)
-                in_copy.insert(line_up_.sent[*paragraph.origin].block);
+            if (paragraph.origin && line_up_.sent[*paragraph.origin].block)
+                in_copy.insert(*line_up_.sent[*paragraph.origin].block);
         }
-        for (auto const& block : own) {
-            if (!sent.contains(&block) || (is_picture(block) && !in_copy.contains(&block)))
-                unsent_.emplace(&block, sent.contains(&block));
+        for (BlockPlace place { own.file, own.behind_heading }; place.at < own.end; ++place.at) {
+            if (!sent.contains(place) || (is_picture(line_up_.block(place)) && !in_copy.contains(place)))
+                unsent_.emplace(place, sent.contains(place));
         }
     }
 
-    void add_if_unsent(ir::Block const& block)
+    void add_if_unsent(BlockPlace place)
     {
-        auto const found = unsent_.find(&block);
-        if (found == unsent_.end() || !done_.insert(&block).second)
+        auto const found = unsent_.find(place);
+        if (found == unsent_.end() || !done_.insert(place).second)
             return;
+        auto const& block = line_up_.block(place);
         Fillings fillings;
         keep_wordless(block, fillings);
         auto const has_lost_caption = found->second;
@@ -237,26 +264,27 @@ private:
 
     bool follows_picture(Group const& group) const
     {
-        auto const* in_copy = group.paragraphs.front().second->block;
-        return in_copy > line_up_.document.blocks.data() && is_picture(*(in_copy - 1));
+        auto const in_copy = group.members.front().paragraph.block->at;
+        return in_copy > 0 && is_picture(line_up_.document.blocks[in_copy - 1]);
     }
 
     void add(Group const& group)
     {
+        auto const& block = line_up_.block(group.block);
         auto const is_first = done_.insert(group.block).second;
         if (stands(line_up_, group))
-            return blocks_.push_back(*group.block);
+            return blocks_.push_back(block);
 
         Fillings fillings;
-        auto const has_own_pictures = group.is_new ? !chapter_.chapter : is_first;
+        auto const has_own_pictures = group.is_new() ? !chapter_.chapter : is_first;
         if (has_own_pictures)
-            keep_wordless(*group.block, fillings);
-        for (auto const& [number, paragraph] : group.paragraphs)
-            fillings[number].push_back(paragraph->stands ? with_lead(line_up_.sent[*paragraph->origin].written) : paragraph->words);
-        auto blocks = refilled(*group.block, fillings);
+            keep_wordless(block, fillings);
+        for (auto const& [number, paragraph] : group.members)
+            fillings[number].push_back(paragraph.stands ? with_lead(line_up_.sent[*paragraph.origin].written) : paragraph.words);
+        auto blocks = refilled(block, fillings);
         if (!markdown_holds(blocks)) {
             drop_styles(fillings);
-            blocks = refilled(*group.block, fillings);
+            blocks = refilled(block, fillings);
         }
         if (chapter_.chapter)
             drop_pictures(blocks, line_up_.document.media);
@@ -264,10 +292,11 @@ private:
     }
 
     LineUp const& line_up_;
+    std::size_t number_; // among the copy's chapters
     CopyChapter const& chapter_;
     std::vector<Group> groups_;
-    std::map<ir::Block const*, bool> unsent_; // and whether it had a caption
-    std::set<ir::Block const*> done_;
+    std::map<BlockPlace, bool> unsent_; // and whether it had a caption
+    std::set<BlockPlace> done_;
     ir::Blocks blocks_;
 };
 
@@ -278,10 +307,10 @@ std::string title_of(LineUp const& line_up, CopyChapter const& chapter)
     return chapter.title ? collapse_whitespace(ir::plain_text(with_lead(line_up.copy[*chapter.title].written))) : "";
 }
 
-ir::Blocks blocks_of(LineUp const& line_up, CopyChapter const& chapter)
+ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter)
 {
     ChapterBuilder builder(line_up, chapter);
-    return chapter.chapter ? builder.of_old_chapter() : builder.of_new_chapter();
+    return line_up.chapters[chapter].chapter ? builder.of_old_chapter() : builder.of_new_chapter();
 }
 
 }

@@ -36,12 +36,13 @@ public:
 
     std::vector<CopyChapter> chapters()
     {
-        auto const has_title = [&](Stretch const& stretch, std::size_t chapter) { return titles_[chapter] == copy_[*stretch.title].seen; };
-        give_titles([&](Stretch const& stretch, std::size_t chapter) { return has_title(stretch, chapter) ? letters_of(stretch, chapter) : 0; });
-        give_titles([&](Stretch const& stretch, std::size_t chapter) { return is_retitled(stretch, chapter); });
-        give_titles(
-            [&](Stretch const& stretch, std::size_t chapter) { return has_title(stretch, chapter) * (1 + is_in_place(stretch, chapter)); });
-        give_titles([&](Stretch const& stretch, std::size_t chapter) { return letters_[chapter] == 0 && is_in_place(stretch, chapter); });
+        // The surest first: what stands below a title tells more than the title.
+        auto const has_title = [&](std::size_t stretch, std::size_t chapter) { return titles_[chapter] == copy_[*stretches_[stretch].title].seen; };
+        give_titles([&](std::size_t stretch, std::size_t chapter) { return has_title(stretch, chapter) ? letters_of(stretches_[stretch], chapter) : 0; });
+        give_titles([&](std::size_t stretch, std::size_t chapter) { return is_retitled(stretches_[stretch], chapter) ? 1 : 0; });
+        give_titles([&](std::size_t stretch, std::size_t chapter) { return !has_title(stretch, chapter) ? 0 : is_in_place(stretch, chapter) ? 2
+                                                                                                                                            : 1; });
+        give_titles([&](std::size_t stretch, std::size_t chapter) { return letters_[chapter] == 0 && is_in_place(stretch, chapter) ? 1 : 0; });
 
         std::vector<CopyChapter> chapters;
         for (auto const& stretch : stretches_)
@@ -60,7 +61,7 @@ private:
         auto const* origin = paragraph.origin ? &sent_[*paragraph.origin] : nullptr;
         if (paragraph.stands)
             return origin->is_title();
-        return paragraph.is_heading_of_level_1() && !(origin && origin->is_heading_of_level_1());
+        return paragraph.is_heading_of_level_1 && !(origin && origin->is_heading_of_level_1);
     }
 
     std::optional<std::size_t> chapter_of(std::size_t paragraph) const
@@ -110,10 +111,10 @@ private:
         }
     }
 
-    // The stretch before it ends with the chapter before.
-    bool is_in_place(Stretch const& stretch, std::size_t chapter) const
+    // The stretch before it ends with the chapter before. One with a title is never the first.
+    bool is_in_place(std::size_t stretch, std::size_t chapter) const
     {
-        auto const& before = *(&stretch - 1);
+        auto const& before = stretches_[stretch - 1];
         if (chapter == 0)
             return !before.title;
         return before.chapter == chapter - 1 || letters_of(before, chapter - 1) > 0;
@@ -122,15 +123,17 @@ private:
     // Each title that has no chapter yet takes the free one that fits it best, if any does.
     void give_titles(auto const& fit)
     {
-        for (auto& stretch : stretches_) {
+        for (std::size_t at = 0; at < stretches_.size(); ++at) {
+            auto& stretch = stretches_[at];
             if (!stretch.title || stretch.chapter)
                 continue;
             std::size_t best = 0;
             for (std::size_t chapter = 0; chapter < titles_.size(); ++chapter) {
-                if (auto const own = is_found_[chapter] ? 0 : static_cast<std::size_t>(fit(stretch, chapter)); own > best) {
-                    best = own;
-                    stretch.chapter = chapter;
-                }
+                auto const own = is_found_[chapter] ? 0 : static_cast<std::size_t>(fit(at, chapter));
+                if (own <= best)
+                    continue;
+                best = own;
+                stretch.chapter = chapter;
             }
             if (stretch.chapter)
                 is_found_[*stretch.chapter] = true;

@@ -8,6 +8,7 @@
 #include "folvane/versions/pass/copy/line_up.hpp"
 
 #include <algorithm>
+#include <map>
 #include <ranges>
 #include <tbb/parallel_for.h>
 
@@ -15,37 +16,93 @@ namespace folvane::pass::copy {
 
 namespace {
 
-// None when nothing of the file is left.
-std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, std::size_t file)
+// ---- Which chapters each file gets ----
+
+struct NewChapter {
+    ir::Blocks blocks; // its pictures are in the project already
+    std::optional<std::size_t> file = {}; // that it stands in the midst of; none when it gets one of its own
+};
+using NewChapters = std::map<std::size_t, NewChapter>; // by their places in the copy
+
+std::optional<std::size_t> file_of(LineUp const& line_up, std::size_t place)
+{
+    auto const& old = line_up.chapters[place].chapter;
+    return old ? std::optional(line_up.book.chapters[*old].file) : std::nullopt;
+}
+
+Result<NewChapters> new_chapters(project::Project const& project, LineUp const& line_up)
+{
+    NewChapters chapters;
+    std::optional<std::size_t> last_file;
+    for (std::size_t place = 0; place < line_up.chapters.size(); ++place) {
+        if (auto const file = file_of(line_up, place)) {
+            last_file = file;
+            continue;
+        }
+        std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, place) } };
+        Texts sources;
+        ir::collect_picture_sources(sections.front().blocks, sources);
+        std::map<std::string, std::string> used;
+        for (auto const& source : sources) {
+            if (auto const picture = line_up.document.media.find(source); picture != line_up.document.media.end())
+                used.insert(*picture);
+        }
+        TRY(project::store_imported_pictures(project.root, sections, used));
+
+        auto& chapter = chapters[place] = { std::move(sections.front().blocks) };
+        for (auto next = place + 1; next < line_up.chapters.size() && last_file && !chapter.file; ++next) {
+            if (file_of(line_up, next) == last_file)
+                chapter.file = last_file;
+        }
+    }
+    return chapters;
+}
+
+// The chapters in the order of the copy. None when nothing of the file is left.
+std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, NewChapters const& new_chapters, std::size_t file)
 {
     auto const& book = line_up.book;
-    auto blocks = book.files[file].blocks;
-    auto is_left = book.chapters_in(file) == 0;
-    for (auto chapter = book.chapters.size(); chapter-- > 0;) {
-        auto const& place = book.chapters[chapter];
-        if (place.file != file)
+    auto const& old_blocks = book.files[file].blocks;
+    if (book.chapters_in(file) == 0)
+        return old_blocks;
+    ir::Blocks blocks;
+    auto is_left = false;
+    auto const add = [&](ir::Blocks const& more) {
+        blocks.insert(blocks.end(), more.begin(), more.end());
+        is_left = true;
+    };
+    // A chapter that never went out, a map without a title, say, stays behind the one before it: no word of it can be missing.
+    auto const add_unsent_from = [&](std::size_t chapter) {
+        for (; chapter < book.chapters.size() && book.chapters[chapter].file == file; ++chapter) {
+            if (std::ranges::find(line_up.sent, chapter, &SentParagraph::chapter) != line_up.sent.end())
+                return;
+            add({ old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) });
+        }
+    };
+    add_unsent_from(static_cast<std::size_t>(std::ranges::find(book.chapters, file, &written_book::Chapter::file) - book.chapters.begin()));
+    for (std::size_t place = 0; place < line_up.chapters.size(); ++place) {
+        auto const added = new_chapters.find(place);
+        if (added != new_chapters.end() && added->second.file == file)
+            add(added->second.blocks);
+        if (file_of(line_up, place) != file)
             continue;
-        auto const in_copy = std::ranges::find(line_up.chapters, std::optional(chapter), &CopyChapter::chapter);
-        auto const went_out = std::ranges::find(line_up.sent, chapter, &SentParagraph::chapter) != line_up.sent.end();
-        is_left |= in_copy != line_up.chapters.end() || !went_out;
-        if (!went_out) // a map without a title, say: no word of it can be missing
-            continue;
-        auto const now = in_copy == line_up.chapters.end() ? ir::Blocks {} : blocks_of(line_up, *in_copy);
-        auto const behind = blocks.erase(blocks.begin() + std::ptrdiff_t(place.first), blocks.begin() + std::ptrdiff_t(place.end));
-        blocks.insert(behind, now.begin(), now.end());
+        add(blocks_of(line_up, place));
+        add_unsent_from(*line_up.chapters[place].chapter + 1);
     }
     return is_left ? std::optional(std::move(blocks)) : std::nullopt;
 }
+
+// ---- Writing them ----
 
 struct NewText {
     bool is_gone = false;
     std::optional<std::string> text = {}; // none when it stays as it is
 };
 
-NewText new_text(LineUp const& line_up, std::size_t number)
+NewText new_text(LineUp const& line_up, NewChapters const& new_chapters, std::size_t number)
 {
     auto const& file = line_up.book.files[number];
-    auto const blocks = blocks_of_file(line_up, number);
+    auto const blocks = blocks_of_file(line_up, new_chapters, number);
     if (!blocks)
         return { .is_gone = true };
     if (*blocks == file.blocks || chapter::says_the_same(*blocks, file.blocks))
@@ -70,24 +127,18 @@ Result<std::string> write_file(project::Project const& project, written_book::Fi
     return name.generic_string();
 }
 
-Result<std::string> write_new_chapter(project::Project const& project, LineUp const& line_up, std::size_t place, FileChanges& changes)
+Result<std::string> write_new_chapter(
+    project::Project const& project, LineUp const& line_up, std::size_t place, ir::Blocks const& blocks, FileChanges& changes)
 {
-    std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, line_up.chapters[place]) } };
-    Texts sources;
-    ir::collect_picture_sources(sections.front().blocks, sources);
-    auto const& pictures = line_up.document.media;
-    std::map<std::string, std::string> used;
-    for (auto const& source : sources) {
-        if (auto const picture = pictures.find(source); picture != pictures.end())
-            used.insert(*picture);
+    auto folder = Path(line_up.book.files.front().name).parent_path();
+    for (std::size_t before = 0; before < place; ++before) { // beside the chapter that it follows
+        if (auto const& old = line_up.chapters[before].chapter)
+            folder = Path(line_up.book.file_of(*old).name).parent_path();
     }
-    TRY(project::store_imported_pictures(project.root, sections, used));
-
-    auto const folder = Path(line_up.book.files.front().name).parent_path();
     auto const number = (place < 9 ? "0" : "") + std::to_string(place + 1) + "-";
     auto const title = title_of(line_up, line_up.chapters[place]);
     auto const name = folder / project::chapter_file_name(project.root / folder, number, title.empty() ? "untitled" : title, "section");
-    TRY(changes.create(name, render::markdown::blocks_to_markdown(sections.front().blocks)));
+    TRY(changes.create(name, render::markdown::blocks_to_markdown(blocks)));
     return name.generic_string();
 }
 
@@ -96,8 +147,9 @@ Result<std::string> write_new_chapter(project::Project const& project, LineUp co
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up)
 {
     auto const& book = line_up.book;
+    auto const added = TRY(new_chapters(project, line_up));
     std::vector<NewText> texts(book.files.size());
-    tbb::parallel_for(std::size_t { 0 }, texts.size(), [&](std::size_t file) { texts[file] = new_text(line_up, file); });
+    tbb::parallel_for(std::size_t { 0 }, texts.size(), [&](std::size_t file) { texts[file] = new_text(line_up, added, file); });
 
     FileChanges changes(project.root);
     Texts names; // by file
@@ -107,8 +159,8 @@ Result<void> write_document_sections(project::Project const& project, LineUp con
     }
     Texts order;
     for (std::size_t place = 0; place < line_up.chapters.size(); ++place) {
-        auto const& old = line_up.chapters[place].chapter;
-        auto name = old ? names[book.chapters[*old].file] : TRY(write_new_chapter(project, line_up, place, changes));
+        auto const file = added.contains(place) ? added.at(place).file : file_of(line_up, place);
+        auto name = file ? names[*file] : TRY(write_new_chapter(project, line_up, place, added.at(place).blocks, changes));
         if (std::ranges::find(order, name) == order.end())
             order.push_back(std::move(name));
     }

@@ -5,6 +5,7 @@
 #include "folvane/versions/pass/copy/words.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::pass::copy {
 
@@ -15,7 +16,7 @@ using import::docx::ImportedComment;
 // ---- Where a comment stands ----
 
 struct Place {
-    CopyParagraph const* paragraph = nullptr; // none on a picture, or in a paragraph that was cut
+    std::optional<std::size_t> paragraph = {}; // of the copy; none on a picture, or in a paragraph that was cut
     std::string chapter = {};
 };
 
@@ -31,7 +32,7 @@ std::vector<Place> places_of(LineUp const& line_up, std::vector<ImportedComment>
             chapters[*chapter.title] = name;
     }
     for (std::string heading; auto const& paragraph : line_up.copy)
-        headings.push_back(heading = paragraph.is_heading_of_level_1() ? paragraph.seen : heading);
+        headings.push_back(heading = paragraph.is_heading_of_level_1 ? paragraph.seen : heading);
 
     std::vector<Place> places;
     std::size_t last = 0;
@@ -47,22 +48,26 @@ std::vector<Place> places_of(LineUp const& line_up, std::vector<ImportedComment>
         if (at == headings.size())
             at = find([&](std::size_t at) { return line_up.copy[at].seen == passage; });
         if (at < headings.size()) {
-            places.push_back({ &line_up.copy[at], chapters[at] });
+            places.push_back({ at, chapters[at] });
             last = at;
             continue;
         }
         at = find([&](std::size_t at) { return headings[at] == heading; });
-        places.push_back({ nullptr, at < headings.size() ? chapters[at] : comment.chapter });
+        places.push_back({ std::nullopt, at < headings.size() ? chapters[at] : comment.chapter });
     }
     return places;
 }
 
 // The book knows a paragraph by its running text.
-std::string without_notes(std::string text, LineUp const& line_up, CopyParagraph const* paragraph)
+std::string without_notes(std::string text, LineUp const& line_up, std::optional<std::size_t> place)
 {
-    auto const* words = !paragraph ? nullptr : paragraph->stands ? line_up.sent[*paragraph->origin].printed
-                                                                 : &paragraph->words;
-    ir::Blocks printed { { ir::Para { .c = words ? *words : ir::Inlines {} } } };
+    ir::Inlines words;
+    if (place) {
+        auto const& paragraph = line_up.copy[*place];
+        auto const* printed = paragraph.stands ? line_up.sent[*paragraph.origin].printed : &paragraph.words;
+        words = printed ? *printed : ir::Inlines {};
+    }
+    ir::Blocks printed { { ir::Para { .c = std::move(words) } } };
     import::typography::apply_to_blocks(printed, line_up.book.typography);
     ir::visit_inlines(std::as_const(printed), [&](ir::Inline const& run) {
         if (std::holds_alternative<ir::Note>(run.kind))
@@ -97,13 +102,17 @@ public:
 
     void open_thread(ImportedComment const& comment, Place const& place)
     {
-        auto thread = thread_that_went_out(comment, place);
-        if (!thread) {
+        auto thread = thread_of_earlier_copy(comment, place);
+        auto const is_theirs = thread || !(thread = thread_that_went_out(comment, place));
+        if (!thread)
             thread = add_query(comment, place);
+        if (is_theirs) {
             name_editor(comment);
-        }
-        if (auto& query = query_of(*thread); thread->record == 0 && query.id == id_for(comment, place))
+            is_met_.insert(thread->query);
+            auto& query = query_of(*thread);
+            query.about = without_notes(comment.about, line_up_, place.paragraph);
             query.passage = without_notes(comment.passage, line_up_, place.paragraph);
+        }
         if (!comment.para_id.empty())
             threads_.emplace(comment.para_id, *thread);
     }
@@ -148,20 +157,39 @@ private:
         return found == query.messages.end() ? std::nullopt : std::optional(static_cast<std::size_t>(found - query.messages.begin()));
     }
 
-    bool is_at(render::docx::Anchor const& anchor, CopyParagraph const& paragraph) const
+    // Whether a conversation that went out at the anchor may come back at a paragraph of the copy.
+    bool is_at(render::docx::Anchor const& anchor, std::size_t place) const
     {
         auto const& chapter = line_up_.book.chapters[anchor.section];
-        auto const* block = anchor.block ? &line_up_.book.files[chapter.file].blocks[chapter.body + *anchor.block] : nullptr;
-        auto const sent = std::ranges::find_if(
-            line_up_.sent, [&](SentParagraph const& one) { return block ? one.block == block : one.chapter == anchor.section; });
+        auto const is_anchor = [&](SentParagraph const& one) {
+            return anchor.block ? one.block == BlockPlace { chapter.file, chapter.body + *anchor.block } : one.chapter == anchor.section;
+        };
+        auto const sent = std::ranges::find_if(line_up_.sent, is_anchor);
         if (sent == line_up_.sent.end())
             return false;
-        auto const is_its_title = [&](CopyChapter const& one) {
-            return one.chapter == anchor.section && one.title && &line_up_.copy[*one.title] == &paragraph;
-        };
+        auto const& paragraph = line_up_.copy[place];
+        auto const is_its_title = [&](CopyChapter const& one) { return one.chapter == anchor.section && one.title == place; };
         auto const is_source
             = std::ranges::find(paragraph.sources, static_cast<std::size_t>(sent - line_up_.sent.begin())) != paragraph.sources.end();
-        return is_source || sent->seen == paragraph.seen || (!block && std::ranges::any_of(line_up_.chapters, is_its_title));
+        return is_source || sent->seen == paragraph.seen || (!anchor.block && std::ranges::any_of(line_up_.chapters, is_its_title));
+    }
+
+    // By its id; or, where the words around it have changed since, by who wrote it, when and what.
+    std::optional<Thread> thread_of_earlier_copy(ImportedComment const& comment, Place const& place) const
+    {
+        auto const& queries = records_.front().queries;
+        std::optional<Thread> known;
+        for (std::size_t at = 0; at < queries.size(); ++at) {
+            auto const& query = queries[at];
+            if (is_met_.contains(at) || query.is_note() || query.author != comment.author || !has_same_words(query.text, comment.text))
+                continue;
+            if (query.id == id_for(comment, place))
+                return Thread { 0, at };
+            auto const is_same = comment.date.empty() ? proposals::is_reworded(query.passage, comment.passage) : query.raised == comment.date;
+            if (is_same && !known)
+                known = Thread { 0, at };
+        }
+        return known;
     }
 
     std::optional<Thread> thread_that_went_out(ImportedComment const& comment, Place const& place) const
@@ -191,6 +219,7 @@ private:
     LineUp const& line_up_;
     std::vector<Thread> known_; // before this copy
     std::vector<render::docx::Anchor> anchors_; // of those
+    std::set<std::size_t> is_met_; // the queries of the first record that this copy's own comments have
     std::map<std::string, Thread> threads_; // by the id of the comment that opens it
 };
 

@@ -1,5 +1,18 @@
 // An editor's copy laid beside the book that went out, paragraph by paragraph and by their words alone. A word processor
 // keeps little of what makes a paragraph verse, a caption or a chapter's first; the book that went out knows all of it.
+//
+// An example. Five paragraphs went out, one of them a line of verse:      The copy says:
+//     # Morning                                                              Morning
+//     Anna *woke*.                                                           Anna woke.
+//     It rained, and she rose.                                               It rained, and she rose at last.
+//     | O rain  (verse)                                                      O heavy rain
+//     No.                                                                    Nobody came.
+// 1. link_paragraphs: “Morning” and “Anna woke.” read as they did, so they stand: the author's own lines are taken, italics and all.
+// 2. reword_paragraphs: of the others the words are laid side by side. “at last”, “heavy” and “Nobody came” are new; all others are
+//    the author's. So the first two paragraphs are known by their words, and are written with the author's own pieces.
+// 3. link_by_place: “Nobody came.” has no word of the author's, but stands where “No.” is missing: it is that one, written anew.
+// 4. chapters_of: all of it follows the title “Morning”, so this is that chapter.
+// 5. blocks_of: the paragraphs become blocks again, each as its origin was: “O heavy rain” is a line of verse.
 #pragma once
 
 #include "folvane/import/docx.hpp"
@@ -7,6 +20,7 @@
 #include "folvane/versions/pass.hpp"
 #include "folvane/versions/written_book.hpp"
 
+#include <limits>
 #include <optional>
 #include <string>
 #include <vector>
@@ -15,13 +29,19 @@ namespace folvane::pass::copy {
 
 using Role = render::docx::Paragraph::Role;
 
+// A block at the top of one of the book's files, or of the document that came back.
+struct BlockPlace {
+    static constexpr std::size_t document = std::numeric_limits<std::size_t>::max();
+    std::size_t file, at;
+    auto operator<=>(BlockPlace const&) const = default;
+};
+
 struct Paragraph { // one with words, of either side
-    ir::Block const* block; // at the top of its file or document; none for a chapter's title
+    std::optional<BlockPlace> block; // none for a chapter's title
     std::size_t number; // among the paragraphs of that block
     render::docx::Paragraph written;
     std::string seen;
-
-    bool is_heading_of_level_1() const;
+    bool is_heading_of_level_1 = false;
 };
 
 struct SentParagraph : Paragraph {
@@ -51,6 +71,11 @@ struct LineUp {
     std::vector<SentParagraph> sent = {};
     std::vector<CopyParagraph> copy = {};
     std::vector<CopyChapter> chapters = {};
+
+    ir::Block const& block(BlockPlace place) const
+    {
+        return place.file == BlockPlace::document ? document.blocks[place.at] : book.files[place.file].blocks[place.at];
+    }
 };
 LineUp line_up(written_book::WrittenBook const& book, import::docx::ImportedDocument const& document);
 
@@ -61,7 +86,7 @@ std::vector<CopyChapter> chapters_of(LineUp const& line_up);
 // ---- blocks.cpp ----
 
 // The chapter as the editor left it, from its heading on: the author's own blocks wherever they still stand.
-ir::Blocks blocks_of(LineUp const& line_up, CopyChapter const& chapter);
+ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter); // by its place among the copy's
 std::string title_of(LineUp const& line_up, CopyChapter const& chapter); // as the copy has it
 
 // ---- chapters.cpp ----

@@ -14,40 +14,33 @@ using styled_text::Mark;
 using styled_text::Piece;
 using styled_text::Pieces;
 using Marks = std::vector<Mark>;
-using Run = std::span<Word const>;
+using Run = std::span<CopyWord const>;
 
 bool is_picture(Piece const& piece) { return piece.kind == Piece::Kind::Picture; }
 bool holds(Marks const& marks, Mark const& mark) { return std::ranges::find(marks, mark) != marks.end(); }
-Marks const& marks_of(Word const& word) { return word.pieces.front().marks; }
+bool is_known(CopyWord const& word) { return word.source.has_value(); }
 
 // ---- Notes ----
 
 struct NoteAt {
-    Word const* opening; // the author's; or the copy's, for a note that the editor made with the word processor
-    std::size_t end; // behind its last word
+    std::optional<std::size_t> sent; // the word that opens the author's note; none for one that the editor made with the word processor
+    std::size_t end; // behind its last word in the copy
 };
 
-// The words between the brackets, which follow the opening one in its paragraph.
-Run inside_of(Word const* opening)
-{
-    auto const* closing = opening + 1;
-    while (closing->kind != Word::Kind::NoteCloses)
-        ++closing;
-    return { opening + 1, closing };
-}
-
-std::string letters_of(Run words)
+std::string letters_of(auto const& words)
 {
     std::string letters;
-    for (auto const& word : words)
+    for (Word const& word : words)
         letters += word.seen;
     return letters;
 }
 
 std::optional<std::size_t> closing_bracket(Run words, std::size_t opening)
 {
-    for (std::size_t at = opening, depth = 0; at < words.size(); ++at) {
-        depth += words[at].seen == "[";
+    std::size_t depth = 0;
+    for (auto at = opening; at < words.size(); ++at) {
+        if (words[at].seen == "[")
+            ++depth;
         if (words[at].seen == "]" && --depth == 0)
             return at;
     }
@@ -55,29 +48,34 @@ std::optional<std::size_t> closing_bracket(Run words, std::size_t opening)
 }
 
 // A note is known by either of its brackets, or else by its words.
-std::optional<NoteAt> note_at(Run words, std::size_t at, std::vector<Word const*> const& notes)
+std::optional<NoteAt> note_at(Run words, std::size_t at, SentWords const& sent)
 {
-    auto const* source = words[at].source;
-    if (words[at].kind == Word::Kind::NoteOpens)
-        return NoteAt { &words[at], at + inside_of(&words[at]).size() + 2 };
-    if (words[at].seen != "[" || (source && source->kind != Word::Kind::NoteOpens))
+    auto const source = words[at].source;
+    if (words[at].kind == Word::Kind::NoteOpens) {
+        auto const closing = std::ranges::find(words.subspan(at), Word::Kind::NoteCloses, &Word::kind);
+        return NoteAt { std::nullopt, static_cast<std::size_t>(closing - words.subspan(at).begin()) + at + 1 };
+    }
+    if (words[at].seen != "[" || (source && sent[*source].kind != Word::Kind::NoteOpens))
         return std::nullopt;
 
     auto const closing = closing_bracket(words, at);
     auto const inside = closing ? letters_of(words.subspan(at + 1, *closing - at - 1)) : "";
-    auto const has_same_words = [&](Word const* opening) { return closing && letters_of(inside_of(opening)) == inside; };
-    if (source && has_same_words(source))
+    auto const has_same_words = [&](std::size_t opening) { return closing && letters_of(sent.inside_note(opening)) == inside; };
+    if (source && has_same_words(*source))
         return NoteAt { source, *closing + 1 };
+    auto const& notes = sent.notes();
     if (auto const same = std::ranges::find_if(notes, has_same_words); same != notes.end() && words[at].is_spaced)
         return NoteAt { *same, *closing + 1 };
     if (!source) {
-        auto const* last = closing ? words[*closing].source : nullptr;
-        auto const known = std::ranges::find(notes, last ? last->note : nullptr, &Word::note);
+        auto const* const last = closing && words[*closing].source ? sent[*words[*closing].source].note : nullptr;
+        auto const is_closed = [&](std::size_t opening) { return last && last == sent[opening].note; };
+        auto const known = std::ranges::find_if(notes, is_closed);
         return known == notes.end() ? std::nullopt : std::optional(NoteAt { *known, *closing + 1 });
     }
     auto end = closing.value_or(at) + 1;
     for (auto next = end; next < words.size(); ++next) { // brackets within it need not pair
-        if (words[next].source && words[next].source->note == source->note && (!closing || words[next].source->kind == Word::Kind::NoteCloses))
+        auto const* const word = words[next].source ? &sent[*words[next].source] : nullptr;
+        if (word && word->note == sent[*source].note && (!closing || word->kind == Word::Kind::NoteCloses))
             end = next + 1;
     }
     return NoteAt { source, end };
@@ -87,23 +85,23 @@ std::optional<NoteAt> note_at(Run words, std::size_t at, std::vector<Word const*
 
 class Rewording {
 public:
-    explicit Rewording(std::vector<Word const*> const& notes)
-        : notes_(notes)
+    explicit Rewording(SentWords const& sent)
+        : sent_(sent)
     {
     }
 
     enum class Where {
         InText,
-        InNote
+        InNote,
     };
 
     ir::Inlines inlines_of(Run words, Where where)
     {
         Pieces pieces;
         for (std::size_t at = 0; at < words.size();) {
-            auto const note = where == Where::InText ? note_at(words, at, notes_) : std::nullopt;
+            auto const note = where == Where::InText ? note_at(words, at, sent_) : std::nullopt;
             if (note)
-                add_note(words.subspan(at, note->end - at), *note->opening, pieces);
+                add_note(words.subspan(at, note->end - at), note->sent, pieces);
             else
                 add_word(words, at, where, pieces);
             at = note ? note->end : at + 1;
@@ -117,14 +115,17 @@ public:
 private:
     static void add(Pieces const& more, Pieces& pieces) { pieces.insert(pieces.end(), more.begin(), more.end()); }
 
-    void add_word(Run words, std::size_t at, Where where, Pieces& pieces)
+    SentWord const* source_of(CopyWord const& word) const { return word.source ? &sent_[*word.source] : nullptr; }
+
+    void add_word(Run words, std::size_t at, Where where, Pieces& pieces) const
     {
         auto const& word = words[at];
-        auto const own_marks = word.source ? marks_of(*word.source) : marks_for_new(words, at, where);
+        auto const* source = source_of(word);
+        auto const own_marks = source ? source->marks() : marks_for_new(words, at, where);
         add_space_before(words, at, own_marks, pieces);
-        if (word.source) {
-            add(word.source->pieces, pieces);
-            add_pictures(word.source->behind, pieces);
+        if (source) {
+            add(source->pieces, pieces);
+            add_pictures(source->behind, pieces);
         } else {
             pieces.push_back({ .text = word.seen, .marks = own_marks });
         }
@@ -133,13 +134,13 @@ private:
     }
 
     // Pictures in a paragraph that has words of the author's are the author's own, and come with those words.
-    static bool is_new(Run words) { return std::ranges::none_of(words, &Word::source); }
+    static bool is_new(Run words) { return std::ranges::none_of(words, is_known); }
 
-    static void add_space_before(Run words, std::size_t at, Marks const& marks, Pieces& pieces)
+    void add_space_before(Run words, std::size_t at, Marks const& marks, Pieces& pieces) const
     {
         auto const& word = words[at];
-        auto const* source = word.source;
-        auto const follows_as_before = at == 0 || (words[at - 1].source && words[at - 1].source + 1 == source);
+        auto const* source = source_of(word);
+        auto const follows_as_before = at == 0 || sent_.is_next(words[at - 1].source, word.source);
         auto const has_picture = source && std::ranges::any_of(source->before, is_picture);
         if (source && source->is_spaced == (at > 0 && word.is_spaced) && (follows_as_before || has_picture))
             return add(source->before, pieces);
@@ -156,16 +157,21 @@ private:
 
     // A new word that looks like its neighbours is set as the author set those: the copy can't tell a link from an
     // underline, or code from text. Otherwise it has what the editor gave it, and Markdown holds.
-    static Marks marks_for_new(Run words, std::size_t at, Where where)
+    Marks marks_for_new(Run words, std::size_t at, Where where) const
     {
-        auto const before = std::find_if(std::reverse_iterator(words.begin() + std::ptrdiff_t(at)), words.rend(), std::mem_fn(&Word::source));
-        auto const behind = std::find_if(words.begin() + std::ptrdiff_t(at), words.end(), std::mem_fn(&Word::source));
+        auto const before = words.first(at), behind = words.subspan(at);
+        auto const last = std::ranges::find_if(before.rbegin(), before.rend(), is_known);
+        auto const next = std::ranges::find_if(behind, is_known);
         std::vector<Marks> alike;
-        for (auto const* neighbour : { before == words.rend() ? nullptr : &*before, behind == words.end() ? nullptr : &*behind }) {
-            if (neighbour && marks_of(*neighbour) == marks_of(words[at]))
-                alike.push_back(marks_of(*neighbour->source));
-        }
-        auto marks = alike.empty() ? marks_of(words[at]) : alike.front();
+        auto const add_if_alike = [&](CopyWord const& neighbour) {
+            if (neighbour.marks() == words[at].marks())
+                alike.push_back(source_of(neighbour)->marks());
+        };
+        if (last != before.rend())
+            add_if_alike(*last);
+        if (next != behind.end())
+            add_if_alike(*next);
+        auto marks = alike.empty() ? words[at].marks() : alike.front();
         std::erase_if(marks, [&](Mark const& mark) {
             using enum Mark::Style;
             if (!alike.empty())
@@ -176,15 +182,16 @@ private:
         return marks;
     }
 
-    void add_note(Run words, Word const& opening, Pieces& pieces)
+    void add_note(Run words, std::optional<std::size_t> sent, Pieces& pieces)
     {
-        auto const inside = words.subspan(1, words.size() - 1 - (words.size() > 1 && words.back().seen == "]"));
-        auto const is_the_same = letters_of(inside) == letters_of(inside_of(&opening));
+        auto const inside = words.subspan(1, words.size() - 1 - (words.size() > 1 && words.back().seen == "]" ? 1 : 0));
+        Word const& opening = sent ? static_cast<Word const&>(sent_[*sent]) : words.front();
+        auto const is_the_same = !sent || letters_of(inside) == letters_of(sent_.inside_note(*sent));
         add(opening.before, pieces);
         pieces.push_back({ .kind = Piece::Kind::Note,
             .note = is_the_same ? opening.note : &reworded_note(inside, *opening.note),
-            .marks = marks_of(opening) });
-        if (auto const* closing = words.back().source)
+            .marks = opening.marks() });
+        if (auto const* closing = source_of(words.back()))
             add_pictures(closing->behind, pieces);
     }
 
@@ -198,8 +205,10 @@ private:
                 note.blocks.push_back(block);
                 continue;
             }
-            auto const is_later
-                = [&](Word const& word) { return word.source && word.source->note == &old && word.source->note_paragraph > paragraph; };
+            auto const is_later = [&](CopyWord const& word) {
+                auto const* source = source_of(word);
+                return source && source->note == &old && source->note_paragraph > paragraph;
+            };
             auto const count = static_cast<std::size_t>(std::ranges::find_if(words, is_later) - words.begin());
             if (count > 0)
                 note.blocks.push_back({ ir::Para { .c = inlines_of(words.first(count), Where::InNote) } });
@@ -211,14 +220,15 @@ private:
         return note;
     }
 
-    std::vector<Word const*> const& notes_;
+    SentWords const& sent_;
     std::deque<ir::Note> new_notes_; // pieces point to them
 };
 
 }
 
-ir::Inlines reworded(Words const& words, std::vector<Word const*> const& notes)
+ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent)
 {
-    return Rewording(notes).inlines_of(words, Rewording::Where::InText);
+    return Rewording(sent).inlines_of(words, Rewording::Where::InText);
 }
+
 }

@@ -6,6 +6,7 @@
 #include "folvane/render/docx.hpp"
 
 #include <algorithm>
+#include <iterator>
 
 namespace folvane::pass::copy {
 
@@ -75,7 +76,7 @@ public:
         }
     }
 
-    Words finish()
+    std::vector<Word> finish()
     {
         close();
         return std::move(words_);
@@ -146,13 +147,58 @@ private:
 
     std::string seen_;
     std::size_t at_ = 0; // in it
-    Words words_;
+    std::vector<Word> words_;
     Pieces between_; // since the last character
     bool is_in_word_ = false;
     ir::Note const* note_ = nullptr;
     std::size_t note_paragraph_ = 0;
 };
 
+}
+
+void SentWords::add(std::size_t paragraph, std::vector<Word> words)
+{
+    for (auto& word : words) {
+        if (word.kind == Word::Kind::NoteOpens)
+            notes_.push_back(words_.size());
+        words_.push_back({ std::move(word), paragraph });
+    }
+}
+
+bool SentWords::is_next(std::optional<std::size_t> word, std::optional<std::size_t> next) const
+{
+    return word && next && *word + 1 == *next && words_[*word].paragraph == words_[*next].paragraph;
+}
+
+std::span<SentWord const> SentWords::inside_note(std::size_t opening) const
+{
+    auto end = opening + 1;
+    while (words_[end].kind != Word::Kind::NoteCloses)
+        ++end;
+    return std::span(words_).subspan(opening + 1, end - opening - 1);
+}
+
+void SentWords::hand_pictures_on()
+{
+    Pieces homeless;
+    auto last = words_.size(); // that stands in the same paragraph, if any does
+    for (std::size_t at = 0; at < words_.size(); ++at) {
+        auto& word = words_[at];
+        if (word.kind != Word::Kind::InNote && word.still_stands) {
+            word.before.insert(word.before.begin(), homeless.begin(), homeless.end());
+            homeless.clear();
+            last = at;
+        } else if (word.kind != Word::Kind::InNote) {
+            for (auto const* pieces : { &word.before, &word.pieces, &word.behind })
+                add_pictures(*pieces, homeless);
+        }
+        if (at + 1 < words_.size() && words_[at + 1].paragraph == word.paragraph)
+            continue;
+        if (last < words_.size())
+            std::ranges::copy(homeless, std::back_inserter(words_[last].behind));
+        homeless.clear();
+        last = words_.size();
+    }
 }
 
 std::string seen_text(std::string_view lead, ir::Inlines const* printed)
@@ -164,7 +210,7 @@ std::string seen_text(std::string_view lead, ir::Inlines const* printed)
     return seen.starts_with("[picture: ") && seen.find(']') == seen.size() - 1 ? "" : seen;
 }
 
-Words words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed)
+std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed)
 {
     Cutter cutter(as_seen(lead, printed));
     cutter.add({ { .text = std::string(lead) } });

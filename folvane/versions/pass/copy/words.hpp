@@ -4,6 +4,8 @@
 #include "folvane/ir.hpp"
 #include "folvane/styled_text.hpp"
 
+#include <optional>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -14,32 +16,59 @@ struct Word { // or one mark of punctuation
         Text,
         NoteOpens,
         InNote,
-        NoteCloses
+        NoteCloses,
     };
 
-    std::string seen;
+    std::string seen = {};
     bool is_spaced = false; // white space is seen before it
     styled_text::Pieces before = {}, pieces = {}, behind = {}; // around it: white space, breaks and pictures
     Kind kind = Kind::Text;
-    ir::Note const* note = nullptr;
+    ir::Note const* note = nullptr; // that it stands in
     std::size_t note_paragraph = 0;
 
-    std::size_t paragraph = 0; // that it stands in
-    bool is_taken = false; // the author's: it still stands in the copy
-    Word* source = nullptr; // the copy's: which of the author's it is
+    std::vector<styled_text::Mark> const& marks() const { return pieces.front().marks; }
 };
-using Words = std::vector<Word>;
+
+struct SentWord : Word { // the author's
+    std::size_t paragraph = 0; // that it stands in
+    bool still_stands = false; // in the copy
+};
+
+struct CopyWord : Word { // the editor's
+    std::optional<std::size_t> source = {}; // its place among the words that went out; none for a new one
+};
+
+// The words that went out, of all paragraphs that the copy has not as they were.
+class SentWords {
+public:
+    void add(std::size_t paragraph, std::vector<Word> words);
+
+    SentWord const& operator[](std::size_t place) const { return words_[place]; }
+    std::size_t size() const { return words_.size(); }
+    std::vector<std::size_t> const& notes() const { return notes_; } // the words that open one
+
+    bool is_next(std::optional<std::size_t> word, std::optional<std::size_t> next) const; // right behind it in one paragraph
+    std::span<SentWord const> inside_note(std::size_t opening) const; // between its brackets
+
+    void mark_standing(std::size_t place) { words_[place].still_stands = true; }
+    // The editor can't cut a picture within a paragraph by cutting the word beside it: the next word that stands gets it.
+    void hand_pictures_on();
+
+private:
+    std::vector<SentWord> words_;
+    std::vector<std::size_t> notes_;
+};
 
 // The same for two paragraphs that read the same, whatever a word processor does to them. Empty for one without words.
 std::string seen_text(std::string_view lead, ir::Inlines const* printed);
 
 // Both say the same, but for the book's typography. The words point to the notes of the first.
-Words words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed);
+std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed);
 
 // Of what stands around or in a word: the pictures, with the white space before them.
 void add_pictures(styled_text::Pieces const& from, styled_text::Pieces& to);
 
-// The editor's words, written as the author wrote those that still stand. `notes` are the words that open the author's notes.
-ir::Inlines reworded(Words const& words, std::vector<Word const*> const& notes);
+// The editor's words, written as the author wrote those that still stand.
+ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent);
 
 }

@@ -8,6 +8,7 @@ import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
+import { catchUp } from "../pass/copies.js"
 import { compare } from "./comparison.js"
 import { closeNewLineForms, offerToFork } from "./new-line.js"
 import { readVersion } from "./reading.js"
@@ -123,7 +124,10 @@ function linesOfWork({ branch, branches }: KeptHistory): HTMLElement[] {
 
 async function goThere(line: string): Promise<unknown> {
   const answer = await moveTheBook(() => switchLine(line))
-  if (answer && "value" in answer) toast(`You are now on ${answer.value.branch}.`)
+  if (answer && "value" in answer) {
+    toast(`You are now on ${answer.value.branch}.`)
+    void catchUp() // a copy that came back meanwhile has waited for its draft
+  }
   await renderHistory()
   return answer
 }

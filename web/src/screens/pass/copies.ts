@@ -35,7 +35,8 @@ export async function bringIn(file: File | undefined, named = ""): Promise<void>
   const answer = await bringInCopy(file.name, data, whose)
   if ("error" in answer) return toast(answer.error, 9000)
   await Promise.all([load(), showThePassesAgain()])
-  const { document, pass, asked } = answer.value
+  const { document, pass, asked, waits_for } = answer.value
+  if (waits_for) return toast(`${document} is kept, and read as soon as the book is back on ${waits_for}.`, 9000)
   const found = [openInBook() && `${openInBook()} suggestion(s) are in the margins.`, asked && `${asked} question(s) to answer.`]
   toast(listed([`Read ${document} into the ${pass} pass.`, ...found], " "), 8000)
 }

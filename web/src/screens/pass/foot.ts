@@ -1,5 +1,4 @@
 // The foot of the pass page: what is still owed, and the one button that ends the pass.
-import { getHistory } from "../../api/history.js"
 import type { Plan } from "../../api/review.js"
 import { listed } from "../../text/passes.js"
 import { act } from "../../ui/act.js"
@@ -10,7 +9,7 @@ import { toast } from "../../ui/toast.js"
 import { fileName } from "../../workspace/book.js"
 import { chapterFile, goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { compare } from "../history/comparison.js"
-import { chaptersThatMove, land } from "./landing.js"
+import { beyondTheMargin, land } from "./landing.js"
 import { readItNow } from "./panes.js"
 import { checksFor, owed, planFor, type PassPage } from "./state.js"
 
@@ -30,14 +29,8 @@ async function isReady(page: PassPage, plan: Plan): Promise<boolean> {
     page.show("checks")
     return false
   }
-  const moving = chaptersThatMove(plan)
+  const moving = beyondTheMargin(plan)
   return !moving || (await chooseAmong(`Land this pass on your own draft?\n${moving}`, ["Land the pass"])) !== ""
-}
-
-async function showWhatItDid(): Promise<void> {
-  const history = await getHistory()
-  const newest = "value" in history && history.value.tracked ? history.value.versions[0] : undefined
-  if (newest?.parent) await compare(newest.parent, newest.id)
 }
 
 async function finish(page: PassPage, button: HTMLButtonElement): Promise<unknown> {
@@ -48,7 +41,7 @@ async function finish(page: PassPage, button: HTMLButtonElement): Promise<unknow
   if (!answer || "error" in answer) return answer
   toast(`Landed on ${answer.value.onto} — ${answer.value.files} file(s) rewritten.`, 6000)
   page.close()
-  return showWhatItDid()
+  return compare(answer.value.from, answer.value.version)
 }
 
 function stillToAnswer(page: PassPage): (HTMLElement | string)[] {

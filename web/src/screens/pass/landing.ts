@@ -1,6 +1,6 @@
 // What both ways of finishing a pass have in common.
 import type { Answer } from "../../api/api.js"
-import { finishPass, getPlan, type Choices, type Finishing, type Plan } from "../../api/review.js"
+import { finishPass, getPlan, type Choices, type Finishing, type Landed, type Plan } from "../../api/review.js"
 import { rewriteTheBook, saveEverything } from "../../chapter/rewriting.js"
 import { putPassAway } from "../../margin/notes.js"
 import { listed } from "../../text/passes.js"
@@ -13,11 +13,17 @@ export const afterSaving = async <T>(ask: () => Promise<Answer<T>>): Promise<Ans
 
 export const planOf = (pass: string): Promise<Answer<Finishing>> => afterSaving(() => getPlan(pass))
 
-// No card in the margin tells of a whole chapter that the editor cut or added.
-export function chaptersThatMove({ from_editor }: Plan): string {
+const mostNamed = 8 // changes in one question
+
+// What no card in the margin tells: chapters that the editor cut or moved, and changes whose places are gone.
+export function beyondTheMargin({ from_editor, moved, adrift }: Plan): string {
   const leave = from_editor.filter(chapterFile)
   const come = from_editor.filter(name => !chapterFile(name))
-  return listed([leave.length && `These chapters leave the book: ${leave.join(", ")}.`, come.length && `These come into it: ${come.join(", ")}.`], " ")
+  const reordered = moved.length && `They also put these in another order, which stays yours to do in the contents: ${moved.join(", ")}.`
+  const rewritten = adrift.slice(0, mostNamed).map(({ chapter, before, after }) => `“${[...(after || before)].slice(0, 80).join("")}” (${chapter})`)
+  const more = adrift.length > mostNamed && `and ${adrift.length - mostNamed} more`
+  const out = adrift.length && `These of their changes stay out, since you have rewritten the places: ${listed([...rewritten, more], "; ")}.`
+  return listed([leave.length && `These chapters leave the book: ${leave.join(", ")}.`, come.length && `These come into it: ${come.join(", ")}.`, reordered, out], " ")
 }
 
 // Its switch goes with its card, and its conversations would stay out of sight for good.
@@ -27,7 +33,7 @@ export async function passIsOver(pass: string): Promise<void> {
 }
 
 // null when the last words could not be saved; the author has been told.
-export async function land(pass: string, choices: Choices = {}): Promise<Answer<{ onto: string; files: number }> | null> {
+export async function land(pass: string, choices: Choices = {}): Promise<Answer<Landed> | null> {
   const answer = await rewriteTheBook(() => finishPass(pass, choices))
   if (answer && "value" in answer) await passIsOver(pass)
   return answer

@@ -11,7 +11,7 @@ import { oneAtATime } from "../../ui/turns.js"
 import { book } from "../../workspace/book.js"
 import { chapterFile, pathOf } from "../../workspace/go-to-chapter.js"
 import { whichPass } from "../pass/copies.js"
-import { chaptersThatMove, land, planOf } from "../pass/landing.js"
+import { beyondTheMargin, land, planOf } from "../pass/landing.js"
 import { openPass } from "../pass/pass-page.js"
 import { button, buttons, primary } from "./buttons.js"
 
@@ -27,7 +27,7 @@ function whatFinishingDoes({ summary, plan }: Finishing, { taken, left }: Return
   const { unanswered, answered, adrift, version } = summary
   const questions = unanswered ? `${count(unanswered, "question")} still unanswered` : answered && `${count(answered, "question")} answered`
   const sum = listed([`${taken} taken, ${left} left`, questions, adrift && `${count(adrift, "change")} the passage has moved past`], ", ")
-  const why = listed([`${sum}.`, chaptersThatMove(plan), `A version called "${version}" is recorded first, so this can be undone.`], " ")
+  const why = listed([`${sum}.`, beyondTheMargin(plan), `A version called "${version}" is recorded first, so this can be undone.`], " ")
   return `Land this pass on your own draft?\n${why}`
 }
 

@@ -1,10 +1,10 @@
-#include "folvane/versions/pass/copy/links.hpp"
+#include "base/links.hpp"
 
 #include "base/common_run.hpp"
 
 #include <unordered_map>
 
-namespace folvane::pass::copy {
+namespace folvane {
 
 namespace {
 
@@ -104,7 +104,7 @@ private:
 
 }
 
-void link(Keys const& before, Keys const& now, std::size_t sure_run, Links& links)
+void link_items(Keys const& before, Keys const& now, std::size_t sure_run, Links& links)
 {
     links.resize(now.size());
     Linker linker(before, now, links);

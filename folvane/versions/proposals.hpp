@@ -1,0 +1,94 @@
+// What an editor proposes: the changes that lead from the text that the author has answered to what the copy says now.
+// However often the editor saves, each change is as if all had come at once. Nothing here knows records or the author's files.
+//
+// Five paragraphs went out, and the copy has five too:
+//     Anna woke.   It rained.   She rose, and she ate.   No.           The end.
+//     Anna woke.   She rose.    And she ate.             Much later.   The end.
+// These are four proposals: “It rained.” is cut; “She rose …” becomes the two paragraphs that have its words; “No.” is cut;
+// “Much later.” is added. The author takes the first two and leaves the others. Then the editor saves “And she ate a pear.”
+// What is answered now reads “Anna woke. She rose. And she ate. No. The end.”, so one new proposal comes: the pear. The first
+// is still there, taken, and can be taken back; so are those that were left.
+#pragma once
+
+#include "base/result.hpp"
+#include "folvane/import/typography.hpp"
+#include "folvane/versions/written_book.hpp"
+
+#include <cstdint>
+#include <map>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace folvane::proposals {
+
+// ---- A book as one row of parts, whatever chapters and files they stand in ----
+
+struct Part {
+    enum class Kind {
+        Title, // of a chapter
+        Paragraph,
+        Other,
+    };
+    Kind kind = Kind::Other;
+    std::string text = {}; // as it is printed; others have none
+    std::uint64_t key = 0; // equal for parts that read the same
+    std::shared_ptr<ir::Block const> block = {}; // as it is written
+    std::size_t chapter = 0; // of its book
+    std::size_t at = 0; // among the blocks of its file
+    std::optional<std::size_t> sent = {}; // its place in the book that went out
+};
+using Parts = std::vector<Part>;
+
+Parts parts_of(written_book::Shared const& book, import::typography::Typography typography);
+
+// ---- What the author has said to them ----
+
+struct Answered { // one place of the book that went out, as the changes that were taken have left it
+    std::uint64_t at = 0, cut = 0; // its first part, and how many
+    std::string text = {}; // what stands there since, as Markdown
+    bool operator==(Answered const&) const = default;
+};
+
+using Decisions = std::map<std::string, bool>; // by the id of a proposal; true for taken
+
+struct Answers {
+    std::vector<Answered> answered = {}; // until the latest reading of the copy
+    Decisions decisions = {};
+};
+
+// ---- Proposals ----
+
+// A place of the book. Most say the same on both sides.
+struct Step {
+    enum class Kind {
+        Same, // `was` alone is filled
+        Change,
+        NewChapter, // it comes when the pass lands; `now` is its title
+    };
+    Kind kind = Kind::Same;
+    Parts was = {}, now = {};
+    std::size_t chapter = 0; // of the book that went out
+    std::string follows = {}; // the last paragraph before it in its chapter that is the same
+    std::string id = {}; // of a proposal
+    std::optional<bool> taken = {};
+    std::optional<std::size_t> moved_to = {}, moved_from = {}; // a paragraph that was moved is one proposal with two steps
+
+    Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book
+};
+using Steps = std::vector<Step>;
+
+Result<Steps> compare(written_book::Shared const& sent, written_book::Shared const& copy, Answers const& answers);
+
+// The answers to one reading of the copy, as they stand for a later one.
+Result<Answers> carried_over(
+    written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& next_copy, Answers const& answers);
+
+// The text of several parts: a line for each.
+std::string text_of(Parts const& parts);
+
+// Whether two texts are one paragraph that was reworded.
+bool is_reworded(std::string_view one, std::string_view other);
+
+}

@@ -1,0 +1,128 @@
+#include "folvane/versions/proposals/answered.hpp"
+
+#include "base/hash.hpp"
+#include "base/text.hpp"
+#include "folvane/versions/proposals/pairing.hpp"
+#include "folvane/versions/proposals/parts.hpp"
+
+#include <algorithm>
+
+namespace folvane::proposals {
+
+namespace {
+
+std::string id_of(std::string_view chapter, std::string_view before, std::string_view after, int count)
+{
+    std::string all;
+    for (auto const text : { chapter, before, after })
+        all.append(collapse_whitespace(text)).append(1, '\0');
+    if (count > 1)
+        all.append(std::to_string(count)).append(1, '\0');
+    return hex_16(fnv1a_64(all));
+}
+
+// A paragraph that is cut here and added there was moved. That is one proposal: with the half of it, it would be lost or
+// stand twice.
+void link_moves(Steps& steps)
+{
+    constexpr std::size_t least_length = 20; // a "No." is anybody's
+    std::map<std::uint64_t, std::size_t> added;
+    for (std::size_t at = 0; at < steps.size(); ++at) {
+        auto const& step = steps[at];
+        if (step.kind == Step::Kind::Change && step.id.empty() && step.was.empty() && step.now.size() == 1 && step.now[0].text.size() >= least_length)
+            added.emplace(step.now[0].key, at);
+    }
+    for (std::size_t at = 0; at < steps.size(); ++at) {
+        auto& step = steps[at];
+        if (step.kind != Step::Kind::Change || !step.id.empty() || !step.now.empty() || step.was.size() != 1)
+            continue;
+        if (auto const found = added.extract(step.was[0].key)) {
+            step.moved_to = found.mapped();
+            steps[found.mapped()].moved_from = at;
+        }
+    }
+}
+
+// The book that went out, with a change for each place that was answered.
+Steps steps_taken(written_book::Shared const& sent, std::vector<Answered> const& answered)
+{
+    auto parts = parts_of(sent, sent->typography);
+    for (std::size_t at = 0; at < parts.size(); ++at)
+        parts[at].sent = at;
+
+    Steps steps;
+    std::size_t next = 0;
+    auto const keep_until = [&](std::size_t end) {
+        for (; next < std::min(end, parts.size()); ++next)
+            steps.push_back({ .was = { parts[next] }, .chapter = parts[next].chapter });
+    };
+    for (auto const& place : answered) {
+        keep_until(place.at);
+        auto const cut = std::span(parts).subspan(next, std::min<std::size_t>(place.cut, parts.size() - next));
+        auto const chapter = !cut.empty() ? cut.front().chapter : next > 0 ? parts[next - 1].chapter
+                                                                           : 0;
+        auto const put = parts_of_text(place.text, chapter, sent->typography);
+        for (auto const& pairing : pair_by_words(cut, put))
+            steps.push_back({ Step::Kind::Change, pairing.was_in(cut), pairing.now_in(put), chapter });
+        next += cut.size();
+    }
+    keep_until(parts.size());
+    return steps;
+}
+
+}
+
+void Names::give(Steps& steps)
+{
+    link_moves(steps);
+    for (auto& step : steps) {
+        if (step.kind == Step::Kind::Same || !step.id.empty() || step.moved_from)
+            continue;
+        auto& other = step.moved_to ? steps[*step.moved_to] : step;
+        auto const before = text_of(step.was), after = text_of(other.now);
+        auto count = 1;
+        do
+            step.id = id_of(sent_.name_of(step.chapter), before, after, count++);
+        while (!ids_.insert(step.id).second);
+        auto const decision = decisions_.find(step.id);
+        step.taken = decision == decisions_.end() ? std::nullopt : std::optional(decision->second);
+        other.id = step.id;
+        other.taken = step.taken;
+    }
+}
+
+std::vector<std::string> ids_of(written_book::Shared const& sent, std::vector<Answered> const& answered)
+{
+    auto steps = steps_taken(sent, answered);
+    Decisions const none;
+    Names(*sent, none).give(steps);
+    std::vector<std::string> ids;
+    for (auto const& step : steps) {
+        if (!step.id.empty())
+            ids.push_back(step.id);
+    }
+    return ids;
+}
+
+AnsweredRow answered_row(written_book::Shared const& sent, std::vector<Answered> const& answered, Names& names)
+{
+    AnsweredRow row;
+    auto steps = steps_taken(sent, answered);
+    names.give(steps);
+    for (auto& step : steps) {
+        auto const is_taken = step.kind == Step::Kind::Change && step.taken == true;
+        for (auto const& part : step.expected()) {
+            row.parts.push_back(part);
+            row.came_by.push_back(is_taken ? std::optional(row.earlier.size()) : std::nullopt);
+        }
+        if (is_taken && step.now.empty())
+            row.cuts.push_back({ row.earlier.size(), row.parts.size() });
+        if (is_taken)
+            row.earlier.push_back(std::move(step));
+        else if (!step.id.empty()) // the author has put it back: it is a proposal like any other again
+            names.take_back(step);
+    }
+    return row;
+}
+
+}

@@ -1,0 +1,348 @@
+#include "base/common_run.hpp"
+#include "base/hash.hpp"
+#include "folvane/render/markdown.hpp"
+#include "folvane/versions/proposals/answered.hpp"
+#include "folvane/versions/proposals/pairing.hpp"
+
+#include <algorithm>
+#include <set>
+
+namespace folvane::proposals {
+
+namespace {
+
+using Places = std::vector<std::size_t>; // in a row of parts
+
+struct Side {
+    Parts parts;
+    std::vector<std::uint64_t> keys = {}; // equal for parts that may belong together
+
+    explicit Side(Parts of)
+        : parts(std::move(of))
+    {
+        std::ranges::transform(parts, std::back_inserter(keys), &Part::key);
+    }
+};
+
+// ---- Which chapters belong together ----
+
+struct Group { // chapters that share their words, and the new ones that follow them in the copy
+    std::vector<std::size_t> sent = {}, copy = {}, added = {};
+};
+
+std::vector<Group> groups_of(written_book::ChapterPaths const& paths)
+{
+    // A chapter that was joined to another is in the group of that one.
+    std::vector<std::size_t> leaders(paths.went_to.size());
+    for (std::size_t chapter = 0; chapter < leaders.size(); ++chapter) {
+        auto const& copy = paths.went_to[chapter];
+        leaders[chapter] = copy ? paths.came_from[*copy].value_or(chapter) : chapter;
+    }
+    std::map<std::size_t, Group> groups;
+    for (std::size_t chapter = 0; chapter < leaders.size(); ++chapter)
+        groups[leaders[leaders[chapter]]].sent.push_back(chapter);
+    std::size_t last = 0;
+    for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
+        auto const& from = paths.came_from[chapter];
+        last = from ? leaders[leaders[*from]] : last;
+        (from ? groups[last].copy : groups[last].added).push_back(chapter);
+    }
+    std::vector<Group> in_order;
+    for (auto& [leader, group] : groups)
+        in_order.push_back(std::move(group));
+    return in_order;
+}
+
+Places places_of(Parts const& parts, std::vector<std::size_t> const& chapters)
+{
+    Places places;
+    for (auto const chapter : chapters) {
+        auto const [first, end] = std::ranges::equal_range(parts, chapter, {}, &Part::chapter);
+        for (auto part = first; part != end; ++part)
+            places.push_back(static_cast<std::size_t>(part - parts.begin()));
+    }
+    return places;
+}
+
+// The titles of two chapters that are one belong together, whatever they say. One that only the copy has begins no chapter.
+void pair_titles(written_book::ChapterPaths const& paths, Side& sent, Side& copy)
+{
+    auto const title_of = [](Parts const& parts, std::size_t chapter) {
+        auto const first = std::ranges::find(parts, chapter, &Part::chapter);
+        return first != parts.end() && first->kind == Part::Kind::Title ? std::optional(first - parts.begin()) : std::nullopt;
+    };
+    for (auto const& [before, after] : paths.pairs) {
+        auto const own = title_of(sent.parts, before), theirs = title_of(copy.parts, after);
+        if (own && theirs)
+            sent.keys[std::size_t(*own)] = copy.keys[std::size_t(*theirs)] = fnv1a_64("chapter " + std::to_string(before));
+        else if (theirs)
+            copy.parts[std::size_t(*theirs)].kind = Part::Kind::Other;
+    }
+}
+
+// ---- The steps of one group ----
+
+struct PlacedStep {
+    Step step;
+    std::size_t first = 0, end = 0; // the answered parts that it is about
+};
+
+class GroupSteps {
+public:
+    GroupSteps(Side const& answered, Side const& copy, std::vector<PlacedStep>& steps)
+        : answered_(answered)
+        , copy_(copy)
+        , steps_(steps)
+    {
+    }
+
+    Result<void> add(Group const& group)
+    {
+        auto const was = places_of(answered_.parts, group.sent), now = places_of(copy_.parts, group.copy);
+        chapter_ = group.sent.front();
+        place_ = was.empty() ? 0 : was.front();
+        if (group.copy.empty()) { // a chapter that is cut whole is settled when the pass lands
+            for (auto const place : was)
+                add_same(place);
+            return {};
+        }
+        // A scene break or a quotation stays where the author has it, so a paragraph that passed one has moved.
+        auto const weight = [&](std::size_t one, std::size_t other) {
+            auto const is_break = answered_.parts[was[one]].kind != Part::Kind::Paragraph;
+            return answered_.keys[was[one]] != copy_.keys[now[other]] ? 0U : is_break ? 3U
+                                                                                      : 2U;
+        };
+        auto common = common_run(was.size(), now.size(), weight, 2, 100'000'000);
+        if (!common)
+            return fail("a chapter has too many paragraphs to be compared with your editor's");
+        common->push_back({ was.size(), now.size() });
+        CommonItem next { 0, 0 };
+        for (auto const& [one, other] : *common) {
+            add_difference(std::span(was).subspan(next.before, one - next.before), std::span(now).subspan(next.now, other - next.now));
+            if (one < was.size())
+                add_same(was[one]);
+            next = { one + 1, other + 1 };
+        }
+        for (auto const chapter : group.added) {
+            if (auto const title = std::ranges::find(copy_.parts, chapter, &Part::chapter); title != copy_.parts.end())
+                steps_.push_back({ { Step::Kind::NewChapter, {}, { *title }, chapter_, follows_ }, place_, place_ });
+        }
+        return {};
+    }
+
+private:
+    void add_same(std::size_t place)
+    {
+        auto const& part = answered_.parts[place];
+        chapter_ = part.chapter;
+        follows_ = part.kind == Part::Kind::Title ? "" : follows_;
+        steps_.push_back({ { .was = { part }, .chapter = chapter_, .follows = follows_ }, place, place + 1 });
+        follows_ = part.kind == Part::Kind::Paragraph ? part.text : follows_;
+        place_ = place + 1;
+    }
+
+    void add_difference(std::span<std::size_t const> removed, std::span<std::size_t const> added)
+    {
+        Parts was, now;
+        for (auto const place : removed)
+            was.push_back(answered_.parts[place]);
+        for (auto const place : added) { // of other blocks that the editor added none lands
+            if (copy_.parts[place].kind != Part::Kind::Other)
+                now.push_back(copy_.parts[place]);
+        }
+        for (auto const& pairing : pair_by_words(was, now)) {
+            auto const changed = removed.subspan(pairing.was, pairing.was_end - pairing.was);
+            if (changed.size() == 1 && pairing.now == pairing.now_end && was[pairing.was].kind != Part::Kind::Paragraph) {
+                add_same(changed.front()); // nor does one leave, and two chapters are joined in the contents
+                continue;
+            }
+            chapter_ = changed.empty() ? chapter_ : was[pairing.was].chapter;
+            auto const first = changed.empty() ? place_ : changed.front();
+            place_ = changed.empty() ? place_ : changed.back() + 1;
+            steps_.push_back({ { Step::Kind::Change, pairing.was_in(was), pairing.now_in(now), chapter_, follows_ }, first, place_ });
+        }
+    }
+
+    Side const &answered_, &copy_;
+    std::vector<PlacedStep>& steps_;
+    std::size_t chapter_ = 0, place_ = 0; // where the last step ended
+    std::string follows_;
+};
+
+// ---- What was taken earlier ----
+
+// Earlier steps stand among the new ones as long as the copy still says what they left.
+class EarlierSteps {
+public:
+    EarlierSteps(AnsweredRow const& row, std::vector<PlacedStep> const& steps)
+        : row_(row)
+        , steps_(steps)
+        , is_shown_(row.earlier.size(), true)
+        , is_added_(row.earlier.size())
+    {
+        for (std::size_t at = 0; at < steps.size(); ++at)
+            look_at(at);
+        for (std::size_t at = 0; at < row.earlier.size(); ++at)
+            hide_half_moves(at);
+    }
+
+    Steps among_the_others()
+    {
+        Steps all;
+        for (auto const& [step, first, end] : steps_) {
+            add_cuts(first, step, all);
+            auto const earlier = step.kind == Step::Kind::Same ? row_.came_by[first] : std::nullopt;
+            if (!earlier || !is_shown_[*earlier])
+                all.push_back(step);
+            else
+                add(*earlier, step.follows, all);
+            add_cuts(end, step, all);
+        }
+        return all;
+    }
+
+private:
+    void look_at(std::size_t at)
+    {
+        auto const& [step, first, end] = steps_[at];
+        for (auto place = first; place < end; ++place) {
+            auto const& earlier = row_.came_by[place];
+            if (earlier && step.kind != Step::Kind::Same)
+                is_shown_[*earlier] = false;
+        }
+        if (step.kind != Step::Kind::Change || first != end)
+            return;
+        // It was added within what an earlier step had put, or it brings back what one had cut.
+        if (first > 0 && first < row_.parts.size() && row_.came_by[first] && row_.came_by[first] == row_.came_by[first - 1])
+            is_shown_[*row_.came_by[first]] = false;
+        for (auto const& cut : row_.cuts) {
+            auto const& was = row_.earlier[cut.step].was;
+            auto const comes_back = [&](Part const& part) { return std::ranges::find(was, part.key, &Part::key) != was.end(); };
+            if (cut.place == first && std::ranges::any_of(step.now, comes_back))
+                is_shown_[cut.step] = false;
+        }
+    }
+
+    void hide_half_moves(std::size_t at)
+    {
+        for (std::size_t other = 0; other < row_.earlier.size(); ++other) {
+            if (row_.earlier[at].id == row_.earlier[other].id && !is_shown_[other])
+                is_shown_[at] = false;
+        }
+    }
+
+    void add(std::size_t earlier, std::string const& follows, Steps& all)
+    {
+        if (is_added_[earlier])
+            return;
+        is_added_[earlier] = true;
+        all.push_back(row_.earlier[earlier]);
+        all.back().follows = follows;
+        all.back().moved_to = all.back().moved_from = std::nullopt;
+    }
+
+    void add_cuts(std::size_t place, Step const& beside, Steps& all)
+    {
+        for (auto const& cut : row_.cuts) {
+            if (cut.place == place && is_shown_[cut.step] && row_.earlier[cut.step].chapter == beside.chapter)
+                add(cut.step, beside.kind == Step::Kind::Same && beside.was[0].kind == Part::Kind::Paragraph ? beside.was[0].text : beside.follows, all);
+        }
+    }
+
+    AnsweredRow const& row_;
+    std::vector<PlacedStep> const& steps_;
+    std::vector<bool> is_shown_, is_added_;
+};
+
+// The halves of earlier moves find each other by their id.
+void link_by_id(Steps& steps)
+{
+    std::map<std::string_view, std::size_t> known;
+    for (std::size_t at = 0; at < steps.size(); ++at) {
+        if (steps[at].id.empty())
+            continue;
+        auto const [found, is_first] = known.emplace(steps[at].id, at);
+        if (is_first)
+            continue;
+        auto const [from, to] = steps[at].now.empty() ? std::pair(at, found->second) : std::pair(found->second, at);
+        steps[from].moved_to = to;
+        steps[to].moved_from = from;
+    }
+}
+
+}
+
+Result<Steps> compare(written_book::Shared const& sent, written_book::Shared const& copy, Answers const& answers)
+{
+    Names names(*sent, answers.decisions);
+    auto const row = answered_row(sent, answers.answered, names);
+    Side own(row.parts), theirs(parts_of(copy, sent->typography));
+    auto const paths = written_book::trace_chapters(*sent, *copy);
+    pair_titles(paths, own, theirs);
+
+    std::vector<PlacedStep> placed;
+    for (auto const& group : groups_of(paths))
+        TRY(GroupSteps(own, theirs, placed).add(group));
+    auto steps = EarlierSteps(row, placed).among_the_others();
+    names.give(steps);
+    link_by_id(steps);
+    return steps;
+}
+
+std::vector<Answered> answered_by(Steps steps, std::size_t parts_sent)
+{
+    std::ranges::stable_sort(steps, {}, &Step::chapter);
+    std::vector<Answered> answered;
+    std::size_t next = 0;
+    ir::Blocks since;
+    auto const close = [&](std::size_t end) {
+        if (next < end || !since.empty())
+            answered.push_back({ next, end - next, since.empty() ? "" : render::markdown::blocks_to_markdown(since) });
+        since.clear();
+    };
+    for (auto const& step : steps) {
+        for (auto const& part : step.expected()) {
+            if (part.sent) {
+                close(*part.sent);
+                next = *part.sent + 1;
+            } else {
+                since.push_back(*part.block);
+            }
+        }
+    }
+    close(parts_sent);
+    return answered;
+}
+
+Result<Answers> carried_over(
+    written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& next_copy, Answers const& answers)
+{
+    auto const steps = TRY(compare(sent, copy, answers));
+    auto const words_of_step = [&](Steps const& all, Step const& step) {
+        auto const& after = step.moved_to ? all[*step.moved_to].now : step.now;
+        return sent->name_of(step.chapter) + "\n\n" + text_of(step.was) + "\n\n" + text_of(after);
+    };
+    std::multiset<std::string> left;
+    for (auto const& step : steps) {
+        if (step.taken == false && !step.moved_from)
+            left.insert(words_of_step(steps, step));
+    }
+
+    // All that was taken is in the text now, and what was left stays left where the copy still says it.
+    Answers carried { answered_by(steps, parts_of(sent, sent->typography).size()) };
+    for (auto const& id : ids_of(sent, carried.answered))
+        carried.decisions[id] = true;
+    auto const now = TRY(compare(sent, next_copy, carried));
+    auto all = answers.decisions;
+    for (auto const& step : now) {
+        if (step.kind != Step::Kind::Change || step.taken || step.moved_from)
+            continue;
+        all.erase(step.id);
+        if (auto const known = left.extract(words_of_step(now, step)))
+            carried.decisions[step.id] = false;
+    }
+    carried.decisions.merge(all);
+    return carried;
+}
+
+}

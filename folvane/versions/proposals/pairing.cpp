@@ -1,0 +1,185 @@
+#include "folvane/versions/proposals/pairing.hpp"
+
+#include "base/common_run.hpp"
+#include "base/hash.hpp"
+#include "base/text.hpp"
+
+#include <algorithm>
+#include <iterator>
+#include <limits>
+
+namespace folvane::proposals {
+
+namespace {
+
+using Keys = std::vector<std::uint64_t>;
+
+std::size_t count_shared(Keys const& one, Keys const& other)
+{
+    std::size_t shared = 0;
+    for (auto left = one.begin(), right = other.begin(); left != one.end() && right != other.end();) {
+        if (*left < *right) {
+            ++left;
+        } else if (*right < *left) {
+            ++right;
+        } else {
+            ++shared, ++left, ++right;
+        }
+    }
+    return shared;
+}
+
+Keys without(Keys const& keys, Keys const& others)
+{
+    Keys rest;
+    std::ranges::set_difference(keys, others, std::back_inserter(rest));
+    return rest;
+}
+
+// A paragraph by its words, and by its runs of three: two paragraphs share many words by chance, but hardly a run.
+struct Words {
+    Keys in_order = {};
+    Keys words = {}, runs = {}; // sorted
+
+    explicit Words(std::string_view text)
+    {
+        for (auto const word : words_of(text)) {
+            auto const letters = letters_and_digits(word);
+            in_order.push_back(fnv1a_64(letters.empty() ? word : letters));
+        }
+        for (std::size_t at = 0; at + 3 <= in_order.size(); ++at)
+            runs.push_back((in_order[at] * 0x100000001b3 + in_order[at + 1]) * 0x100000001b3 + in_order[at + 2]);
+        words = in_order;
+        std::ranges::sort(words);
+        std::ranges::sort(runs);
+    }
+
+    // Two fifths of the words of the longer one.
+    std::size_t shared_when_reworded(Words const& other) const
+    {
+        auto const shared = count_shared(words, other.words);
+        return shared * 5 >= std::max(words.size(), other.words.size()) * 2 ? shared : 0;
+    }
+
+    // A few words are known by where they stand.
+    bool begins_or_ends_with(Words const& few) const
+    {
+        auto const count = few.in_order.size();
+        if (count == 0 || count > in_order.size())
+            return false;
+        auto const all = std::span(in_order);
+        return std::ranges::equal(all.first(count), few.in_order) || std::ranges::equal(all.last(count), few.in_order);
+    }
+};
+
+bool is_paragraph(Part const& part) { return part.kind == Part::Kind::Paragraph; }
+
+std::vector<Words> words_of_all(std::span<Part const> parts)
+{
+    std::vector<Words> words;
+    std::ranges::transform(parts, std::back_inserter(words), [](Part const& part) { return Words(is_paragraph(part) ? part.text : ""); });
+    return words;
+}
+
+bool comes_before(Pairing const& one, Pairing const& other) { return one.was_end <= other.was && one.now_end <= other.now; }
+
+// Those that touch or cross become one.
+void add(std::vector<Pairing>& pairings, Pairing pairing)
+{
+    for (auto other = pairings.begin(); other != pairings.end();) {
+        if (comes_before(*other, pairing) || comes_before(pairing, *other)) {
+            ++other;
+            continue;
+        }
+        pairing = { std::min(pairing.was, other->was), std::max(pairing.was_end, other->was_end), std::min(pairing.now, other->now),
+            std::max(pairing.now_end, other->now_end) };
+        pairings.erase(other);
+        other = pairings.begin();
+    }
+    pairings.push_back(pairing);
+}
+
+// Which paragraph became which, in the order of both.
+std::vector<CommonItem> reworded(std::vector<Words> const& was, std::vector<Words> const& now)
+{
+    constexpr std::size_t most_cells = 4'000'000;
+    if (was.size() * now.size() > most_cells) // nothing of a whole book has stayed
+        return {};
+    std::vector<std::uint32_t> weights;
+    for (auto const& one : was) {
+        for (auto const& other : now)
+            weights.push_back(static_cast<std::uint32_t>(one.shared_when_reworded(other)));
+    }
+    auto const weight = [&](std::size_t one, std::size_t other) { return weights[one * now.size() + other]; };
+    auto const never_sure = std::numeric_limits<std::uint32_t>::max();
+    return common_run(was.size(), now.size(), weight, never_sure, 2 * most_cells).value_or(std::vector<CommonItem> {});
+}
+
+// What a paragraph lost or gained, beside its counterpart on the other side.
+struct Rest {
+    Words const& own;
+    Words const* counterpart;
+    Keys runs;
+
+    bool gave_words_to(Rest const& other) const
+    {
+        auto const& few = own.runs.size() < other.own.runs.size() ? *this : other;
+        auto const& many = &few == this ? other : *this;
+        if (few.own.runs.size() < 2)
+            return !few.counterpart && many.own.begins_or_ends_with(few.own) && !(many.counterpart && many.counterpart->begins_or_ends_with(few.own));
+        auto const shared = count_shared(runs, other.runs);
+        return shared >= 2 && shared * 4 >= few.own.runs.size();
+    }
+};
+
+std::vector<Rest> rests_of(std::vector<Words> const& own, std::vector<Words> const& others, std::vector<CommonItem> const& pairs, std::size_t CommonItem::*side)
+{
+    std::vector<Words const*> counterparts(own.size());
+    for (auto const& pair : pairs)
+        counterparts[pair.*side] = &others[side == &CommonItem::before ? pair.now : pair.before];
+    std::vector<Rest> rests;
+    for (std::size_t at = 0; at < own.size(); ++at)
+        rests.push_back({ own[at], counterparts[at], counterparts[at] ? without(own[at].runs, counterparts[at]->runs) : own[at].runs });
+    return rests;
+}
+
+}
+
+bool is_reworded(std::string_view one, std::string_view other) { return Words(one).shared_when_reworded(Words(other)) > 0; }
+
+std::vector<Pairing> pair_by_words(std::span<Part const> was, std::span<Part const> now)
+{
+    auto const earlier = words_of_all(was), later = words_of_all(now);
+    auto const pairs = reworded(earlier, later);
+    std::vector<Pairing> pairings;
+    for (auto const& [one, other] : pairs)
+        add(pairings, { one, one + 1, other, other + 1 });
+    // A sentence can have gone from one to another: into a paragraph of its own, or into the next.
+    auto const lost = rests_of(earlier, later, pairs, &CommonItem::before), gained = rests_of(later, earlier, pairs, &CommonItem::now);
+    for (std::size_t one = 0; one < was.size(); ++one) {
+        for (std::size_t other = 0; other < now.size(); ++other) {
+            if (lost[one].gave_words_to(gained[other]))
+                add(pairings, { one, one + 1, other, other + 1 });
+        }
+    }
+    std::ranges::sort(pairings, {}, &Pairing::was);
+
+    // What is left stands alone.
+    std::vector<Pairing> all;
+    Pairing next;
+    auto const add_others_before = [&](Pairing const& pairing) {
+        for (; next.was < pairing.was; ++next.was)
+            all.push_back({ next.was, next.was + 1, next.now, next.now });
+        for (; next.now < pairing.now; ++next.now)
+            all.push_back({ next.was, next.was, next.now, next.now + 1 });
+    };
+    for (auto const& pairing : pairings) {
+        add_others_before(pairing);
+        all.push_back(pairing);
+        next = { pairing.was_end, 0, pairing.now_end, 0 };
+    }
+    add_others_before({ was.size(), 0, now.size(), 0 });
+    return all;
+}
+
+}

@@ -1,0 +1,261 @@
+#include "folvane/versions/suggest/places.hpp"
+
+#include "base/hash.hpp"
+#include "base/links.hpp"
+#include "folvane/chapter.hpp"
+
+#include <algorithm>
+
+namespace folvane::suggest {
+
+using proposals::Part;
+using proposals::Parts;
+using proposals::Step;
+
+namespace {
+
+bool says_the_same(Part const& mine, Part const& seen, import::typography::Typography typography)
+{
+    if (*mine.block == *seen.block)
+        return true;
+    ir::Blocks one { *mine.block }, other { *seen.block };
+    import::typography::apply_to_blocks(one, typography);
+    import::typography::apply_to_blocks(other, typography);
+    return chapter::says_the_same(one, other);
+}
+
+}
+
+Places::Places(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared mine)
+    : steps_(steps)
+    , mine_(std::move(mine))
+    , typography_(sent.typography)
+    , parts_(proposals::parts_of(mine_, typography_))
+    , chapters_(parts_.size())
+    , is_known_(parts_.size())
+    , standing_(steps.size())
+{
+    pair_titles(sent);
+    find_steps();
+}
+
+// Two chapters can have one title, and the author can change it.
+void Places::pair_titles(written_book::WrittenBook const& sent)
+{
+    for (auto const& [before, after] : written_book::pair_chapters(sent, *mine_)) {
+        auto const first = std::ranges::find(parts_, after, &Part::chapter);
+        if (first != parts_.end() && first->kind == Part::Kind::Title)
+            chapters_[std::size_t(first - parts_.begin())] = before;
+    }
+}
+
+// First each step as the answers say that it stands; then those that are not found so, as the other side has them: the author
+// may have written the editor's words, or gone back to an earlier version.
+void Places::find_steps()
+{
+    auto const key_of_title = [](std::size_t chapter) { return fnv1a_64("chapter " + std::to_string(chapter)); };
+    Keys mine;
+    for (std::size_t at = 0; at < parts_.size(); ++at)
+        mine.push_back(chapters_[at] ? key_of_title(*chapters_[at]) : parts_[at].key);
+    std::vector<Side> sides;
+    for (auto const& step : steps_)
+        sides.push_back(step.kind == Step::Kind::Change && step.taken == true ? Side::Now : Side::Was);
+
+    for (auto const is_second_look : { false, true }) {
+        Keys keys;
+        Links links;
+        std::vector<std::size_t> first;
+        for (std::size_t at = 0; at < steps_.size(); ++at) {
+            if (is_second_look && !standing_[at])
+                sides[at] = sides[at] == Side::Was ? Side::Now : Side::Was;
+            first.push_back(keys.size());
+            auto const& parts = parts_on(at, sides[at]);
+            for (std::size_t number = 0; number < parts.size(); ++number) {
+                auto const is_own_title = parts[number].kind == Part::Kind::Title && parts[number].sent;
+                keys.push_back(is_own_title ? key_of_title(parts[number].chapter) : parts[number].key);
+                links.push_back(is_second_look && standing_[at] ? std::optional(standing_[at]->parts[number]) : std::nullopt);
+            }
+        }
+        first.push_back(keys.size());
+        link_items(mine, keys, 1, links);
+        std::vector<bool> is_linked(parts_.size());
+        for (auto const& part : links) {
+            if (part)
+                is_linked[*part] = true;
+        }
+        for (std::size_t at = 0; at < steps_.size(); ++at) {
+            if (!standing_[at])
+                standing_[at] = standing(sides[at], std::span(links).subspan(first[at], first[at + 1] - first[at]), is_linked);
+        }
+    }
+    for (auto const& step : standing_) {
+        for (auto const part : step ? step->parts : std::vector<std::size_t> {})
+            is_known_[part] = true;
+    }
+    // Where one side has nothing, the author's book has that side as long as nothing else stands in the place.
+    for (std::size_t at = 0; at < steps_.size(); ++at) {
+        if (standing_[at] || steps_[at].kind != Step::Kind::Change)
+            continue;
+        auto const expected = steps_[at].taken == true ? Side::Now : Side::Was, other = expected == Side::Was ? Side::Now : Side::Was;
+        auto const place = gap(at);
+        if (parts_on(at, expected).empty())
+            standing_[at] = Standing { expected, {} };
+        else if (parts_on(at, other).empty() && (!place || place->strangers <= place->lost))
+            standing_[at] = Standing { other, {} };
+    }
+}
+
+// All of its parts in one file, with nothing of another step between them.
+std::optional<Places::Standing> Places::standing(Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const
+{
+    if (found.empty() || !std::ranges::all_of(found, [](auto const& part) { return part.has_value(); }))
+        return std::nullopt;
+    Standing standing { side, { *found.front() } };
+    for (auto const& part : found.subspan(1)) {
+        auto const last = standing.parts.back();
+        if (*part <= last || file_of(*part) != file_of(last) || std::find(is_linked.begin() + std::ptrdiff_t(last) + 1, is_linked.begin() + std::ptrdiff_t(*part), true) != is_linked.begin() + std::ptrdiff_t(*part))
+            return std::nullopt;
+        standing.parts.push_back(*part);
+    }
+    return standing;
+}
+
+// Behind the steps before it in its chapter; at the chapter's start, before those behind it.
+std::optional<Places::Gap> Places::gap(std::size_t step) const
+{
+    auto const is_found = [&](std::size_t at) { return standing_[at] && !standing_[at]->parts.empty(); };
+    std::size_t lost = 0;
+    for (auto at = step; at-- > 0 && steps_[at].chapter == steps_[step].chapter;) {
+        if (!is_found(at)) {
+            lost += !standing_[at] && steps_[at].kind != Step::Kind::NewChapter && !steps_[at].expected().empty() && !steps_[at].expected()[0].text.empty();
+            continue;
+        }
+        Gap gap { standing_[at]->parts.back(), true, 0, lost };
+        while (gap.at + gap.strangers + 1 < parts_.size() && !is_known_[gap.at + gap.strangers + 1]
+            && parts_[gap.at + gap.strangers + 1].chapter == parts_[gap.at].chapter)
+            ++gap.strangers;
+        return gap;
+    }
+    for (auto at = step + 1; at < steps_.size() && steps_[at].chapter == steps_[step].chapter; ++at) {
+        if (!is_found(at))
+            continue;
+        Gap gap { standing_[at]->parts.front(), false, 0, lost };
+        while (gap.at > gap.strangers && !is_known_[gap.at - gap.strangers - 1] && parts_[gap.at - gap.strangers - 1].chapter == parts_[gap.at].chapter)
+            ++gap.strangers;
+        return gap;
+    }
+    return std::nullopt;
+}
+
+proposals::Parts const& Places::parts_on(std::size_t step, Side side) const
+{
+    static Parts const none;
+    auto const& [kind, was, now] = std::tie(steps_[step].kind, steps_[step].was, steps_[step].now);
+    if (kind == Step::Kind::NewChapter)
+        return none;
+    return side == Side::Was || kind == Step::Kind::Same ? was : now;
+}
+
+std::shared_ptr<written_book::File const> Places::file_of(std::size_t part) const
+{
+    return { mine_, &mine_->file_of(parts_[part].chapter) };
+}
+
+std::optional<Edits> Places::forward(std::size_t step) const
+{
+    if (steps_[step].kind == Step::Kind::NewChapter)
+        return Edits {};
+    return edits(step, Side::Now);
+}
+
+std::optional<Edits> Places::backward(std::size_t step) const
+{
+    if (steps_[step].kind == Step::Kind::NewChapter)
+        return Edits {};
+    return edits(step, Side::Was);
+}
+
+std::optional<Edits> Places::edits(std::size_t step, Side to) const
+{
+    Edits edits;
+    for (auto const half : { std::optional(step), steps_[step].moved_to, steps_[step].moved_from }) {
+        if (!half)
+            continue;
+        auto edit = this->edit(*half, to);
+        if (!edit)
+            return std::nullopt;
+        if (edit->file)
+            edits.push_back(*std::move(edit));
+    }
+    return edits;
+}
+
+// Without a file where there is nothing to do.
+std::optional<Edit> Places::edit(std::size_t step, Side to) const
+{
+    auto const& standing = standing_[step];
+    if (!standing)
+        return std::nullopt;
+    if (standing->side == to)
+        return Edit {};
+    Edit edit;
+    for (auto const& part : parts_on(step, to))
+        edit.puts.push_back(part.block);
+    if (!standing->parts.empty()) { // its notes and styles too must be those that the editor saw
+        auto const& seen = parts_on(step, standing->side);
+        for (std::size_t number = 0; number < seen.size(); ++number) {
+            if (!says_the_same(parts_[standing->parts[number]], seen[number], typography_))
+                return std::nullopt;
+        }
+        edit.file = file_of(standing->parts.front());
+        edit.at = parts_[standing->parts.front()].at;
+        for (auto const part : standing->parts)
+            edit.removes.push_back(parts_[part].at);
+        return edit;
+    }
+    auto const place = gap(step);
+    if (!place)
+        return std::nullopt;
+    edit.file = file_of(place->at);
+    edit.at = place->is_behind ? parts_[place->at + std::min(place->strangers, place->lost)].at + 1 : parts_[place->at].at;
+    if (to == Side::Was && is_lost_break(step - 1, step + 1))
+        edit.puts.insert(edit.puts.begin(), steps_[step - 1].was[0].block);
+    if (to == Side::Was && is_lost_break(step + 1, step - 1))
+        edit.puts.push_back(steps_[step + 1].was[0].block);
+    return edit;
+}
+
+// A scene break that is only an empty line needs a paragraph on both sides, and goes when one of them is cut. Either step may
+// lie outside the book.
+bool Places::is_lost_break(std::size_t step, std::size_t behind_cut) const
+{
+    if (step >= steps_.size() || steps_[step].kind != Step::Kind::Same || standing_[step])
+        return false;
+    auto const expected = behind_cut < steps_.size() ? steps_[behind_cut].expected() : Parts {};
+    return *steps_[step].was[0].block == ir::Block { ir::SceneBreak { "blank" } }
+    && (expected.empty() || expected[0].kind != Part::Kind::Paragraph);
+}
+
+std::string Places::source(std::size_t step) const
+{
+    auto const& standing = standing_[step];
+    auto const place = standing && !standing->parts.empty() ? std::optional(Gap { standing->parts.front(), true }) : gap(step);
+    return place ? mine_->book.sections[parts_[place->at].chapter].source.value_or("") : "";
+}
+
+std::string Places::own_words(std::size_t step) const
+{
+    auto const place = standing_[step] ? std::nullopt : gap(step);
+    if (!place)
+        return "";
+    auto const first = place->is_behind ? place->at + 1 : place->at - place->strangers;
+    auto const was = text_of(steps_[step].was), now = text_of(steps_[step].now);
+    for (auto part = first; part < first + place->strangers; ++part) {
+        auto const& text = parts_[part].text;
+        if (!text.empty() && (proposals::is_reworded(text, was) || proposals::is_reworded(text, now)))
+            return text;
+    }
+    return "";
+}
+
+}
