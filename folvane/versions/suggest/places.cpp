@@ -53,41 +53,9 @@ void Places::pair_titles(written_book::WrittenBook const& sent)
 // may have written the editor's words, or gone back to an earlier version.
 void Places::find_steps()
 {
-    auto const key_of_title = [](std::size_t chapter) { return fnv1a_64("chapter " + std::to_string(chapter)); };
-    Keys mine;
-    for (std::size_t at = 0; at < parts_.size(); ++at)
-        mine.push_back(chapters_[at] ? key_of_title(*chapters_[at]) : parts_[at].key);
-    std::vector<Side> sides;
-    for (auto const& step : steps_)
-        sides.push_back(step.kind == Step::Kind::Change && step.taken == true ? Side::Now : Side::Was);
-
-    for (auto const is_second_look : { false, true }) {
-        Keys keys;
-        Links links;
-        std::vector<std::size_t> first;
-        for (std::size_t at = 0; at < steps_.size(); ++at) {
-            if (is_second_look && !standing_[at])
-                sides[at] = sides[at] == Side::Was ? Side::Now : Side::Was;
-            first.push_back(keys.size());
-            auto const& parts = parts_on(at, sides[at]);
-            for (std::size_t number = 0; number < parts.size(); ++number) {
-                auto const is_own_title = parts[number].kind == Part::Kind::Title && parts[number].sent;
-                keys.push_back(is_own_title ? key_of_title(parts[number].chapter) : parts[number].key);
-                links.push_back(is_second_look && standing_[at] ? std::optional(standing_[at]->parts[number]) : std::nullopt);
-            }
-        }
-        first.push_back(keys.size());
-        link_items(mine, keys, 1, links);
-        std::vector<bool> is_linked(parts_.size());
-        for (auto const& part : links) {
-            if (part)
-                is_linked[*part] = true;
-        }
-        for (std::size_t at = 0; at < steps_.size(); ++at) {
-            if (!standing_[at])
-                standing_[at] = standing(sides[at], std::span(links).subspan(first[at], first[at + 1] - first[at]), is_linked);
-        }
-    }
+    auto const expected = [&](std::size_t at) { return steps_[at].taken == true ? Side::Now : Side::Was; };
+    look_for(expected);
+    look_for([&](std::size_t at) { return other(expected(at)); });
     for (auto const& step : standing_) {
         for (auto const part : step ? step->parts : std::vector<std::size_t> {})
             is_known_[part] = true;
@@ -96,24 +64,59 @@ void Places::find_steps()
     for (std::size_t at = 0; at < steps_.size(); ++at) {
         if (standing_[at] || steps_[at].kind != Step::Kind::Change)
             continue;
-        auto const expected = steps_[at].taken == true ? Side::Now : Side::Was, other = expected == Side::Was ? Side::Now : Side::Was;
         auto const place = gap(at);
-        if (parts_on(at, expected).empty())
-            standing_[at] = Standing { expected, {} };
-        else if (parts_on(at, other).empty() && (!place || place->strangers <= place->lost))
-            standing_[at] = Standing { other, {} };
+        if (parts_on(at, expected(at)).empty())
+            standing_[at] = Standing { expected(at), {} };
+        else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost))
+            standing_[at] = Standing { other(expected(at)), {} };
+    }
+}
+
+// Lays all steps beside the author's book, those that are found already as they stand.
+void Places::look_for(std::function<Side(std::size_t)> const& side_of)
+{
+    auto const key_of_title = [](std::size_t chapter) { return fnv1a_64("chapter " + std::to_string(chapter)); };
+    Keys mine, keys;
+    for (std::size_t at = 0; at < parts_.size(); ++at)
+        mine.push_back(chapters_[at] ? key_of_title(*chapters_[at]) : parts_[at].key);
+    Links links;
+    std::vector<std::size_t> first; // of each step's parts among the keys
+    for (std::size_t at = 0; at < steps_.size(); ++at) {
+        first.push_back(keys.size());
+        for (auto const& part : parts_on(at, standing_[at] ? standing_[at]->side : side_of(at))) {
+            auto const is_own_title = part.kind == Part::Kind::Title && part.sent;
+            keys.push_back(is_own_title ? key_of_title(part.chapter) : part.key);
+        }
+        links.resize(keys.size());
+        if (standing_[at])
+            std::ranges::copy(standing_[at]->parts, links.begin() + std::ptrdiff_t(first.back()));
+    }
+    first.push_back(keys.size());
+    link_items(mine, keys, 1, links);
+
+    std::vector<bool> is_linked(parts_.size());
+    for (auto const& part : links) {
+        if (part)
+            is_linked[*part] = true;
+    }
+    for (std::size_t at = 0; at < steps_.size(); ++at) {
+        if (!standing_[at])
+            standing_[at] = standing(side_of(at), std::span(links).subspan(first[at], first[at + 1] - first[at]), is_linked);
     }
 }
 
 // All of its parts in one file, with nothing of another step between them.
-std::optional<Places::Standing> Places::standing(Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const
+std::optional<Places::Standing> Places::standing(
+    Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const
 {
     if (found.empty() || !std::ranges::all_of(found, [](auto const& part) { return part.has_value(); }))
         return std::nullopt;
     Standing standing { side, { *found.front() } };
     for (auto const& part : found.subspan(1)) {
-        auto const last = standing.parts.back();
-        if (*part <= last || file_of(*part) != file_of(last) || std::find(is_linked.begin() + std::ptrdiff_t(last) + 1, is_linked.begin() + std::ptrdiff_t(*part), true) != is_linked.begin() + std::ptrdiff_t(*part))
+        auto next = standing.parts.back() + 1;
+        while (next < *part && !is_linked[next])
+            ++next;
+        if (next != *part || file_of(*part) != file_of(standing.parts.back()))
             return std::nullopt;
         standing.parts.push_back(*part);
     }
@@ -127,7 +130,9 @@ std::optional<Places::Gap> Places::gap(std::size_t step) const
     std::size_t lost = 0;
     for (auto at = step; at-- > 0 && steps_[at].chapter == steps_[step].chapter;) {
         if (!is_found(at)) {
-            lost += !standing_[at] && steps_[at].kind != Step::Kind::NewChapter && !steps_[at].expected().empty() && !steps_[at].expected()[0].text.empty();
+            auto const& expected = steps_[at].expected();
+            if (!standing_[at] && !expected.empty() && !expected[0].text.empty())
+                ++lost;
             continue;
         }
         Gap gap { standing_[at]->parts.back(), true, 0, lost };

@@ -4,6 +4,9 @@
 #include "folvane/versions/proposals.hpp"
 #include "folvane/versions/suggest.hpp"
 
+#include <functional>
+#include <span>
+
 namespace folvane::suggest {
 
 class Places {
@@ -21,6 +24,7 @@ private:
         Was,
         Now,
     };
+    static Side other(Side side) { return side == Side::Was ? Side::Now : Side::Was; }
     struct Standing { // a step that the author's book has
         Side side;
         std::vector<std::size_t> parts; // its places there; none for a paragraph that one side has not
@@ -34,6 +38,7 @@ private:
 
     void pair_titles(written_book::WrittenBook const& sent);
     void find_steps();
+    void look_for(std::function<Side(std::size_t)> const& side_of);
     std::optional<Standing> standing(Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const;
     std::optional<Gap> gap(std::size_t step) const;
     std::optional<Edit> edit(std::size_t step, Side to) const;
