@@ -124,7 +124,7 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
     await goToEndOf(page, "The sun rose.")
     await page.keyboard.type(" Birds")
     await page.click(`.fv-item[data-file="${noon}"]`)
-    await page.getByText("began a chapter").waitFor()
+    await page.getByText("new chapter").waitFor()
     await press(page, "Take it")
     await page.locator(".fv-outcome", { hasText: "Taken" }).waitFor()
     await openReview(page)

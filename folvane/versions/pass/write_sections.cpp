@@ -144,12 +144,56 @@ Result<void> keep_removed(project::Project const& project, WrittenBook const& mi
 
 // ---- The whole landing ----
 
-struct ChangedFiles { // of the author
-    std::vector<bool> stays = {}; // by chapter
-    std::map<std::size_t, Texts> inserted = {}; // texts by the chapter that they follow in its file
-    std::map<std::size_t, Texts> followed_by = {}; // new files by the file that they follow
-    Texts first = {}; // new files before all others
+struct Arrivals {
+    std::map<std::size_t, Texts> behind_chapter = {}; // texts, by the author's chapter that they follow in its file
+    std::map<std::size_t, Texts> behind_file = {}; // names of new files, by the author's file that they follow
+    Texts first = {}; // those before all others
 };
+
+Result<Arrivals> arrivals_of(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides,
+    std::vector<ChapterSides> const& landed, FileChanges& changes)
+{
+    auto const& mine = *sides.mine;
+    Arrivals arrivals;
+    std::optional<std::size_t> last; // of the author's own
+    for (auto const& chapter : landed) {
+        if (chapter.mine) {
+            last = chapter.mine;
+            continue;
+        }
+        auto const stands_within = last && *last + 1 < mine.chapters.size() && mine.chapters[*last + 1].file == mine.chapters[*last].file;
+        if (stands_within && mine.file_of(*last).text) {
+            auto text = TRY(text_that_comes(project, repo, sides, *chapter.theirs, changes));
+            arrivals.behind_chapter[*last].push_back(std::move(text.text));
+            continue;
+        }
+        auto name = TRY(bring_chapter(project, repo, sides, *chapter.theirs, changes));
+        (last ? arrivals.behind_file[mine.chapters[*last].file] : arrivals.first).push_back(std::move(name));
+    }
+    return arrivals;
+}
+
+// Chapters come into a file of the author's, and others leave it.
+Result<void> change_file(project::Project const& project, WrittenBook const& mine, std::size_t number, std::vector<bool> const& stays,
+    Arrivals const& arrivals, FileChanges& changes)
+{
+    std::optional<ChapterFile> file;
+    for (auto chapter = mine.chapters.size(); chapter-- > 0;) {
+        auto const found = arrivals.behind_chapter.find(chapter);
+        auto const coming = found == arrivals.behind_chapter.end() ? Texts {} : found->second;
+        if (mine.chapters[chapter].file != number || (stays[chapter] && coming.empty()))
+            continue;
+        if (!file)
+            file.emplace(mine.files[number]);
+        for (auto const& text : coming | std::views::reverse)
+            TRY(file->insert_behind(mine.chapters[chapter], text));
+        if (!stays[chapter]) {
+            TRY(keep_removed(project, mine, chapter, changes));
+            TRY(file->cut(mine.chapters[chapter]));
+        }
+    }
+    return file ? changes.rewrite(mine.files[number].name, file->text()) : Result<void> {};
+}
 
 }
 
@@ -157,55 +201,31 @@ Result<std::uint64_t> write_sections(project::Project const& project, vcs::Repo 
     std::vector<ChapterSides> const& landed, FileChanges& changes)
 {
     auto const& mine = *sides.mine;
-    ChangedFiles landing { std::vector<bool>(mine.chapters.size()) };
+    std::vector<bool> stays(mine.chapters.size());
     std::uint64_t changed = 0;
-    std::optional<std::size_t> last; // of the author's own
     for (auto const& chapter : landed) {
-        if (chapter.mine) {
-            landing.stays[*chapter.mine] = true;
-            last = chapter.mine;
-            continue;
-        }
-        ++changed;
-        auto const stands_within = last && *last + 1 < mine.chapters.size() && mine.chapters[*last + 1].file == mine.chapters[*last].file;
-        if (stands_within && mine.file_of(*last).text) {
-            auto come = TRY(text_that_comes(project, repo, sides, *chapter.theirs, changes));
-            landing.inserted[*last].push_back(std::move(come.text));
-            continue;
-        }
-        auto name = TRY(bring_chapter(project, repo, sides, *chapter.theirs, changes));
-        (last ? landing.followed_by[mine.chapters[*last].file] : landing.first).push_back(std::move(name));
+        if (chapter.mine)
+            stays[*chapter.mine] = true;
+        else
+            ++changed;
     }
-
-    Texts order = landing.first;
+    auto const arrivals = TRY(arrivals_of(project, repo, sides, landed, changes));
+    Texts order = arrivals.first;
     for (std::size_t number = 0; number < mine.files.size(); ++number) {
-        auto const& file = mine.files[number];
-        std::optional<ChapterFile> changing;
-        auto is_left = mine.chapters_in(number) == 0, is_cut = false;
-        for (std::size_t chapter = 0; chapter < mine.chapters.size(); ++chapter)
-            (landing.stays[chapter] ? is_left : is_cut) |= mine.chapters[chapter].file == number;
-        changed += is_cut;
-        if (!is_left) {
-            TRY(chapter_files::take_out(project, changes, project.root / file.name));
+        std::size_t staying = 0;
+        for (std::size_t chapter = 0; chapter < stays.size(); ++chapter)
+            staying += mine.chapters[chapter].file == number && stays[chapter] ? 1 : 0;
+        auto const chapters = mine.chapters_in(number);
+        if (staying < chapters)
+            ++changed;
+        if (staying == 0 && chapters > 0) {
+            TRY(chapter_files::take_out(project, changes, project.root / mine.files[number].name));
         } else {
-            for (auto chapter = mine.chapters.size(); chapter-- > 0;) {
-                auto const inserted = landing.inserted.find(chapter);
-                if (mine.chapters[chapter].file != number || (landing.stays[chapter] && inserted == landing.inserted.end()))
-                    continue;
-                if (!changing)
-                    changing.emplace(file);
-                for (auto const& text : inserted == landing.inserted.end() ? Texts {} : Texts(inserted->second.rbegin(), inserted->second.rend()))
-                    TRY(changing->insert_behind(mine.chapters[chapter], text));
-                if (!landing.stays[chapter]) {
-                    TRY(keep_removed(project, mine, chapter, changes));
-                    TRY(changing->cut(mine.chapters[chapter]));
-                }
-            }
-            if (changing)
-                TRY(changes.rewrite(file.name, changing->text()));
-            order.push_back(file.name);
+            TRY(change_file(project, mine, number, stays, arrivals, changes));
+            order.push_back(mine.files[number].name);
         }
-        std::ranges::copy(landing.followed_by[number], std::back_inserter(order));
+        if (auto const behind = arrivals.behind_file.find(number); behind != arrivals.behind_file.end())
+            std::ranges::copy(behind->second, std::back_inserter(order));
     }
     TRY(chapter_files::list_in_order(project, changes, order));
     return changed;

@@ -28,16 +28,18 @@ function change({ before, after }: Suggestion): Operation[] {
 }
 
 function whatTheyDid({ before, after, moves_behind, new_chapter, splits_chapter }: Suggestion): string {
-  if (new_chapter || splits_chapter) return "began a chapter"
+  if (new_chapter || splits_chapter) return "new chapter"
   if (moves_behind !== undefined) return "moved"
   return !before ? "added" : !after ? "cut" : "rewrote"
 }
+
+const beginning = (text: string): string => (text.length > 60 ? `${[...text].slice(0, 60).join("")}…` : text)
 
 function whereTo({ moves_behind, new_chapter, splits_chapter }: Suggestion): HTMLElement | false {
   if (splits_chapter) return h("p", { class: "fv-hint" }, "What follows here becomes a chapter of its own.")
   if (new_chapter) return h("p", { class: "fv-hint" }, "It comes into the book when the pass is finished, behind this chapter.")
   if (moves_behind === undefined) return false
-  return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? `Behind “${[...moves_behind].slice(0, 60).join("")}…”` : "To the start of its chapter.")
+  return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? `Behind “${beginning(moves_behind)}”` : "To the start of its chapter.")
 }
 
 function answers(suggestion: Suggestion): HTMLElement[] {
