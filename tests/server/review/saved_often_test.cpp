@@ -122,6 +122,24 @@ TEST_F(SavedOften, TheAuthorsOwnWordsWinAndTheOthersAreNamed)
     EXPECT_EQ(text(), "It poured all day on the moor.\n\nThe end.\n");
 }
 
+TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
+{
+    std::string const at_first = "She rose, and she ate an apple.", first = "She rose, and she ate a pear.", second = "She rose late, and she ate a pear.";
+    send_one(at_first + "\n");
+    save(first);
+    ASSERT_EQ(start("other"), "");
+    take_all();
+    record();
+    ASSERT_EQ(go("main"), "");
+    save(second);
+    EXPECT_THAT(changes(), ElementsAre(at_first + " → " + second));
+    record();
+    ASSERT_EQ(go("other"), "");
+    EXPECT_THAT(changes(), ElementsAre(first + " → " + second));
+    take_all();
+    EXPECT_EQ(text(), second + "\n");
+}
+
 TEST_F(SavedOften, AQuestionIsAskedOnce)
 {
     send_one("It rained all day on the hills.\n\nThe road was long.\n");
