@@ -186,6 +186,7 @@ public:
             [&](ir::Image const& image) {
                 kind(image.full_page ? "full page" : "image");
                 name(image.label);
+                field(image.width ? std::to_string(*image.width) : "");
                 picture(image);
             },
             [&](ir::Plate const& plate) {

@@ -88,7 +88,7 @@ private:
                 }
             },
             [&](ir::Image const& image) {
-                line(depth, "picture " + image.src + " “" + image.alt + "”" + quoted(image.caption, "caption") + named(image.label) + (image.full_page ? " full page" : ""));
+                line(depth, "picture " + image.src + " “" + image.alt + "”" + quoted(image.caption, "caption") + named(image.label) + (image.full_page ? " full page" : "") + (image.width ? " " + std::to_string(*image.width) + "% wide" : ""));
             },
             [&](ir::Plate const& plate) { line(depth, "plate " + plate.src + " “" + plate.alt + "”" + quoted(plate.caption, "caption")); },
             [&](ir::Code const& code) { line(depth, "code" + (code.lang ? " " + *code.lang : "") + " “" + replace_all(code.text, "\n", "␊") + "”"); },

@@ -93,7 +93,9 @@ public:
             [&](ir::BlockQuote const& quote) { return write_quote(quote); },
             [&](ir::Verse const& verse) { return write_verse(verse); },
             [&](ir::List const& list) { return write_list(list, taken_marks); },
-            [&](ir::Image const& image) { return write_picture(image) + (image.label ? "\n\n{#" + *image.label + "}" : ""); },
+            [&](ir::Image const& image) {
+                return write_picture(image) + (image.label ? "\n\n{#" + *image.label + "}" : "") + (image.width ? "\n\n{width=" + std::to_string(*image.width) + "%}" : "");
+            },
             [&](ir::Plate const& plate) { return write_picture(plate) + "\n\n{.plate}"; },
             [&](ir::Code const& code) { return write_code(code); },
             [&](ir::Table const& table) { return write_table(table); },

@@ -163,6 +163,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
         { "as high as several lines",
             paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cy='900000'/><a:blip r:embed='a'/>")) + in_run(element("wp:inline", "<wp:extent cy='90000'/><a:blip r:embed='root'/>"))),
             "a![](art/b.png) / ![](word/media/a.png)" },
+        { "in its width", paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='90000'/><a:blip r:embed='a'/>"))), "![](word/media/a.png) / {width=25%}" },
         { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "\\[picture: image1.emf\\] / See \\[picture: image1.emf\\]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
         { "in a title", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("B") + picture("a"), style("Heading2")) + line("Text."),

@@ -275,11 +275,18 @@ void BodyWalk::take_rule(Element const& shape)
 }
 
 // A picture that text runs around is no part of a line, and neither is one as high as several lines.
-void BodyWalk::begin_drawing(Element const& drawing) { stands_beside_text_ = drawing.name == "wp:anchor"; }
+void BodyWalk::begin_drawing(Element const& drawing)
+{
+    stands_beside_text_ = drawing.name == "wp:anchor";
+    width_of_drawing_.reset();
+}
 
 void BodyWalk::take_extent(Element const& extent)
 {
-    constexpr std::int64_t half_an_inch = 457'200;
+    constexpr std::int64_t half_an_inch = 457'200, usual_text_width = 5'760'000, as_wide_as_usual = 75;
+    auto const width = whole_number(extent.attribute("cx")).value_or(0) / (usual_text_width / 100);
+    if (width >= 1 && width < as_wide_as_usual)
+        width_of_drawing_ = static_cast<std::uint32_t>(width);
     stands_beside_text_ = stands_beside_text_ || whole_number(extent.attribute("cy")).value_or(0) > half_an_inch;
 }
 
@@ -289,6 +296,8 @@ void BodyWalk::take_picture(Element const& element)
     if (!relationship || relationship->is_external || !allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
         return;
     auto member = context_.relationships.member_of(*relationship);
+    if (width_of_drawing_)
+        records_.picture_widths[member] = *width_of_drawing_;
     if (!stands_beside_text_)
         return take_inline({ ir::InlineImage { std::move(member), "" } });
     ++given_;

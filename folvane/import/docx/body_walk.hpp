@@ -112,6 +112,7 @@ private:
     std::vector<Alternatives> alternatives_;
     std::size_t given_ = 0; // counts texts, pictures and notes
     bool stands_beside_text_ = false; // the open drawing: it is more than a sign in the line
+    std::optional<std::uint32_t> width_of_drawing_; // in percent of the text's width
     bool shows_prompt_ = false; // the open content control: nobody has filled it in
     bool is_in_reading_aid_ = false;
     std::string reading_aid_; // of the word that goes on

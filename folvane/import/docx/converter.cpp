@@ -22,7 +22,7 @@ void Converter::convert_paragraph(WordParagraph paragraph)
 
     add_text(paragraph, resolved, std::move(inlines));
     for (auto const& member : paragraph.pictures_beside)
-        add({ ir::Image { member } });
+        add(picture(member));
     blank_lines_ = has_text ? 0 : blank_lines_ + 1;
     page_has_ended_ = paragraph.break_after || paragraph.ends_page || (!has_text && (page_has_ended_ || paragraph.break_before));
 }
@@ -119,7 +119,17 @@ void Converter::add_wordless(ir::Inlines inlines)
     if (!styled_text::is_visible(inlines))
         return;
     flush();
+    auto const first = static_cast<std::ptrdiff_t>(blocks_.size());
     keep_attachments(std::move(inlines), blocks_);
+    for (auto block = blocks_.begin() + first; block != blocks_.end(); ++block)
+        if (auto const* alone = std::get_if<ir::Image>(&block->kind))
+            *block = picture(alone->src);
+}
+
+ir::Block Converter::picture(std::string const& member) const
+{
+    auto const* width = structure_ == Structure::Whole ? find_by_id(records_.picture_widths, member) : nullptr;
+    return { ir::Image { .src = member, .width = width ? std::optional(*width) : std::nullopt } };
 }
 
 // Two of them are our own: they come back in an editor's copy.

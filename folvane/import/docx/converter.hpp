@@ -39,6 +39,7 @@ private:
     std::string heading_number(Resolved const& resolved);
     void add_item(Resolved const& resolved, ir::Inlines inlines);
     void add_wordless(ir::Inlines inlines);
+    ir::Block picture(std::string const& member) const;
     bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
     void add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text);
     template <typename Kind> Kind& continued();

@@ -1,6 +1,7 @@
 #include "folvane/import/markdown/own_constructs.hpp"
 
 #include "base/match.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -232,6 +233,16 @@ bool take_caption(ir::Block& before, ir::Para const& paragraph)
     return table->caption.has_value();
 }
 
+// "{width=40%}"
+static std::optional<std::uint32_t> width_of(std::string_view marker)
+{
+    constexpr std::string_view start = "{width=", end = "%}";
+    if (!marker.starts_with(start) || !marker.ends_with(end) || marker.size() < start.size() + end.size())
+        return std::nullopt;
+    auto const percent = read_unsigned(marker.substr(start.size(), marker.size() - start.size() - end.size()));
+    return percent && *percent >= 1 && *percent <= 100 ? std::optional(static_cast<std::uint32_t>(*percent)) : std::nullopt;
+}
+
 bool take_marker(ir::Block& before, ir::Para const& paragraph)
 {
     auto table = std::get_if<ir::Table>(&before.kind);
@@ -244,6 +255,8 @@ bool take_marker(ir::Block& before, ir::Para const& paragraph)
         before.kind = ir::Plate { std::move(image->src), std::move(image->alt), std::move(image->caption) };
         return true;
     }
+    if (image && !image->width && (image->width = width_of(marker)))
+        return true;
     if (!marker.starts_with("{#") || !marker.ends_with('}') || !is_name(marker.substr(2, marker.size() - 3)))
         return false;
     return set_once(table ? table->id : image->label, marker.substr(2, marker.size() - 3));

@@ -32,7 +32,9 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
     auto const path = picture_path(context, image.src);
     if (!path)
         return;
-    auto const picture = filled("image({}, width: {})", typst_string(*path), image.full_page ? "100%" : "80%");
+    auto const width = image.width ? std::to_string(*image.width) + "%" : image.full_page ? "100%"
+                                                                                          : "80%";
+    auto const picture = filled("image({}, width: {})", typst_string(*path), width);
     if (image.caption) {
         fill(out, "#figure({}, caption: [#({})]{}){}", picture, code_of(context, *image.caption), supplement(locale_words(context.book.meta.language).figure), label_markup(image.label.value_or("")));
         return;

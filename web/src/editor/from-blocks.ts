@@ -39,8 +39,8 @@ const blockMakers: Makers<Block> = {
   Verse: ({ lines }) => make("verse", null, (lines ?? []).map(line => make("verse_line", null, texts(line)))),
   List: ({ ordered, start, items }) =>
     make(ordered ? "ordered_list" : "bullet_list", ordered ? { order: start ?? 1 } : null, (items ?? []).map(item => make("list_item", null, blockNodes(item)))),
-  Image: ({ src, alt, label, caption, full_page }) =>
-    make("image", { src, alt: alt ?? "", caption: caption ?? null, full_page: full_page ?? false, id: label ?? null }),
+  Image: ({ src, alt, label, caption, full_page, width }) =>
+    make("image", { src, alt: alt ?? "", caption: caption ?? null, full_page: full_page ?? false, width: width ?? null, id: label ?? null }),
   Plate: opaque,
   // The last line's end belongs to the fence below it, and would show as an empty line.
   Code: ({ text, lang }) => make("code_block", { lang: lang ?? null }, text ? plain(text.replace(/\n$/, "")) : []),

@@ -112,7 +112,7 @@ const nodes = {
   image: {
     group: "block",
     atom: true,
-    attrs: { src: needed("string"), alt: some("", "string"), caption: data(null), full_page: some(false, "boolean"), id: some(null, "string|null") },
+    attrs: { src: needed("string"), alt: some("", "string"), caption: data(null), full_page: some(false, "boolean"), width: some(null, "number|null"), id: some(null, "string|null") },
     parseDOM: [readOwn("figure")],
     toDOM: ({ attrs }) => [
       "figure",

@@ -34,6 +34,15 @@ function withBlankBreaks(blocks: Block[]): Block[] {
 
 // Every node of the schema is written by itself or with the one around it, or the author's words in it would be lost.
 type Inner = "doc" | "list_item" | "verse_line" | "message" | "message_from" | "message_text" | "aside_title" | "table_caption" | "table_row" | "table_cell"
+interface PictureAttributes {
+  src: string
+  alt: string
+  caption: Inline[] | null
+  full_page: boolean
+  width: number | null
+  id: string | null
+}
+
 type InlineName = "text" | "hard_break" | "footnote" | "inline_image" | "opaque_inline"
 type BlockName = Exclude<NodeName, Inner | InlineName>
 
@@ -49,8 +58,8 @@ const blockWriters: Record<BlockName, (node: DocNode) => Block> = {
   bullet_list: node => ({ t: "List", ordered: false, start: 1, items: node.children.map(blocksIn) }),
   ordered_list: node => ({ t: "List", ordered: true, start: node.attrs["order"] as number, items: node.children.map(blocksIn) }),
   image: node => {
-    const { src, alt, caption, full_page, id } = node.attrs as { src: string; alt: string; caption: Inline[] | null; full_page: boolean; id: string | null }
-    return { t: "Image", src, alt, label: id, caption: caption ?? (alt ? [{ t: "Str", v: alt }] : null), full_page }
+    const { src, alt, caption, full_page, width, id } = node.attrs as PictureAttributes
+    return { t: "Image", src, alt, label: id, caption: caption ?? (alt ? [{ t: "Str", v: alt }] : null), full_page, ...(width ? { width } : {}) }
   },
   verse: node => ({ t: "Verse", lines: node.children.map(inlinesIn) }),
   aside: node => ({
