@@ -55,7 +55,7 @@ bool names_author(std::string_view text, BookDetails const& book)
         if (!lower_case(text).starts_with(beginning))
             continue;
         auto const name = trim(text.substr(beginning.size()));
-        return same_words(name, book.author) || (beginning.ends_with("by ") && about::looks_like_name(name) && is_upper_case(characters_of(name).front()));
+        return same_words(name, book.author) || (beginning.ends_with("by ") && about::is_written_like_name(name));
     }
     return false;
 }
@@ -145,16 +145,17 @@ std::size_t next_heading(ir::Blocks const& blocks, std::size_t from)
     return static_cast<std::size_t>(std::find_if(blocks.begin() + static_cast<std::ptrdiff_t>(from), blocks.end(), is_chapter) - blocks.begin());
 }
 
-// A title page may be styled like the chapters. Its headings have no text of their own.
-bool is_on_title_page(std::string_view heading, std::string_view next_heading, BookDetails const& book)
-{
-    auto const says = [&](std::string_view text) { return same_words(text, book.title) || names_author(text, book) || is_by_alone(text) || is_about_rights(text); };
-    return says(heading) || is_dedication(heading) || (is_short(heading) && (names_author(next_heading, book) || is_by_alone(next_heading)));
-}
+bool names_an_author(std::string_view text, BookDetails const& book) { return names_author(text, book) || is_by_alone(text); }
 
-bool names_an_author(std::span<ir::Block const> lines, BookDetails const& book)
+// A title page may be styled like the chapters. A short poem is none.
+bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below, std::string_view next_heading, BookDetails const& book)
 {
-    return std::ranges::any_of(lines, [&](ir::Block const& line) { return names_author(text_of(line), book) || is_by_alone(text_of(line)); });
+    if (same_words(heading, book.title) || names_an_author(heading, book) || is_about_rights(heading))
+        return true;
+    auto const has_words = std::ranges::any_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; });
+    if (!has_words)
+        return is_dedication(heading) || (is_short(heading) && names_an_author(next_heading, book));
+    return std::ranges::any_of(below, [&](ir::Block const& line) { return names_an_author(text_of(line), book); });
 }
 
 struct Front {
@@ -174,7 +175,7 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
     while (end < blocks.size()) {
         auto const next = next_heading(blocks, end + 1);
         auto const below = all.subspan(end + 1, next - end - 1);
-        if (next == blocks.size() || has_running_text(below) || !(names_an_author(below, book) || is_on_title_page(text_of(blocks[end]), text_of(blocks[next]), book)))
+        if (next == blocks.size() || has_running_text(below) || !is_on_title_page(text_of(blocks[end]), below, text_of(blocks[next]), book))
             break;
         end = next;
     }
@@ -227,14 +228,14 @@ public:
 
     void add_page(ir::Blocks page)
     {
-        leave_out_title(page);
+        leave_out_title(page, IsTitlePage::Perhaps);
         take_lines_about_rights(page);
         make_page(std::move(page));
     }
 
     void add_page_with_text(ir::Blocks page)
     {
-        leave_out_title(page);
+        leave_out_title(page, IsTitlePage::No);
         std::ranges::move(page, std::back_inserter(front_));
     }
 
@@ -245,8 +246,15 @@ public:
     }
 
 private:
+    enum class IsTitlePage {
+        No, // the text begins on it, so only what the book knows stays out
+        Perhaps,
+    };
+
     void leave_out(ir::Block& line)
     {
+        if (!is_plain_text({ line }))
+            return;
         arranged_.left_out.push_back(text_of(line));
         line = { ir::PageBreak {} }; // goes at the end
     }
@@ -263,7 +271,7 @@ private:
         return first;
     }
 
-    void leave_out_title(ir::Blocks& page)
+    void leave_out_title(ir::Blocks& page, IsTitlePage is_title_page)
     {
         std::size_t title_end = 0;
         for (std::size_t i = 0; i < page.size() && title_end == 0; ++i)
@@ -271,6 +279,8 @@ private:
                 std::ranges::for_each(std::span(page).subspan(i, end - i), [&](ir::Block& line) { leave_out(line); });
                 title_end = end;
             }
+        if (title_end == 0 && is_title_page == IsTitlePage::No)
+            return;
         auto names_someone = false;
         for (std::size_t i = 0; i < page.size(); ++i) {
             auto const text = text_of(page[i]);
@@ -311,7 +321,11 @@ private:
         auto const first = std::ranges::find_if(page, [](ir::Block const& block) { return is_about_rights(text_of(block)); });
         if (first == page.end())
             return;
-        auto const end = std::find_if(first + 1, page.end(), [](ir::Block const& block) { return is_dedication(text_of(block)) || !std::holds_alternative<ir::Para>(block.kind); });
+        auto const is_something_else = [](ir::Block const& block) {
+            auto const text = text_of(block);
+            return !std::holds_alternative<ir::Para>(block.kind) || is_dedication(text) || text.starts_with("“") || text.starts_with('"');
+        };
+        auto const end = std::find_if(first + 1, page.end(), is_something_else);
         std::for_each(first, end, [&](ir::Block& line) { take_line_about_rights(line); });
         page.erase(first, end);
     }
