@@ -62,9 +62,10 @@ bool is_western(std::string_view text)
     return 3 * special <= letters;
 }
 
-// In a wrong encoding, capitals turn up within words, and alone behind a comma: "donÕt go,Ó".
+// In a wrong encoding, capitals and signs turn up within words, and alone behind a comma: "donÕt go,Ó", "d‚j…".
 bool has_odd_words(std::string_view text)
 {
+    constexpr std::u32string_view behind_words = U"’‘”»›…–—·°®™";
     auto const characters = characters_of(text);
     std::size_t special = 0, odd = 0;
     for (std::size_t i = 0; i < characters.size(); ++i) {
@@ -73,8 +74,9 @@ bool has_odd_words(std::string_view text)
         auto const before = i > 0 ? characters[i - 1] : U' ', behind = i + 1 < characters.size() ? characters[i + 1] : U' ';
         auto const begins_word = is_white_space(before) && !is_upper_case(behind);
         auto const is_among_capitals = (is_upper_case(before) && !is_lower_case(behind)) || (is_upper_case(behind) && i + 2 < characters.size() && !is_lower_case(characters[i + 2]));
+        auto const is_sign_in_word = !is_letter(characters[i]) && is_lower_case(before) && !behind_words.contains(characters[i]) && !is_white_space(characters[i]);
         ++special;
-        odd += is_control(characters[i]) || (is_upper_case(characters[i]) && !begins_word && !is_among_capitals);
+        odd += is_control(characters[i]) || is_sign_in_word || (is_upper_case(characters[i]) && !begins_word && !is_among_capitals);
     }
     return 5 * odd > special;
 }
@@ -83,7 +85,13 @@ bool has_odd_words(std::string_view text)
 
 std::size_t indent_of(std::string_view line) { return line.size() - trim_start(line).size(); }
 
-// Where nearly all lines end before this column, an editor has cut them there. Otherwise each line is a paragraph.
+bool would_have_fitted(std::string_view below, std::string_view above, std::size_t margin)
+{
+    return character_count(trim_end(above)) + 1 + character_count(words_of(below).front()) < margin;
+}
+
+// An editor has cut the lines at this column if most of them go on below because the next word had no room. Otherwise each line
+// is a paragraph.
 std::optional<std::size_t> margin_of(std::vector<std::string_view> const& lines)
 {
     constexpr std::size_t narrowest = 50, widest = 120; // shorter lines are verse
@@ -95,7 +103,14 @@ std::optional<std::size_t> margin_of(std::vector<std::string_view> const& lines)
         return std::nullopt;
     std::ranges::sort(lengths);
     auto const margin = lengths[lengths.size() * 95 / 100];
-    return margin >= narrowest && margin <= widest ? std::optional(margin) : std::nullopt;
+    std::size_t pairs = 0, full = 0;
+    for (std::size_t i = 1; i < lines.size(); ++i) {
+        if (trim(lines[i - 1]).empty() || trim(lines[i]).empty())
+            continue;
+        ++pairs;
+        full += !would_have_fitted(lines[i], lines[i - 1], margin);
+    }
+    return margin >= narrowest && margin <= widest && 2 * full >= pairs ? std::optional(margin) : std::nullopt;
 }
 
 // Two lines of one construct of Markdown: a table, verse, a quotation; a title and the line below it.
@@ -112,8 +127,7 @@ bool is_parted(std::string_view above, std::string_view below, std::optional<std
         return false;
     if (!margin || indent_of(below) > indent_of(above) || is_scene_break(first) || is_scene_break(second))
         return true;
-    auto const first_word = words_of(second).front();
-    return character_count(trim_end(above)) + 1 + character_count(first_word) < *margin; // it would have fitted
+    return would_have_fitted(below, above, *margin);
 }
 
 }

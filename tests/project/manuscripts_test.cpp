@@ -17,6 +17,8 @@ std::string first_words(ir::Blocks const& blocks)
     ir::visit_inlines(blocks, [&](ir::Inline const& run) {
         if (auto const* words = std::get_if<ir::Str>(&run.kind))
             text += words->v;
+        else if (std::holds_alternative<ir::Break>(run.kind))
+            text += " ";
     });
     std::vector<std::string> words;
     for (auto const word : words_of(text))
