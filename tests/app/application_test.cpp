@@ -90,7 +90,7 @@ TEST(Application, StaysOnTheWelcomePageWithoutABook)
     auto const open = [&](std::string const& path) { return program.desktop.command("main", "open_book", { { "path", path } }); };
     EXPECT_EQ(refusal(open(program.folder.path.string())), program.folder.path.string() + " is not a Folvane book — nothing in it says what the book is.");
     program.folder.write("set/book.toml", "[book]\ntitle = \"All\"\n[[books]]\npath = \"../salt\"\n");
-    EXPECT_THAT(refusal(open((program.folder.path / "set").string())), HasSubstr("is a box set, so there is nothing here to edit"));
+    EXPECT_THAT(refusal(open((program.folder.path / "set").string())), testing::AllOf(HasSubstr("is a box set, so there is nothing here to edit"), HasSubstr(" build " + (program.folder.path / "set").string())));
     EXPECT_EQ(refusal(program.desktop.command("main", "open_book", { { "path", nullptr } })), "cancelled");
     EXPECT_EQ(refusal(program.desktop.command("main", "view_state", Json::object())), "This window may not run view_state.");
     EXPECT_EQ(program.title_of("main"), "Folvane");

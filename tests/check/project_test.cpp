@@ -68,6 +68,20 @@ TEST(CheckOfTheProject, TellsOfTeasersAndOfBorrowedPagesThatAreOutOfStep)
     EXPECT_THAT(book.findings(), Contains(StartsWith("note reuse: " + from + " is not where '" + page + "' was borrowed from. | ")));
 }
 
+TEST(CheckOfTheProject, TellsOfAPageThatASetHasInTwoWordings)
+{
+    CheckedBook const set, one, two;
+    auto const from = [](CheckedBook const& book) { return "../" + book.path.filename().string(); };
+    std::string const about = "manuscript/90-about.md";
+    one.write(about, "# About the Author\n\nShe lives in Leeds.\n");
+    FileChanges changes(two.path);
+    ASSERT_TRUE(reuse::borrow_pages(two.path, changes, one.path, Lines { about }));
+    set.say("[[books]]\npath = '" + from(one) + "'\n[[books]]\npath = '" + from(two) + "'\n");
+    EXPECT_THAT(set.findings(), testing::Not(Contains(HasSubstr(" reuse: "))));
+    one.write(about, "# About the Author\n\nShe lives in York.\n");
+    EXPECT_THAT(set.findings(), Contains(StartsWith("warn reuse: 'About the Author' is in this set more than once, with different words. | ")));
+}
+
 TEST(CheckOfTheProject, WeighsTheEbookThatWasBuilt)
 {
     CheckedBook const book;

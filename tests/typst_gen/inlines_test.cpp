@@ -66,6 +66,10 @@ TEST(Inlines, ReferToWhatIsPrinted)
     EXPECT_EQ(reference("a>b"), R"t(#(link(label("a>b"))[#("Odd")]))t");
     EXPECT_NE(source_of(book).find("#metadata(none) #label(\"a>b\")\n"), std::string::npos) << "the target has the same name";
     EXPECT_EQ(reference("vn-starts"), R"(#(link(<book.vn-starts>)[#("A mark")]))") << "no mark of the program";
+
+    book.meta.language = "de";
+    EXPECT_EQ(reference("ships"), R"(#(link(<ships>)[#("Tabelle 1")]))");
+    EXPECT_NE(source_of(book).find("caption: [#(text(\"The map\"))], supplement: \"Abbildung\") <map>"), std::string::npos);
 }
 
 }
