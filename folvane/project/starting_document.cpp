@@ -3,6 +3,7 @@
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/number.hpp"
+#include "base/percent.hpp"
 #include "base/pictures.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
@@ -63,10 +64,13 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
     return fail("Folvane cannot read " + extension + ". It reads .docx, .md, .markdown, .txt. Most writing programs will save as one of those.");
 }
 
+// "my%20map.png" is "my map.png", unless a file bears the first name.
 std::optional<Path> picture_file(Path const& folder, std::string_view source)
 {
-    auto const file = folder / source;
-    return files::is_file(file) ? std::optional(file) : std::nullopt;
+    for (auto const& file : { folder / source, folder / percent_decoded(source) })
+        if (files::is_file(file))
+            return file;
+    return std::nullopt;
 }
 
 // Text without a heading of its own: the whole of a short book, or what stands before the first chapter.

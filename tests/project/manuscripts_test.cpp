@@ -140,6 +140,18 @@ TEST_F(Manuscripts, OfPlainTextAreReadAsTheyWereSaved)
     EXPECT_FALSE(import_source("a.txt", in("IBM850", "Zoë à Paris, déjà vu, l’été à la plage"))->is_encoding_sure);
 }
 
+TEST_F(Manuscripts, BringThePicturesBesideThem)
+{
+    auto const picture = files::read(FOLVANE_SOURCE "/tests/data/pictures/opaque.png").value();
+    folder.write("desk/art/my map.png", picture);
+    folder.write("desk/diary.txt", "no picture");
+    std::string const text = "# Sea\n\n![](art/my%20map.png)\n\n![](gone.png)\n\n![](diary.txt)\n";
+    auto const project = start("sea.md", text, { .folder = folder.path / "desk" });
+    EXPECT_EQ(files::read(project.root / "figures/my map.png"), picture);
+    EXPECT_EQ(files::read(project.root / "manuscript/01-sea.md"), "# Sea\n\n![](<figures/my map.png>)\n\n![](gone.png)\n\n![](diary.txt)\n");
+    EXPECT_EQ(import_source("sea.md", text)->missing_pictures, (std::vector<std::string> { "art/my%20map.png", "gone.png", "diary.txt" })) << "dropped on the window";
+}
+
 TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
 {
     std::string const text = "The road went on between wet hedges, and they walked it in silence until the rain stopped and somebody began to sing a song that all of them knew.";
