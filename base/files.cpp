@@ -60,7 +60,7 @@ Result<void> write_all(Descriptor const& file, std::string_view contents)
 }
 
 // A file can claim any size and hold next to nothing. No picture is as large as the first, no manuscript as the second.
-constexpr off_t largest_file = 1'000'000'000, largest_text = 50'000'000;
+constexpr off_t largest_file = 512'000'000, largest_text = 50'000'000;
 
 std::unexpected<Error> too_large(Path const& path)
 {

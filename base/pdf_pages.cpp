@@ -85,6 +85,7 @@ static Result<PdfPages> look_at_pages(std::string_view file)
             result.version = version.getName().substr(1);
         for (auto const& page : QPDFPageDocumentHelper(pdf).getAllPages())
             result.pages.push_back(page_of(page));
+        pdf.getAllObjects(); // reads them too: the program itself copies from this file afterwards
         return result;
     } catch (std::exception const& failure) {
         return fail(failure.what());

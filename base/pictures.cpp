@@ -78,7 +78,7 @@ Result<Pixels> decode(std::string_view file)
     return codec.read(file);
 }
 
-Result<void> check_whole(std::string_view file)
+Result<void> check_data(std::string_view file)
 {
     auto const codec = TRY(codec_of(file));
     return codec.check(file);

@@ -4,6 +4,7 @@
 #include "base/apart.hpp"
 #include "base/drawing.hpp"
 #include "folvane-app/interface_requests.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <httplib.h>
 #include <iostream>
@@ -54,6 +55,7 @@ void write_response(app::PageAnswer answer, httplib::Response& response)
 int main(int count, char** arguments)
 {
     folvane::apart::start(folvane::drawing::list_usual_faces);
+    folvane::vcs::remember_answers_in(std::filesystem::temp_directory_path() / "folvane-page-server" / "histories.txt");
     if (count < 2 || count > 3) {
         std::cerr << "usage: page_server BOOK [PORT]\n";
         return 2;

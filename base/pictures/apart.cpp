@@ -18,6 +18,12 @@ template <Result<Pixels> (*read)(std::string_view file)> Result<apart::Found> fo
     return apart::Found { std::string(apart::bytes_of(shape)), std::move(pixels.samples) };
 }
 
+Result<apart::Found> found_whole(apart::Given const& given)
+{
+    TRY(check_data(given.front()));
+    return apart::Found {};
+}
+
 Result<Pixels> pixels_of(Result<apart::Found> found)
 {
     auto [text, samples] = TRY(std::move(found));
@@ -25,6 +31,12 @@ Result<Pixels> pixels_of(Result<apart::Found> found)
     return Pixels { size, channels, bits, std::move(samples) };
 }
 
+}
+
+Result<void> check_whole(std::string_view file)
+{
+    TRY(apart::run(found_whole, { file }));
+    return {};
 }
 
 Result<Pixels> read_pixels(std::string_view file) { return pixels_of(apart::run(found<decode>, { file })); }

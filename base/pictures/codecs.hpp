@@ -8,6 +8,7 @@ namespace folvane {
 // What read_pixels and read_upright_pixels do beside the program.
 Result<Pixels> decode(std::string_view file);
 Result<Pixels> decode_upright(std::string_view file);
+Result<void> check_data(std::string_view file); // for check_whole
 
 Result<PictureInfo> png_info(std::string_view file);
 Result<Pixels> read_png(std::string_view file);

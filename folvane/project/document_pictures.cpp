@@ -89,6 +89,15 @@ std::string picture_file_name(std::string_view name)
     std::string file_name(name.substr(name.rfind('/') + 1));
     std::ranges::replace_if(
         file_name, [](char c) { return c == ':' || c == '\\'; }, '_');
+    // A name has at most 255 bytes on the disk, and others are made from it.
+    constexpr std::size_t longest = 150;
+    if (file_name.size() > longest) {
+        auto const extension = Path(file_name).extension().string();
+        std::size_t end = 80;
+        while ((file_name[end] & 0xC0) == 0x80) // inside a character
+            --end;
+        file_name = file_name.substr(0, end) + "-" + hex_16(fnv1a_64(file_name)) + (extension.size() < 10 ? extension : "");
+    }
     return file_name.empty() || file_name == "." || file_name == ".." ? "image" : file_name;
 }
 

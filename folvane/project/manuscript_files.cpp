@@ -59,6 +59,11 @@ bool is_our_own(Path const& folder) { return folder.filename() == ".folvane"; }
 
 class Search {
 public:
+    explicit Search(Path root)
+        : root_(std::move(root))
+    {
+    }
+
     std::set<Path> found;
 
     void look(Path const& folder, std::span<std::string const> parts)
@@ -96,12 +101,15 @@ private:
             if (is_our_own(here) || !entered_.emplace(files::canonicalize(here).value_or(here), parts.size()).second)
                 continue;
             look(here, parts.subspan(1));
+            if (!files::inside(root_, here)) // perhaps the whole disk: a chapter there is refused, and one is enough for that
+                continue;
             for (auto const& entry : entries(here))
                 if (files::is_dir(entry))
                     waiting.insert(files::is_link(entry) ? waiting.end() : waiting.begin() + 1, entry);
         }
     }
 
+    Path root_;
     std::set<std::pair<Path, std::size_t>> entered_; // real folders, each with how much of the pattern was left
 };
 
@@ -186,7 +194,7 @@ Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::str
     auto parts = parts_of(pattern);
     for (auto const& part : parts)
         TRY(check_pattern(part));
-    Search search;
+    Search search(folder);
     search.look(folder, parts);
     return std::vector(search.found.begin(), search.found.end());
 }

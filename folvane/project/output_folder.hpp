@@ -10,9 +10,13 @@ namespace folvane::project {
 
 Path output_folder(Project const& project);
 
-// The real paths of the output folder, and of a file in it. An author may name a folder outside the book, but no link leads
-// there: neither the folder, nor the file in it.
+// The real path of the output folder. An author may name a folder outside the book, but no link leads there.
 Result<Path> real_output_folder(Project const& project);
+
+// A received book can name any folder of the author's. Outside of the book only those files are replaced that the folder's
+// record says were built, and a new one gets another name: "road-2.pdf".
+inline constexpr std::string_view made_record_name = ".made.json";
+bool may_replace(Path const& book_folder, Path const& file);
 Result<Path> output_file(Project const& project, std::string_view name);
 
 }

@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/design.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/tomledit.hpp"
 
 #include <nlohmann/json.hpp>
@@ -14,7 +15,7 @@ namespace folvane::build_records {
 
 namespace {
 
-constexpr std::string_view record_name = ".made.json";
+constexpr auto record_name = project::made_record_name;
 
 Json stored_record(files::Path const& folder)
 {

@@ -42,10 +42,10 @@ Result<Made> make_file(Export const& wanted, std::string const& format)
 
     auto const folder = TRY(project::real_output_folder(edition.project));
     TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
-    auto const file = TRY(files::inside(folder, name));
+    auto const file = TRY(project::output_file(edition.project, name));
     auto const pages = TRY(row->write(edition, file));
-    build_records::made_record(folder, name, build_records::made_fingerprint(row->format, as_loaded, edition.design));
-    return Made { folder / name, pages };
+    build_records::made_record(folder, file.filename().string(), build_records::made_fingerprint(row->format, as_loaded, edition.design));
+    return Made { file, pages };
 }
 
 Result<Made> make_or_say_why(Export const& wanted, std::string const& format)

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
 
@@ -29,7 +30,8 @@ std::optional<Path> file_in_book(Path const& book_folder, Path const& path)
 
 std::optional<Path> page_in_book(Path const& book_folder, Path const& path)
 {
-    return std::ranges::count(path, Path("..")) ? std::nullopt : file_in_book(book_folder, path);
+    auto const file = std::ranges::count(path, Path("..")) ? std::nullopt : file_in_book(book_folder, path);
+    return file && project::is_markdown_file(*file) ? file : std::nullopt;
 }
 
 Path kept_copy_path(std::string_view into) { return Path(".folvane/reuse") / (ir::slugify(into, "page") + ".md"); }

@@ -11,9 +11,9 @@ namespace {
 
 using namespace word;
 
-std::string with_picture(std::string const& mark)
+std::string with_picture(std::string const& mark, std::string const& name = "image1.png")
 {
-    return document(paragraph(picture("a")), { { "word/_rels/document.xml.rels", relationships({ { "a", "media/image1.png" } }) }, { "word/media/image1.png", "\x89PNG\r\n\x1A\n" + mark } });
+    return document(paragraph(picture("a")), { { "word/_rels/document.xml.rels", relationships({ { "a", "media/" + name } }) }, { "word/media/" + name, "\x89PNG\r\n\x1A\n" + mark } });
 }
 
 Result<std::vector<ir::Section>> read(Path const& book) { return read_manuscript(open(book).value()); }
@@ -46,6 +46,22 @@ TEST(WordChapters, EachHasItsOwnPicturesInsideTheBook)
     std::filesystem::create_directory_symlink(folder.path, book / ".folvane");
     EXPECT_FALSE(read(book));
     EXPECT_THAT(files::read_dir(folder.path).value(), testing::ElementsAre(book));
+}
+
+TEST(WordChapters, APicturesNameFitsTheDisk)
+{
+    TemporaryFolder const folder;
+    folder.write("book.toml", "");
+    auto const long_name = replace_all(std::string(130, 'a'), "a", "é");
+    folder.write("manuscript/one.docx", with_picture("one", long_name + "1.png"));
+    folder.write("manuscript/two.docx", with_picture("two", long_name + "2.png"));
+    auto const sections = read(folder.path);
+    ASSERT_TRUE(sections) << full_text(sections.error());
+    std::vector<std::string> sources;
+    for (auto const& section : *sections)
+        ir::collect_picture_sources(section.blocks, sources);
+    ASSERT_EQ(sources.size(), 2u);
+    EXPECT_EQ(folder.read(sources[0]).substr(8) + folder.read(sources[1]).substr(8), "onetwo");
 }
 
 TEST(WordChapters, NoTitleOrAuthorLineTakesANoteWithIt)

@@ -82,6 +82,11 @@ constexpr Received received_books[] = {
      },
         "a.svg” can't be read. The file is damaged" },
     { "WholeDiskAsFonts", [](auto& book) { std::filesystem::create_directory_symlink("/", book.folder.write("fonts/a/b", "").parent_path() / "x"); } },
+    { "WholeDiskAsChapters", [](auto& book) {
+         add_to_book_file(book, "[build]\nmanuscript = [\"**/*.md\"]");
+         std::filesystem::create_directory_symlink("/", book.folder.path / "x");
+         EXPECT_EQ(book.post("/api/build", R"({"formats": ["pdf"]})").status, 200);
+     } },
     { "EndlessFiles", [](auto& book) {
          for (auto const* name : { "manuscript/03.md", "fonts/a.ttf" })
              std::filesystem::resize_file(book.folder.write(name, ""), 900'000'000'000);

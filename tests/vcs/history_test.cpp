@@ -92,6 +92,10 @@ TEST_F(History, WritesNothingThroughTheLinksOfAReceivedOne)
         std::filesystem::remove(link);
         std::filesystem::rename(target, link);
     }
+    book.write(".git/ORIG_HEAD", "");
+    std::filesystem::resize_file(book.path / ".git/ORIG_HEAD", 900'000'000'000);
+    EXPECT_TRUE(open_repository(book.path).error().message.contains("\"ORIG_HEAD\" there is too large"));
+    std::filesystem::remove(book.path / ".git/ORIG_HEAD");
     std::filesystem::create_symlink("/usr/bin/true", book.path / ".git/hooks/pre-commit");
     EXPECT_TRUE(open_repository(book.path).value()) << "the author's own hooks may be links";
 }
@@ -120,6 +124,30 @@ TEST_F(History, RecordsLinksAndNothingBehindThem)
     TemporaryFolder const copy;
     ASSERT_TRUE(write_version_files(repo, "HEAD", copy.path));
     EXPECT_EQ(run_in(copy.path, "find . -type l; cat one.md; find . -type f | sort"), "words./drafts/one.md\n./manuscript/one.md\n./one.md\n");
+}
+
+// git's library wrote beyond its memory for the first, and never came back from the others.
+TEST_F(History, ReadsNoObjectThatIsNotAsItSays)
+{
+    book.write("a.md", "one");
+    ASSERT_TRUE(record_version(init_repository(book.path).value(), "First"));
+    auto const blob = ".git/objects/" + git("rev-parse HEAD:a.md").insert(2, "/").substr(0, 41);
+    auto const whole = book.read(blob);
+    auto const repack = [&](std::string const& object) {
+        return run_in(book.path, "python3 -c \"import zlib,sys; sys.stdout.buffer.write(zlib.compress(" + object + "))\"");
+    };
+    std::filesystem::permissions(book.path / blob, std::filesystem::perms::owner_all);
+    for (auto const& object : { repack("b'blob 1\\\\0' + 60 * b'x'"), repack("b'blob 99\\\\0one'"), whole + "x", whole.substr(0, whole.size() - 4), std::string("x") }) {
+        book.write(blob, object);
+        TemporaryFolder const copy;
+        auto const written = write_version_files(*open_repository(book.path).value(), "HEAD", copy.path);
+        EXPECT_FALSE(written) << object;
+    }
+    book.write(blob, whole);
+    ASSERT_EQ(git("gc -q"), "");
+    TemporaryFolder const copy;
+    EXPECT_TRUE(write_version_files(*open_repository(book.path).value(), "HEAD", copy.path));
+    EXPECT_EQ(copy.read("a.md"), "one");
 }
 
 // Another project's history is written to only when the author said so, and only for the folder they were asked about.

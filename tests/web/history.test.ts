@@ -55,6 +55,16 @@ test("History is turned on, and a version holds the word typed a moment ago", as
   await page.getByText("Something has changed since the last version that a comparison does not show.").waitFor()
 })
 
+test("A history outside of the book is used only when the author says so", async t => {
+  const book = await openBook(t, { files: twoChapters })
+  const { page } = book
+  run(book, "git init -q --separate-git-dir hidden")
+  await openVersions(page)
+  await page.getByText("This book’s versions are kept outside of its folder.").waitFor()
+  await press(page, "Keep this book’s versions there")
+  await page.getByRole("heading", { name: "Create a version" }).waitFor()
+})
+
 test("A version is compared and read, and a chapter has a history of its own", async t => {
   const files = {
     [storm]: chapter("It was late at night.", "The road was very long.", "Nobody came that way.", "This one stays."),

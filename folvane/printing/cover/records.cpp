@@ -4,6 +4,7 @@
 #include "base/fill.hpp"
 #include "base/number.hpp"
 #include "folvane/printing/cover/sheet.hpp"
+#include "folvane/project/output_folder.hpp"
 #include "folvane/release/build_records.hpp"
 #include "folvane/tomledit.hpp"
 
@@ -14,6 +15,8 @@
 namespace folvane::cover {
 
 namespace {
+
+constexpr auto front_name = "cover-front.png";
 
 Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit fit)
 {
@@ -39,13 +42,17 @@ Result<void> write_front(CoverSheet const& sheet, WholeSheet const& whole, Path 
     auto picture = TRY(in_context(reading, read_upright_pixels(bytes)));
     auto const front = TRY(front_of(to_8_bits(std::move(picture)), sheet, whole.fit));
     auto const png = TRY(in_context("writing the front cover", write_png(front, Packing::Quick)));
-    return files::write_inside(folder, "cover-front.png", png);
+    TRY(files::write_inside(folder, front_name, png));
+    build_records::made_record(folder, front_name, "");
+    return {};
 }
 
 }
 
-void cut_ebook_front(CoverSheet const& sheet, Path const& cover_file)
+void cut_ebook_front(CoverSheet const& sheet, Path const& cover_file, Path const& book_folder)
 {
+    if (!project::may_replace(book_folder, cover_file.parent_path() / front_name))
+        return;
     auto const* whole = std::get_if<WholeSheet>(&sheet.art);
     if (auto const cut = whole ? write_front(sheet, *whole, cover_file.parent_path()) : Result<void> {}; !cut)
         std::cerr << "could not cut the ebook's front from the wraparound: " + full_text(cut.error()) + "\n";

@@ -5,7 +5,7 @@
 
 namespace folvane::cover {
 
-void cut_ebook_front(CoverSheet const& sheet, Path const& cover_file); // of a whole sheet; a failure goes to the error stream
+void cut_ebook_front(CoverSheet const& sheet, Path const& cover_file, Path const& book_folder); // of a whole sheet; a failure goes to the error stream
 Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_file);
 
 }

@@ -149,7 +149,7 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
     auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
     TRY(files::write_inside(file.parent_path(), file.filename(), finished));
 
-    cut_ebook_front(sheet, file);
+    cut_ebook_front(sheet, file, book_folder);
     return record_made_for(sheet, file);
 }
 

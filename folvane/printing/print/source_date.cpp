@@ -34,7 +34,7 @@ Time newest_in(Path const& folder, Path const& output_folder, int levels)
             continue;
         if (files::is_file(entry))
             newest = std::max(newest, time_of_file(entry));
-        else if (levels > 1 && files::canonicalize(entry).value_or(entry) != output_folder)
+        else if (levels > 1 && !files::is_link(entry) && files::canonicalize(entry).value_or(entry) != output_folder)
             newest = std::max(newest, newest_in(entry, output_folder, levels - 1));
     }
     return newest;

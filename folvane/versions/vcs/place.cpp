@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/versions/vcs.hpp"
+#include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
 #include <sys/stat.h>
@@ -57,12 +58,12 @@ std::optional<Place> place_at(Path const& folder)
     if (!is_store(store, common_store))
         return std::nullopt;
 
-    Place place { folder, store, common_store };
+    Place place { folder, store, common_store, other_objects(common_store) };
     if (common_store != git)
         place.elsewhere.push_back(common_store);
     if (store != common_store)
         place.elsewhere.push_back(store);
-    std::ranges::copy(other_objects(common_store), std::back_inserter(place.elsewhere));
+    std::ranges::copy(place.other_objects, std::back_inserter(place.elsewhere));
     return place;
 }
 
@@ -70,6 +71,12 @@ std::optional<dev_t> disk_of(Path const& folder)
 {
     struct stat found;
     return ::stat(folder.c_str(), &found) == 0 ? std::optional(found.st_dev) : std::nullopt;
+}
+
+std::unexpected<Error> unusable(Path const& store, Path const& file, std::string_view what)
+{
+    return fail("The history in " + store.string() + " can't be used: " + quoted(file.lexically_relative(store).string()) + " there is "
+        + std::string(what) + ". Move that history away, and the book can start one of its own.");
 }
 
 // git's own way to what it writes goes through every link.
@@ -85,8 +92,9 @@ Result<void> check_plain(Path const& store, Path const& folder)
         if (!entry->is_symlink(gone) && entry->is_directory(gone))
             TRY(check_plain(store, entry->path()));
         else if ((entry->is_symlink(gone) || !entry->is_regular_file(gone)) && !gone)
-            return fail("The history in " + store.string() + " can't be used: " + quoted(entry->path().lexically_relative(store).string())
-                + " there is neither a plain file nor a folder. Move that history away, and the book can start one of its own.");
+            return unusable(store, entry->path(), "neither a plain file nor a folder");
+        else if (folder != store / "objects/pack" && files::size(entry->path()).value_or(0) > largest_file) // git reads the others whole
+            return unusable(store, entry->path(), "too large");
     }
     if (fault && fault != std::errc::no_such_file_or_directory)
         return fail("The history in " + store.string() + " can't be looked through: " + fault.message());

@@ -2,7 +2,7 @@
 // gets to see a repository only after it was looked at here.
 #pragma once
 
-#include "base/result.hpp"
+#include "folvane/versions/vcs/git.hpp"
 
 #include <filesystem>
 #include <map>
@@ -19,6 +19,7 @@ struct Place {
     Path work_tree; // the folder that holds ".git"
     Path store; // mostly that ".git"; HEAD and the index lie there
     Path common_store; // the same, unless several work trees share one history
+    std::vector<Path> other_objects = {}; // folders of further objects
     std::vector<Path> elsewhere = {}; // all that is no ".git" of this work tree, and is written to or read from
 };
 
@@ -28,6 +29,8 @@ Result<std::optional<Place>> find_place(Path const& folder);
 bool is_allowed(Place const& place); // it lies in the work tree, or the author said that it may lie elsewhere
 
 Result<void> check_plain(Place const& place); // nothing in it is a link, a pipe or a device
+
+Result<ObjectStore> open_objects(Place const& place); // none of which is believed
 
 // The settings of the repository itself, by names such as "user.name". Of what git would do with them only this much is
 // wanted: nothing is included, and sections that name something, such as a remote place, are left out.

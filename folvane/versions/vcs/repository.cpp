@@ -60,6 +60,8 @@ Result<Repository> open_store(Place const& place)
     auto repository = TRY(made<Repository>(git_repository_open_bare, place.store.c_str()));
     auto const config = TRY(authors_settings(repository.get()));
     TRY(checked(git_repository_set_config(repository.get(), config.get())));
+    auto const objects = TRY(open_objects(place));
+    TRY(checked(git_repository_set_odb(repository.get(), objects.get())));
     TRY(checked(git_repository_set_workdir(repository.get(), place.work_tree.c_str(), 0)));
     return repository;
 }

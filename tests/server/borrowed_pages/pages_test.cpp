@@ -210,6 +210,8 @@ TEST_F(BorrowedPages, ARecordFromSomebodyElseReachesNothing)
         { "out.md", lender.from(), about },
         { "in.md", lender.from(), about },
         { "manuscript", lender.from(), about },
+        { "book.toml", lender.from(), about },
+        { "reuse.toml", lender.from(), about },
         { "a\\u0000.md", lender.from(), about },
         { about, "/dev", "zero" },
         { about, far, "x.md" },

@@ -70,6 +70,19 @@ TEST_F(Versions, AreEqualWhereverTheirPicturesAreFound)
     EXPECT_TRUE(std::filesystem::is_empty(temporary.path));
 }
 
+TEST_F(Versions, AreKeptElsewhereOnlyWhenTheAuthorSaysSo)
+{
+    TemporaryFolder const elsewhere;
+    vcs::remember_answers_in(elsewhere.path / "answers.txt");
+    auto const store = elsewhere.path / "store";
+    ASSERT_EQ(run("git init -q -b main --separate-git-dir " + store.string()), "");
+    EXPECT_EQ(get("/api/history")["elsewhere"], store.string());
+    EXPECT_THAT(refusal(post("/api/save", { { "message", "x" } })), HasSubstr("outside of it"));
+    EXPECT_THAT(refusal(post("/api/history/allow", { { "folder", "/" } })), HasSubstr("no history in /"));
+    EXPECT_EQ(refusal(post("/api/history/allow", { { "folder", store.string() } })), "");
+    EXPECT_EQ(record("Mine"), get("/api/history")["versions"][0]["id"]);
+}
+
 TEST_F(Versions, AreReadAndComparedAlsoBelowTheirRepository)
 {
     EXPECT_EQ(run("mkdir inner && mv book.toml manuscript inner && git init -q -b main"), "");

@@ -1,5 +1,6 @@
 // From the request to the finished files, and what is said of them afterwards.
 #include "base/text.hpp"
+#include "tests/git_home.hpp"
 #include "tests/print/small_print.hpp"
 #include "tests/server/small_book.hpp"
 
@@ -48,6 +49,21 @@ struct BookToExport : SmallBook {
         write("manuscript/03-days.md", chapters);
     }
 };
+
+TEST(Export, ReplacesNothingOfTheAuthorsOutsideTheBook)
+{
+    BookToExport const book;
+    TemporaryFolder const documents;
+    documents.write("road.pdf", "the author's own");
+    book.describe("Road", "[build]\noutput = '" + documents.path.string() + "'\n");
+    for (int round = 0; round < 2; ++round) {
+        auto const results = book.build();
+        EXPECT_TRUE(results[0]["ok"] == true && results[1]["ok"] == true) << results;
+        EXPECT_EQ(documents.read("road.pdf"), "the author's own");
+        EXPECT_EQ(run_in(documents.path, "ls -A"), ".made.json\nroad-2.pdf\nroad.epub\nroad.pdf\n");
+        EXPECT_EQ(book.ask("/api/built")["files"].size(), 2u);
+    }
+}
 
 TEST(Export, FilesAreCurrentUntilWhatTheyShowChanges)
 {

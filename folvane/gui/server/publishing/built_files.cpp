@@ -40,13 +40,13 @@ struct OwnFile {
 };
 
 // None for all that the book did not build. The record is that of the file's own folder.
-std::optional<OwnFile> own_file(Path const& file, Path const& output, Json const& record, PresentNames const& names)
+std::optional<OwnFile> own_file(Path const& file, project::Project const& project, Path const& output, Json const& record, PresentNames const& names)
 {
     auto const name = file.filename().string();
     auto const* type = formats::type_of(file);
     auto const present = names.find(name);
     auto const entry = record.find(name);
-    if (!type || (present == names.end() && entry == record.end()) || !files::inside(output, file) || !files::is_file(file))
+    if (!type || (present == names.end() && entry == record.end()) || !files::inside(output, file) || !files::is_file(file) || !project::may_replace(project.root, file))
         return std::nullopt;
 
     auto const made_from = entry != record.end() && entry->is_string() ? entry->get<std::string>() : "";
@@ -59,7 +59,7 @@ std::optional<OwnFile> own_file(Path const& file, Path const& output, Json const
 
 std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
 
-std::vector<OwnFile> own_files(Path const& output, PresentNames const& names)
+std::vector<OwnFile> own_files(project::Project const& project, Path const& output, PresentNames const& names)
 {
     std::vector folders { output };
     for (auto const& entry : entries_of(output))
@@ -70,7 +70,7 @@ std::vector<OwnFile> own_files(Path const& output, PresentNames const& names)
     for (auto const& folder : folders) {
         auto const record = build_records::read_made_record(folder);
         for (auto const& entry : entries_of(folder))
-            if (auto own = own_file(entry, output, record, names))
+            if (auto own = own_file(entry, project, output, record, names))
                 found.push_back(*std::move(own));
     }
     return found;
@@ -139,7 +139,7 @@ Exports list_exports(project::Project const& project, ir::Book const& book, Them
     auto const output = project::real_output_folder(project);
     if (!output)
         return {};
-    auto found = own_files(*output, present_names(project, book.meta.title));
+    auto found = own_files(project, *output, present_names(project, book.meta.title));
     drop_superseded(found);
 
     Exports exports;
@@ -186,7 +186,7 @@ Result<BuiltFile> download_built(BookContext& context, std::string_view path)
     if (!file)
         return not_ours;
     auto const book = TRY(current_book(context, project));
-    if (!own_file(*file, *output, build_records::read_made_record(file->parent_path()), present_names(project, book->meta.title)))
+    if (!own_file(*file, project, *output, build_records::read_made_record(file->parent_path()), present_names(project, book->meta.title)))
         return not_ours;
     auto bytes = TRY(in_context("reading " + file->string(), files::read(*file)));
     return BuiltFile { std::move(bytes), asked.filename().string(), std::string(formats::type_of(*file)->content_type) };
