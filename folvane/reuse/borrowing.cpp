@@ -94,7 +94,7 @@ Result<void> check_place(Path const& book_folder, Path const& lender, Record con
 {
     if (!gives_way(book_folder, lender, record, wanted))
         return fail(wanted.into + " already exists in this book. Borrowing would write over something you wrote.");
-    if (!page_in_book(book_folder, wanted.into) || !file_in_book(book_folder, kept_copy_path(wanted.into)))
+    if (!place_for_page(book_folder, wanted.into) || !file_in_book(book_folder, kept_copy_path(wanted.into)))
         return fail(not_a_file_of(lender, wanted.take));
     return {};
 }

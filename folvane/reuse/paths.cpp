@@ -30,7 +30,12 @@ std::optional<Path> file_in_book(Path const& book_folder, Path const& path)
 
 std::optional<Path> page_in_book(Path const& book_folder, Path const& path)
 {
-    auto const file = std::ranges::count(path, Path("..")) ? std::nullopt : file_in_book(book_folder, path);
+    return std::ranges::count(path, Path("..")) ? std::nullopt : file_in_book(book_folder, path);
+}
+
+std::optional<Path> place_for_page(Path const& book_folder, Path const& path)
+{
+    auto const file = page_in_book(book_folder, path);
     return file && project::is_markdown_file(*file) ? file : std::nullopt;
 }
 

@@ -65,7 +65,7 @@ Standing Sides::standing() const
 
 Sides read_sides(Path const& book_folder, Element const& element)
 {
-    auto const copy = page_in_book(book_folder, element.into);
+    auto const copy = place_for_page(book_folder, element.into);
     if (!copy)
         return {};
     Sides sides { .copy = read_side(copy, element.copy.empty() ? element.hash : element.copy) };

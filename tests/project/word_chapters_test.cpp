@@ -1,3 +1,4 @@
+#include "base/text.hpp"
 #include "folvane/project.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"

@@ -137,7 +137,7 @@ private:
     fs::path any_file()
     {
         constexpr char const* places[] = { ".git", ".git", "figures", "fonts", "manuscript", "passes", "review", "build", "." };
-        auto const place = book_ / places[below(std::size(places))];
+        auto const place = (book_ / places[below(std::size(places))] / "").lexically_normal().parent_path();
         std::vector<fs::path> found;
         std::error_code gone;
         for (fs::recursive_directory_iterator entry(place, gone), end; !gone && entry != end; entry.increment(gone))
@@ -367,6 +367,10 @@ int run_all(unsigned first, unsigned count)
         int status = 0;
         waitpid(process, &status, 0);
         close(output);
+        if (last.empty()) {
+            complain("NOT BEGUN " + std::to_string(next++));
+            continue;
+        }
         if (status != 0)
             complain("DIED " + std::to_string(status));
     }

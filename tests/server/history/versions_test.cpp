@@ -1,3 +1,4 @@
+#include "folvane/versions/vcs.hpp"
 #include "tests/server/history/book_with_history.hpp"
 
 namespace folvane::gui::server {
@@ -80,7 +81,8 @@ TEST_F(Versions, AreKeptElsewhereOnlyWhenTheAuthorSaysSo)
     EXPECT_THAT(refusal(post("/api/save", { { "message", "x" } })), HasSubstr("outside of it"));
     EXPECT_THAT(refusal(post("/api/history/allow", { { "folder", "/" } })), HasSubstr("no history in /"));
     EXPECT_EQ(refusal(post("/api/history/allow", { { "folder", store.string() } })), "");
-    EXPECT_EQ(record("Mine"), get("/api/history")["versions"][0]["id"]);
+    auto const recorded = record("Mine");
+    EXPECT_EQ(get("/api/history")["versions"][0]["id"], recorded);
 }
 
 TEST_F(Versions, AreReadAndComparedAlsoBelowTheirRepository)
