@@ -161,7 +161,7 @@ private:
     void draw(Point at, ImageItem const& item)
     {
         auto const& file = *item.image->file;
-        if (item.image->drawing && !drawing::is_svg(*item.image->drawing))
+        if (file.starts_with("%PDF"))
             return draw_pdf(at, item);
         // A drawing of the author is always a picture, never markup of this page: a script in it doesn't run.
         auto const format = picture_format(file);
@@ -177,7 +177,8 @@ private:
     {
         constexpr double pixels_per_point = 2;
         auto const pixels_of = [](double length) { return static_cast<std::uint32_t>(std::clamp(length * pixels_per_point, 1.0, 4000.0)); };
-        auto const pixels = drawing::to_pixels(*item.image->drawing, { pixels_of(item.size.width), pixels_of(item.size.height) }, std::nullopt);
+        PixelSize const size { pixels_of(item.size.width), pixels_of(item.size.height) };
+        auto const pixels = item.image->drawing ? drawing::to_pixels(*item.image->drawing, size, std::nullopt) : fail("");
         if (auto const png = pixels ? write_png(*pixels, Packing::Quick) : fail(pixels.error()))
             return draw_picture(at, item.size, {}, "image/png", *png);
         Color const grey { ColorSpace::Luma, { 0.6 } };

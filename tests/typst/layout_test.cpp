@@ -86,6 +86,32 @@ TEST(Layout, SetsEachKindOfBlock)
         EXPECT_EQ(pages_of(source), pages) << why;
 }
 
+// Lines on these pages stand 12 points apart; ten of them fit.
+TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
+{
+    struct Case {
+        std::string_view why, source, pages;
+    };
+    constexpr Case cases[] = {
+        { "the space between two stanzas goes where a page ends there",
+            "#v(84pt)\n#block[#set par(spacing: 14pt)\n#(text(\"a\") + linebreak() + text(\"b\"))\n\n#(text(\"c\") + linebreak() + text(\"d\"))]",
+            "10 101.5 10 “a”\n10 113.5 10 “b”\n—\n10 17.5 10 “c”\n10 29.5 10 “d”\n" },
+        { "a name stays with its speech, and that with two lines",
+            "#text(\"x\")\n#v(84pt)\n#par(sticky: true)[#text(\"KING\")]\n\n#block[#(text(\"a\") + linebreak() + text(\"b\") + linebreak() + text(\"c\"))]",
+            "10 17.5 10 “x”\n—\n10 17.5 10 “KING”\n10 29.5 10 “a”\n10 41.5 10 “b”\n10 53.5 10 “c”\n" },
+        { "a table takes up whole lines, and text goes on among those of the page",
+            "#block(above: 14pt, below: 14pt, whole-lines: true)[#table(columns: 1, stroke: none, inset: (x: 0pt, y: 4pt), [a], [b])]\n#text(\"c\")",
+            "10 26.5 10 “a”\n10 44.5 10 “b”\n10 77.5 10 “c”\n" },
+        { "a note's mark hangs out of a column of figures",
+            "#table(columns: 1, align: right, stroke: none, inset: (x: 10pt, y: 0pt), [#text(\"17\")], [#(text(\"12\") + super(text(\"1\")))])",
+            "23 17.5 10 “17”\n23 27.5 10 “12”\n33 27.5 6 “1”\n" },
+        { "the next paragraph goes on beside a capital", "#initial(lines: 2, gap: 5pt, text(size: 24pt, \"A\"))[#text(\"h.\")]\n\n#text(\"So it was.\")\n\n#text(\"Then\")", "10 28 24 “A”\n33.67 17.5 10 “h.”\n33.67 29.5 10 “So it was.”\n10 41.5 10 “Then”\n" },
+        { "a book that is bound on the right", "#set page(margin: (inside: 50pt, outside: 20pt, top: 10pt, bottom: 10pt), binding: right)\n#text(\"a\")\n#pagebreak()\n#text(\"b\")", "20 17.5 10 “a”\n—\n50 17.5 10 “b”\n" },
+    };
+    for (auto const& [why, source, pages] : cases)
+        EXPECT_EQ(pages_of(source), pages) << why;
+}
+
 TEST(Layout, GivesPicturesTheirSize)
 {
     struct Case {

@@ -147,6 +147,30 @@ TEST(Blocks, AreWrittenToTheLetter)
     EXPECT_EQ(blocks_source({ { ir::Verse { { {} } } }, { ir::BlockQuote {} }, para("Hi") }), R"(#(text("Hi")))") << "nothing leaves nothing";
 }
 
+TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
+{
+    ir::Block const speech { ir::Verse { { { str("To be") } } } };
+    EXPECT_EQ(blocks_source({ para("HAMLET"), speech, para("HAMLET"), para("No more."), para("He wrote:"), para("Come.") }), R"(#par(first-line-indent: 0pt, sticky: true)[#(text("HAMLET"))]
+
+#block(above: vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em))[
+#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
+#set text(hyphenate: false)
+#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: 2 * vn-line - vn-em)
+#(text("To be"))
+]
+
+#par(first-line-indent: 0pt, sticky: true)[#(text("HAMLET"))]
+
+#(text("No more."))
+
+#[
+#set par(sticky: true)
+#(text("He wrote:"))
+]
+
+#(text("Come.")))");
+}
+
 // The folder of these tests holds figs/map.png, and figs/plan.png with figs/plan.pdf.png beside it.
 TEST(Blocks, HoldPicturesThatCanBeFound)
 {

@@ -86,7 +86,7 @@ TEST(Generate, CarriesOnInLaterPieces)
     };
 
     auto const second = piece({ "two", "three" }, 12, "");
-    EXPECT_TRUE(second.starts_with("#counter(footnote).update(3)\n#counter(figure.where(kind: image)).update(1)\n"
+    EXPECT_TRUE(second.starts_with("#counter(figure.where(kind: image)).update(1)\n"
                                    "#vn-verso-break()\n#counter(page).update(12)\n#set page(numbering: \"1\")\n"))
         << second;
     EXPECT_NE(second.find(R"([#(text("back"))])"), std::string::npos) << "the first chapter isn't in this piece";

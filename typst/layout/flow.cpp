@@ -144,19 +144,28 @@ private:
         filled.foot.take(left_over_, area_.size.height);
         Measuring measuring { column_, progress_ };
         Pen pen(column_, measuring);
+        // Lines that hold together take their notes together: a long one then leaves room for all of them.
+        std::vector<NoteColumn*> called;
+        auto bottom = 0.0;
+        auto const take_notes = [&] { filled.foot.take_new(std::exchange(called, {}), area_.size.height - bottom); };
         for (; filled.end < limit; ++filled.end) {
             auto const& strip = column_.strips[filled.end];
             pen.reach(filled.end);
             if (strip.ink()) {
-                auto const called = notes_.called_by(strip);
-                auto const bottom = pen.y + strip.height + column_.containers[strip.container].bottoms;
-                auto const fits = bottom + filled.foot.height() + filled.foot.least(called) <= area_.size.height + page_slack;
+                if (strip.tie == Tie::Loose)
+                    take_notes();
+                auto with_these = called;
+                std::ranges::copy(notes_.called_by(strip), std::back_inserter(with_these));
+                auto const its_bottom = pen.y + strip.height + column_.containers[strip.container].bottoms;
+                auto const fits = its_bottom + filled.foot.height() + filled.foot.least(with_these) <= area_.size.height + page_slack;
                 if (!fits || filled.foot.full())
                     break;
-                filled.foot.take_new(called, area_.size.height - bottom);
+                called = std::move(with_these);
+                bottom = its_bottom;
             }
             pen.pass(strip, rest_height(column_, filled.end, progress_, pen.y));
         }
+        take_notes();
         pen.leave_to(0);
         filled.height = pen.y;
         return filled;

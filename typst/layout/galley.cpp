@@ -76,7 +76,6 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .bottom = pen.y,
             .reading_bottom = reads ? pen.y : above->reading_bottom,
             .lines_before = lines,
-            .notes_before = above->notes_before + above->notes,
             .called = notes.called_by(strip),
             .loose = strip.tie == Tie::Loose,
             .divided = strip.text_line && strip.text_line->divided,
@@ -84,7 +83,6 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .after_break = white,
         };
         look_around(column, i, ink_before, progress, row);
-        measure_notes(row, text_size);
         rows_.push_back(std::move(row));
         auto& passage = passages_.back();
         ++passage.rows;
@@ -93,6 +91,19 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
         lines += reads ? std::max(1.0, std::floor(strip.height / line)) : 0;
         white = false;
         ink_before = i;
+    }
+
+    // Lines that hold together take their notes together, at the last of them.
+    for (std::size_t i = 0; i < rows_.size(); ++i) {
+        auto& row = rows_[i];
+        if (i + 1 < rows_.size() && !rows_[i + 1].loose) {
+            auto& below = rows_[i + 1].called;
+            below.insert(below.begin(), row.called.begin(), row.called.end());
+            row.called.clear();
+        }
+        measure_notes(row, text_size);
+        if (i > 0)
+            row.notes_before = rows_[i - 1].notes_before + rows_[i - 1].notes;
     }
 }
 

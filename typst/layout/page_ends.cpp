@@ -13,7 +13,7 @@ namespace {
 constexpr double uneven_charge = 1000; // for a page that ends short of the one it faces
 constexpr double nearly_full_charge = 600; // for a last page that seems to do so, rather than to end the chapter
 constexpr double scanty_charge = 300, scanty_line_charge = 20; // for a last page with too few lines, and for each that it lacks
-constexpr double widow_charge = 120, orphan_charge = 100; // where they are allowed at all
+constexpr double widow_charge = 600, orphan_charge = 500; // where they are allowed at all: only an uneven spread is worse
 constexpr double turn_charge = 300; // for a divided word at the foot of a right-hand page
 constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
 constexpr double lone_line_charge = 50; // for a single line above a scene break at the head of a page
@@ -146,7 +146,7 @@ private:
     {
         auto const empty = filling.empty_lines;
         if (filling.has_notes)
-            return filling.changes + above_notes_charge * std::min(empty * empty, 9.0);
+            return filling.changes + above_notes_charge * std::min(empty * empty, 9.0) + (empty > 3.5 ? shorter_charge : 0);
         return filling.changes + 0.001 * empty + (empty > 1.5 ? shorter_charge : empty > 0.5 ? short_charge
                                                                                              : 0);
     }

@@ -298,7 +298,7 @@ private:
     double runt_faults(Start const& start, std::size_t end) const
     {
         auto const extent = measured_[end].at_end - start.extent;
-        if (&start == &starts_.front() || extent.spaces > 0)
+        if (&start == &starts_.front() || extent.spaces > 0 || !paragraph_.begins_at_start())
             return 0;
         auto const is_short = extent.width < runt_width * width_;
         auto const is_fragment = places_[start.place].kind == LineEnd::Hyphen;

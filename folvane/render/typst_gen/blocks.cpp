@@ -105,11 +105,10 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
 }
 
 // Each stanza is a paragraph, so that the space between two of them goes where a page ends there.
-static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string& out)
+static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string_view above, std::string& out)
 {
     if (std::ranges::all_of(verse.lines, &ir::Inlines::empty))
         return;
-    auto const space = snap_em(context, "1.2em");
     auto const stanzas = [&](std::string& out) {
         Pieces joined(out, "\n\n");
         for (auto rest = std::span(verse.lines); !rest.empty();) {
@@ -127,7 +126,12 @@ static void emit_verse(TypstContext const& context, ir::Verse const& verse, std:
     };
     fill(out, "#block(above: {}, below: {}, inset: (left: 2em))[\n{}#set text(hyphenate: false)\n"
               "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: {})\n{}\n]",
-        space, space, line_edges(context), snap_em(context, "1em"), stanzas);
+        above, snap_em(context, "1.2em"), line_edges(context), snap_em(context, "1em"), stanzas);
+}
+
+void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out)
+{
+    emit_verse(context, verse, context.grid_leading > 0 ? empty_lines(0) : "0.4em", out);
 }
 
 static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);
@@ -225,7 +229,7 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
         [&](ir::Heading const& heading) { emit_heading(context, heading, out); },
         [&](ir::SceneBreak const& scene_break) { emit_scene_break(context, scene_break, out); },
         [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
-        [&](ir::Verse const& verse) { emit_verse(context, verse, out); },
+        [&](ir::Verse const& verse) { emit_verse(context, verse, snap_em(context, "1.2em"), out); },
         [&](ir::List const& list) { emit_list(context, list, snap_em(context, "1em"), out); },
         [&](ir::Image const& image) { emit_image(context, image, out); },
         [&](ir::Plate const& plate) { emit_plate(context, plate, out); },

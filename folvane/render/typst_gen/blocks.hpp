@@ -8,6 +8,9 @@ namespace folvane::render::typst_gen {
 // A block of the page's own flow. Nothing is written for a picture that can't be found.
 void emit_block(TypstContext const& context, ir::Block const& block, std::string& out);
 
+// Verse right below the name of its speaker.
+void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out);
+
 // Blocks inside another one, a note or a table cell. An empty line stands between them: a line feed alone is a space.
 void emit_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out);
 

@@ -1,20 +1,44 @@
 #include "folvane/render/typst_gen/front_pages.hpp"
 
+#include "base/number.hpp"
+#include "base/text.hpp"
 #include "folvane/contributors.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
 namespace folvane::render::typst_gen {
 
 void half_title_page(TypstContext const& context, std::string& out)
 {
+    auto const& meta = context.book.meta;
+    auto const series = meta.series && !trim(*meta.series).empty()
+        ? filled("#v(1.1em)\n#text(size: 0.9em, tracking: 0.14em, fill: muted, smallcaps({}))\n", typst_string(ir::series_line(meta)))
+        : "";
     // A long title takes two lines; justified, the first of them would be pulled apart.
     fill(out, "#vn-recto-break()\n#metadata(none) <vn-blind>\n#v(32%)\n#align(center, block[\n#set par(justify: false)\n#set text(hyphenate: false)\n"
-              "#text(font: display-font, size: 1.6em, tracking: 0.12em, smallcaps({}))\n])\n#pagebreak(weak: true)",
-        typst_string(context.book.meta.title));
+              "#text(font: display-font, size: 1.6em, tracking: 0.12em, smallcaps({}))\n{}])\n#pagebreak(weak: true)",
+        typst_string(meta.title), series);
 }
 
-void title_page(TypstContext const& context, std::string& out)
+// The publisher's device, as high as two lines, and below it the name.
+static void imprint(TypstContext const& context, ir::Section const& section, std::string& out)
+{
+    auto const logo = picture_path(context, section.image.value_or(""));
+    auto const& publisher = context.book.meta.publisher;
+    if (!logo && !publisher)
+        return;
+    out += "#v(1fr)\n";
+    if (logo)
+        fill(out, "#image({}, height: {}em)\n", typst_string(*logo), fixed_decimals(2 * theme::number(context.theme, "type.leading"), 2));
+    if (logo && publisher)
+        out += "#v(0.6em)\n";
+    if (publisher)
+        fill(out, "#text(size: 0.8em, tracking: 0.14em, fill: muted, smallcaps({}))\n", typst_string(*publisher));
+    out += "#v(2em)\n";
+}
+
+void title_page(TypstContext const& context, ir::Section const& section, std::string& out)
 {
     auto const& meta = context.book.meta;
     fill(out, "#vn-recto-break()\n#metadata(none) <vn-blind>\n#v(20%)\n#align(center, block(width: 100%)[\n"
@@ -28,8 +52,7 @@ void title_page(TypstContext const& context, std::string& out)
     fill(out, "#v(3.2em)\n#text(font: display-font, size: 1.15em, tracking: 0.08em, smallcaps({}))\n", typst_string(ir::author_line(meta)));
     for (auto const& line : contributors::title_page_lines(meta))
         fill(out, "#v(0.9em)\n#text(size: 0.9em, {})\n", typst_string(line));
-    if (meta.publisher)
-        fill(out, "#v(1fr)\n#text(size: 0.8em, tracking: 0.14em, fill: muted, smallcaps({}))\n#v(2em)\n", typst_string(*meta.publisher));
+    imprint(context, section, out);
     out += "])\n#pagebreak(weak: true)";
 }
 

@@ -7,7 +7,7 @@
 namespace folvane::render::typst_gen {
 
 void half_title_page(TypstContext const& context, std::string& out);
-void title_page(TypstContext const& context, std::string& out);
+void title_page(TypstContext const& context, ir::Section const& section, std::string& out);
 void copyright_page(TypstContext const& context, ir::Section const& section, std::string& out);
 void dedication_page(TypstContext const& context, ir::Section const& section, std::string& out);
 

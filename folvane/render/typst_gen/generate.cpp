@@ -51,6 +51,8 @@ static std::string_view numbering_pattern(std::string_view style)
 static void emit_section(TypstContext const& context, ir::Section const& section, std::string& out)
 {
     auto mark = filled("#metadata({}) <{}>\n#vn-folio-mark()\n", typst_string(section.id), page_marks::starts);
+    if (context.foot_notes) // at the back they count through the book
+        mark += "#counter(footnote).update(0)\n";
     if (context.anchor_targets.contains(section.id) && target_in_document(context, section.id))
         fill(mark, "#metadata(none){}\n", label_markup(section.id));
 
@@ -78,8 +80,6 @@ static void carry_on_counters(TypstContext const& context, std::string& out)
     };
     if (notes_at_end(context.theme))
         update("vn-note-count", notes.size());
-    else
-        update("counter(footnote)", with_inner_notes(context, notes).size());
     update("counter(figure.where(kind: image))", figures);
     update("counter(figure.where(kind: table))", tables);
 }

@@ -4,6 +4,7 @@
 #include "folvane/opener.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
+#include "folvane/render/typst_gen/lead_ins.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -37,6 +38,7 @@ struct Openings {
 enum class Before {
     Opening,
     SceneBreak,
+    Name,
     Other,
 };
 
@@ -101,13 +103,20 @@ void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::
     Openings const design(context.theme);
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
+    LeadIns const lead_ins(blocks);
     auto before = Before::Other;
     Pieces joined(out, "\n\n");
     for (auto const& block : blocks) {
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
         auto const opens = paragraph && opening && paragraph->role == "first";
-        joined.add([&](std::string& out) {
-            if (opens)
+        auto const lead_in = opens ? LeadIn::None : lead_ins.of(block);
+        auto const* verse = std::get_if<ir::Verse>(&block.kind);
+        auto const emit = [&](std::string& out) {
+            if (lead_in == LeadIn::Name)
+                fill(out, "#par(first-line-indent: 0pt, sticky: true)[#({})]", code_of(context, paragraph->c));
+            else if (verse && before == Before::Name)
+                emit_speech(context, *verse, out);
+            else if (opens)
                 emit_opening(context, *opening, design.style, out);
             else if (paragraph && before == Before::SceneBreak)
                 emit_after_scene_break(context, *paragraph, design, out);
@@ -115,8 +124,10 @@ void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::
                 emit_indented(context, *paragraph, design.indent, out);
             else
                 emit_block(context, block, out);
-        });
-        before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : Before::Other;
+        };
+        joined.add([&](std::string& out) { lead_in == LeadIn::Sentence ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
+        before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : lead_in == LeadIn::Name ? Before::Name
+                                                                                                                   : Before::Other;
         if (opens) {
             before = Before::Opening;
             opening.reset();

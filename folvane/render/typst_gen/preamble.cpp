@@ -64,6 +64,12 @@ static void set_faces_and_colours(TypstContext const& context, std::string& out)
         design_colour(context, "muted"), design_colour(context, "rule"), typst_string(context.book.meta.title));
 }
 
+// Away from the spine, which is on the right of an odd page in a book that reads from right to left.
+static std::string_view outer_side(TypstContext const& context)
+{
+    return context.left_to_right ? "if calc.even(p) { left } else { right }" : "if calc.even(p) { right } else { left }";
+}
+
 static std::string running_head(TypstContext const& context)
 {
     auto const style = theme::text(context.theme, "page.running_head");
@@ -83,11 +89,11 @@ static std::string running_head(TypstContext const& context)
     if vn-on("blind", p) { return none }
     if vn-on("opener", p) { return none }
     let label = if calc.even(p) { {} } else { {} }
-    let aligned = if calc.even(p) { left } else { right }
+    let aligned = {}
     align(aligned, vn-one-line(label, label => text(font: display-font, size: {}, fill: muted,
       tracking: 0.08em, {})))
 )typst",
-        even, odd, design_length(context, "page.running_head_size"),
+        even, odd, outer_side(context), design_length(context, "page.running_head_size"),
         case_wrap(theme::text(context.theme, "page.running_head_case"), "label"));
 }
 
@@ -105,7 +111,7 @@ static std::string folio(TypstContext const& context)
     align({}, text(font: display-font, size: {}, fill: muted,
       numbering(pattern, ..n)))
 )typst",
-        place == "bottom-center" ? "center" : "(if calc.even(p) { left } else { right })", design_length(context, "page.folio_size"));
+        place == "bottom-center" ? "center" : filled("({})", outer_side(context)), design_length(context, "page.folio_size"));
 }
 
 // The paper grows by the bleed and the margins with it, so the text keeps its place on the cut page.
@@ -126,13 +132,13 @@ static void set_page(TypstContext const& context, std::string& out)
   width: {}, height: {},
   margin: (top: {}, bottom: {},
            inside: {}, outside: {}),
-  binding: left,
+  binding: {},
   header: context { {} },
   footer: context { {} },
   numbering: none,{}
 ))typst",
         grown(width, bleed + spine_bleed), grown(height, 2 * bleed), grown(margin("top"), bleed), grown(margin("bottom"), lift + bleed),
-        grown(margin("inner"), spine_bleed), grown(margin("outer"), bleed),
+        grown(margin("inner"), spine_bleed), grown(margin("outer"), bleed), context.left_to_right ? "left" : "right",
         running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page")));
 
     fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size"));

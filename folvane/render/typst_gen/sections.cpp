@@ -166,7 +166,7 @@ void section_typst(TypstContext const& context, ir::Section const& section, std:
     else if (section.kind == ir::SectionKind::HalfTitle)
         half_title_page(context, out);
     else if (section.kind == ir::SectionKind::TitlePage)
-        title_page(context, out);
+        title_page(context, section, out);
     else if (section.kind == ir::SectionKind::Copyright)
         copyright_page(context, section, out);
     else if (section.kind == ir::SectionKind::Dedication)

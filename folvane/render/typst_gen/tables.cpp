@@ -30,13 +30,15 @@ static std::size_t column_count(ir::Table const& table)
     return columns;
 }
 
-static std::string alignments(ir::Table const& table, std::size_t columns)
+static std::string alignments(TypstContext const& context, ir::Table const& table, std::size_t columns)
 {
+    // Markdown says “left” of a column that says nothing, and means the side where reading begins.
+    auto const usual = std::string_view(context.left_to_right ? "left" : "right");
     std::string out;
     Pieces joined(out, ", ");
     for (std::size_t column = 0; column < columns; ++column) {
-        auto const stated = table.align && column < table.align->size() ? std::string_view((*table.align)[column]) : "left";
-        joined.add(stated == "center" || stated == "right" ? stated : "left");
+        auto const stated = table.align && column < table.align->size() ? std::string_view((*table.align)[column]) : usual;
+        joined.add(stated == "center" || stated == "right" ? stated : usual);
     }
     return out;
 }
@@ -80,7 +82,7 @@ void emit_table(TypstContext const& context, ir::Table const& table, std::string
     auto const block = [&](std::string& out) {
         fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
                   "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
-            space, space, whole_lines, figure_settings(context.theme), columns, alignments(table, columns), cells, rule_below_header);
+            space, space, whole_lines, figure_settings(context.theme), columns, alignments(context, table, columns), cells, rule_below_header);
     };
     if (table.caption)
         fill(out, "#figure([{}], caption: [#({})], kind: table{}){}", block, code_of(context, *table.caption), supplement(locale_words(context.book.meta.language).table), label_markup(table.id.value_or("")));

@@ -120,6 +120,12 @@ TEST_F(Lines, ThatAreNotJustifiedAreChosenTogether)
     auto title = paragraph("The Adventure of the Engineer’s Thumb");
     title.alignment = Side::Center;
     EXPECT_EQ(broken(title, 160), "The Adventure of|the Engineer’s Thumb");
+    title.pieces = { piece("Jonathan Harker’s Journal—continued") };
+    EXPECT_EQ(broken(title, 150), "Jonathan Harker’s|Journal—continued");
+    title.alignment = Side::End;
+    title.pieces = { piece("— Marcus Aurelius, Meditations") };
+    EXPECT_EQ(broken(title, 150), "— Marcus Aurelius, Meditations");
+    EXPECT_EQ(broken(title, 130), "— Marcus Aurelius,|Meditations");
     EXPECT_EQ(broken(paragraph("Nobody on the island ever knew of it."), 160), "Nobody on the island ever knew|of it.") << "no runt";
     EXPECT_EQ(broken(paragraph("Nobody on the island knew of it — or said so."), 146), "Nobody on the island knew of|it — or said so.") << "no dash first";
 }

@@ -168,6 +168,7 @@ TEST(Shaping, TracksBetweenCharacters)
     EXPECT_NEAR(wide.width, letters + 0.2, 0.03) << "none after the last one";
     auto const pieces = one_line({ { "fi", tracked }, { "n", tracked } });
     EXPECT_NEAR(pieces.width, wide.width, 1e-6);
+    EXPECT_NEAR(one_line("سلام", tracked).width, one_line("سلام", pagella()).width, 1e-6) << "letters that join never move apart";
 }
 
 }
