@@ -5,6 +5,8 @@
 #include "folvane/ir.hpp"
 
 #include <cstddef>
+#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -18,17 +20,36 @@ namespace folvane::chapter {
 std::optional<std::size_t> first_difference(std::vector<ir::Block> const& left, std::vector<ir::Block> const& right);
 bool says_the_same(std::vector<ir::Block> const& left, std::vector<ir::Block> const& right);
 
+// How the author wrote what has changed since, or gone. A paragraph that is pasted elsewhere or comes back by an undo gets its
+// comments, its marks and its line ends again. Forms are those that this module compares blocks by.
+class EarlierTexts {
+public:
+    struct Text {
+        std::string authors, written; // and what the writer had made of it
+    };
+    void remember(std::string form, Text text);
+    Text const* find(std::string const& form) const; // null when there was none
+
+private:
+    std::map<std::string, Text> texts_;
+    std::size_t bytes_ = 0;
+};
+
 // Takes the blocks as the editor sends them, empty paragraphs included. Every line that the blocks do not change stays
 // as the author wrote it. It never refuses: whether the text holds the blocks is for the caller to check.
-std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks);
+std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks, EarlierTexts* earlier = nullptr);
 
 // What becomes of a chapter's text when it is to hold these blocks: the author's own lines wherever they still say the
 // same. Refused when Markdown can't hold them. Whoever writes an existing chapter takes the text from here.
 enum class Kind {
-    Stays, // a part stays a part, whatever it is called now
+    Stays, // a part stays a part and a dedication a dedication, whatever it is called now
     FromTitle
 };
-Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays);
+struct Known { // of the open book
+    EarlierTexts* earlier = nullptr;
+    std::function<std::optional<ir::SectionKind>()> kind = {}; // that the chapter has now: its title alone may tell another
+};
+Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays, Known const& known = {});
 
 // What the first heading of a chapter file says about the kind of its section.
 ir::Heading* first_heading(ir::Blocks& blocks); // null when there is none

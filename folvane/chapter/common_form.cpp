@@ -76,11 +76,11 @@ ir::Block image_of(styled_text::Piece const& picture)
     return { std::move(image) };
 }
 
-// What a paragraph really is: it may be a scene break or a picture that was typed, or verse.
-ir::Block recognised(ir::Para const& para, Level level)
+// What a paragraph really is: it may be a scene break or a picture that was typed.
+ir::Block recognised(ir::Para const& para)
 {
     auto plain = ir::plain_text(para.c);
-    if (para.c.size() == 1 && std::holds_alternative<ir::Str>(para.c.front().kind) && !trim(plain).starts_with('|') && !import::is_scene_break(plain))
+    if (para.c.size() == 1 && std::holds_alternative<ir::Str>(para.c.front().kind) && !import::is_scene_break(plain))
         return { para };
     auto pieces = styled_text::flatten(para.c);
     auto text = trim(plain);
@@ -96,9 +96,7 @@ ir::Block recognised(ir::Para const& para, Level level)
     styled_text::join_neighbours(pieces);
     for (auto& piece : pieces)
         std::ranges::replace(piece.text, '\n', ' ');
-    ir::Para typed { .c = styled_text::inlines_of(pieces) };
-    auto verse = level == Level::Inside ? std::nullopt : import::markdown::verse_of(typed);
-    return verse ? ir::Block { std::move(*verse) } : ir::Block { std::move(typed) };
+    return { ir::Para { .c = styled_text::inlines_of(pieces) } };
 }
 
 using TakeParagraph = bool (*)(ir::Block& before, ir::Para const& paragraph);
@@ -134,7 +132,7 @@ Pieces pieces_of(ir::Blocks const& blocks, Level level)
     for (std::size_t at = 0; at < blocks.size(); ++at) {
         auto para = as<ir::Para>(blocks[at]);
         if (is_written(blocks[at]) || (is_blank_break(blocks[at]) && level != Level::Inside))
-            pieces.push_back({ para ? recognised(*para, level) : blocks[at], at, at + 1 });
+            pieces.push_back({ para ? recognised(*para) : blocks[at], at, at + 1 });
         else
             continue;
         // With an empty caption a table may still be given one.

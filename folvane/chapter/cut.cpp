@@ -97,6 +97,7 @@ std::pair<std::string, std::string> cut_before(std::string_view text, std::size_
 
 std::string joined(std::string_view first, std::string_view second)
 {
+    second.remove_prefix(import::markdown::length_of_metadata(second)); // in the middle it would be text
     auto const head = with_uncalled_notes_apart(first, second);
     return std::string(trim_end(head)) + "\n\n" + with_uncalled_notes_apart(second, head);
 }

@@ -15,6 +15,7 @@ struct Edit {
     bool is_apart = false; // empty lines part it from its neighbours
     std::string blank = {}; // such an empty line, within a quotation ">"
     std::vector<std::string> written_before = {}; // what the writer makes of the blocks of the lines that go
+    std::string remembered = {}; // these lines, when the blocks come from an earlier text
 };
 
 class TextLines {

@@ -22,11 +22,13 @@ std::set<std::string> labels_in(import::markdown::SourcedChapter const& chapter)
     return labels;
 }
 
-std::size_t inner_notes(CommonNote const& note)
+std::vector<CommonNote const*> notes_in(CommonNote const& note) // directly in its words
 {
-    std::size_t count = 0;
-    ir::visit_inlines(note.note.blocks, [&](ir::Inline const& run) { count += std::holds_alternative<ir::Note>(run.kind); });
-    return count;
+    std::vector<CommonNote const*> notes;
+    for (auto const& block : note.words)
+        for (auto const& inner : block.notes)
+            notes.push_back(&inner);
+    return notes;
 }
 
 struct Reference { // "[^label]" in a line
@@ -181,18 +183,56 @@ render::markdown::NoteList& NoteLabels::list_for(Change const& change)
     return list_;
 }
 
-// A note within a note is never printed, but it keeps its label and so its words.
+// The labels of the notes in its words follow its own.
 void NoteLabels::give_labels(std::string const& label, CommonNote const& note)
 {
     list_.give_labels({ label });
-    auto count = inner_notes(note);
-    auto definition = definition_of(label);
-    auto knows_them = definition && definition->note->notes.size() == count;
-    for (std::size_t at = 0; at < count; ++at) {
-        auto inner = knows_them ? definition->note->notes[at] : list_.next_number();
-        list_.give_labels({ inner });
+    auto const notes = notes_in(note);
+    auto const* definition = definition_of(label);
+    auto const knows_them = definition && definition->note->notes.size() == notes.size();
+    for (std::size_t at = 0; at < notes.size(); ++at) {
+        auto const inner = label_for_inner(*notes[at], knows_them ? definition->note->notes[at] : "");
+        inner_notes_.emplace_back(inner, notes[at]);
         inner_labels_.insert(inner);
+        give_labels(inner, *notes[at]);
     }
+}
+
+std::string NoteLabels::label_for_inner(CommonNote const& note, std::string const& old_label)
+{
+    auto const is_free = [&](std::string const& label) {
+        auto const outer = notes_.find(label);
+        auto const inner = std::ranges::find(inner_notes_, label, &std::pair<std::string, CommonNote const*>::first);
+        return (outer == notes_.end() || says_the_same(outer->second->words, note.words)) && (inner == inner_notes_.end() || says_the_same(inner->second->words, note.words));
+    };
+    if (!old_label.empty() && is_free(old_label))
+        return old_label;
+    for (auto const& definition : definitions_)
+        if (definition_of(definition.label) == &definition && says_the_same(definition.words, note.words) && is_free(definition.label))
+            return definition.label;
+    return list_.next_number();
+}
+
+std::vector<std::string> NoteLabels::with_inner(std::vector<std::string> const& labels)
+{
+    constexpr std::size_t enough = 10'000; // a chapter has no more, but notes may name each other
+    std::vector<std::string> all;
+    std::vector<std::string> waiting(labels.rbegin(), labels.rend());
+    while (!waiting.empty() && all.size() < enough) {
+        all.push_back(std::move(waiting.back()));
+        waiting.pop_back();
+        if (auto const* definition = definition_of(all.back()))
+            waiting.insert(waiting.end(), definition->note->notes.rbegin(), definition->note->notes.rend());
+    }
+    return all;
+}
+
+void NoteLabels::keep_inner_labels(std::string const& label)
+{
+    auto const* definition = definition_of(label);
+    for (auto const& inner : definition ? definition->note->notes : std::vector<std::string> {})
+        if (inner_labels_.insert(inner).second)
+            keep_inner_labels(inner);
 }
 
 std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::size_t end)
@@ -207,7 +247,7 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::
                 added.emplace_back(line);
             return;
         }
-        auto const& [_, blocks, source, inner] = *definition->note;
+        auto const& [_, blocks, source, inner_labels] = *definition->note;
         auto const margin = lines[source.lines.first].substr(0, source.margin);
         auto const lines_for = [&](std::string const& written) {
             std::vector<std::string> found;
@@ -217,26 +257,28 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::
         };
         Edit edit { source.lines, lines_for(written) };
         render::markdown::NoteList old_notes;
-        old_notes.give_labels({ label });
-        old_notes.give_labels(inner);
+        old_notes.give_labels(with_inner({ label }));
         old_notes.add({ blocks });
         auto const written_before = render::markdown::write_definition(old_notes.written().back());
         edit.written_before = lines_for(written_before);
         edits.push_back(std::move(edit));
     };
-    for (auto const& [label, note] : notes_) {
+    std::set<std::string> done;
+    auto settle = [&](std::string const& label, CommonNote const& note) {
+        if (!done.insert(label).second)
+            return;
         auto definition = definition_of(label);
-        if (definition && says_the_same(definition->words, note->words)) {
-            inner_labels_.insert(definition->note->notes.begin(), definition->note->notes.end());
-            continue;
-        }
-        give_labels(label, *note);
-        list_.add(note->note);
+        if (definition && says_the_same(definition->words, note.words))
+            return keep_inner_labels(label);
+        give_labels(label, note);
+        list_.add(note.note);
         define(label, list_.written().back().text);
-    }
-    for (auto const& label : inner_labels_) {
-        if (!definition_of(label) && !notes_.contains(label))
-            define(label, "");
+    };
+    for (auto const& [label, note] : notes_)
+        settle(label, *note);
+    for (std::size_t at = 0; at < inner_notes_.size(); ++at) { // more may come
+        auto const [label, note] = inner_notes_[at];
+        settle(label, *note);
     }
     for (auto const& definition : definitions_) {
         auto const& [place, margin, parts] = definition.note->source;

@@ -4,6 +4,7 @@
 #include "folvane/chapter/alignment.hpp"
 #include "folvane/chapter/changes.hpp"
 #include "folvane/chapter/edits.hpp"
+#include "folvane/chapter/marked_text.hpp"
 #include "folvane/chapter/note_labels.hpp"
 #include "folvane/chapter/unseen_text.hpp"
 #include "folvane/import/markdown.hpp"
@@ -55,6 +56,66 @@ Spaces spaces_in(std::vector<std::string> const& lines, Lines place)
     return std::any_of(start, end, is_tied) ? Spaces::Any : Spaces::Plain;
 }
 
+// ---- What an earlier text had ----
+
+std::string form_of(CommonBlocks const& blocks)
+{
+    std::string form;
+    for (auto const& block : blocks)
+        form += block.form;
+    return form;
+}
+
+std::string without_margin(std::span<std::string const> lines, Change const& change)
+{
+    std::string text;
+    for (auto const& line : lines) {
+        auto const& margin = &line == &lines.front() ? change.first_margin : change.margin;
+        text += (&line == &lines.front() ? "" : "\n") + line.substr(line.starts_with(margin) ? margin.size() : 0);
+    }
+    return text;
+}
+
+std::vector<std::string> with_margin(std::string_view text, Change const& change)
+{
+    std::vector<std::string> lines;
+    for (auto const line : lines_of(text))
+        lines.push_back((lines.empty() ? change.first_margin : change.margin) + std::string(line));
+    return lines;
+}
+
+std::span<std::string const> lines_at(std::vector<std::string> const& lines, Lines place) { return std::span(lines).subspan(place.first, place.end - place.first); }
+
+void remember(EarlierTexts& earlier, std::vector<Change> const& changes, std::vector<std::string> const& old_lines, NoteLabels& labels)
+{
+    for (auto const& change : changes) {
+        if (change.before.empty() || change.kind == Change::Kind::NotesOnly)
+            continue;
+        render::markdown::NoteList notes;
+        notes.give_labels(labels.with_inner(change.labels));
+        auto const written = lines_for(change, change.before, notes, spaces_in(old_lines, change.place));
+        EarlierTexts::Text text { without_margin(lines_at(old_lines, change.place), change), without_margin(written, change) };
+        if (text.authors != text.written)
+            earlier.remember(form_of(common_form(change.before, change.now.level)), std::move(text));
+    }
+}
+
+// An earlier text must not hide what has been added in the meantime.
+bool has_all_unseen_text_of(std::string_view earlier, std::string_view present)
+{
+    auto const there = pieces_of(earlier);
+    return std::ranges::all_of(pieces_of(present), [&](Piece const& piece) { return !piece.is_unseen() || std::ranges::find(there, piece.text, &Piece::text) != there.end(); });
+}
+
+void recall(EarlierTexts const& earlier, Change const& change, std::vector<std::string> const& old_lines, Edit& edit)
+{
+    auto const* text = earlier.find(form_of(change.now.common));
+    if (!text || !has_all_unseen_text_of(text->authors, join({ lines_at(old_lines, change.place).begin(), lines_at(old_lines, change.place).end() }, "\n")))
+        return;
+    edit.written_before = with_margin(text->written, change);
+    edit.remembered = join(with_margin(text->authors, change), "\n");
+}
+
 Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels)
 {
     Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
@@ -63,7 +124,7 @@ Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, N
         edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
     if (!change.before.empty()) {
         render::markdown::NoteList old_notes;
-        old_notes.give_labels(change.labels);
+        old_notes.give_labels(labels.with_inner(change.labels));
         edit.written_before = lines_for(change, change.before, old_notes, spaces);
     }
     return edit;
@@ -215,7 +276,7 @@ private:
 
 }
 
-std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks)
+std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks, EarlierTexts* earlier)
 {
     TextLines const old(old_text);
     auto const wanted = common_form(blocks);
@@ -227,10 +288,14 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         auto text = old;
         auto changes = changes_between(text.lines, before, now, anew, depth);
         NoteLabels labels(chapter, changes, text.lines);
+        labels.guard_every_mark(!anew.empty());
         Attempt attempt(text, wanted);
         for (auto const& change : changes) {
-            if (change.kind != Change::Kind::NotesOnly)
-                attempt.edits.push_back(edit_for(change, text.lines, labels));
+            if (change.kind == Change::Kind::NotesOnly)
+                continue;
+            attempt.edits.push_back(edit_for(change, text.lines, labels));
+            if (earlier && change.kind == Change::Kind::Written)
+                recall(*earlier, change, text.lines, attempt.edits.back());
         }
         // Behind a comment that never closes nobody reads a definition.
         auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;
@@ -242,15 +307,36 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         }
         attempt.keep_unseen_text(*result);
         attempt.put_old_lines_back(*result);
+        if (earlier)
+            remember(*earlier, changes, text.lines, labels);
         return *result == old ? std::string(old_text) : result->text();
     }
 
     // The author's lines and the new blocks do not go together.
     TextLines written(render::markdown::blocks_to_markdown(render::markdown::drop_empty_paragraphs(blocks)));
+    auto const metadata = TextLines(old_text.substr(0, import::markdown::length_of_metadata(old_text))).lines;
+    written.lines.insert(written.lines.begin(), metadata.begin(), metadata.end());
     Attempt attempt(old, wanted);
     attempt.edits = { { { 0, old.lines.size() }, written.lines } };
     attempt.put_old_lines_back(written);
     return written.text();
+}
+
+void EarlierTexts::remember(std::string form, Text text)
+{
+    constexpr std::size_t most_bytes = 50'000'000;
+    bytes_ += form.size() + text.authors.size() + text.written.size();
+    if (bytes_ > most_bytes) {
+        texts_.clear();
+        bytes_ = 0;
+    }
+    texts_.insert_or_assign(std::move(form), std::move(text));
+}
+
+EarlierTexts::Text const* EarlierTexts::find(std::string const& form) const
+{
+    auto const found = texts_.find(form);
+    return found == texts_.end() ? nullptr : &found->second;
 }
 
 }

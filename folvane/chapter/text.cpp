@@ -8,19 +8,33 @@ namespace folvane::chapter {
 
 namespace {
 
-// A part is known by its title. Given another title it would become a chapter, and all numbers after it would change;
-// so its heading then says what it is.
-std::optional<ir::Blocks> keep_part_or_book(std::string_view old_text, ir::Blocks blocks)
+ir::Heading* title_of(ir::Blocks& blocks)
+{
+    auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
+    return heading && heading->level == 1 ? heading : nullptr;
+}
+
+ir::SectionKind told_kind(ir::Heading const& heading) { return import::sections::canonical_kind(ir::plain_text(heading.c)); }
+
+// A part, a prologue or a dedication may be known by its title alone. Given another title, or none, it would become a chapter,
+// and all numbers after it would change; so its heading then says what it is.
+std::optional<ir::Blocks> keep_kind(std::string_view old_text, ir::Blocks blocks, Known const& known)
 {
     auto old_blocks = import::markdown::read(old_text);
-    auto *old_heading = first_heading(old_blocks), *heading = first_heading(blocks);
-    if (!old_heading || !heading || named_kind(*heading))
+    auto const* old_title = title_of(old_blocks);
+    auto* title = title_of(blocks);
+    if (!old_title || (title && named_kind(*title)) || blocks.empty())
         return std::nullopt;
-    auto const told_kind = [](ir::Heading const& heading) { return import::sections::canonical_kind(ir::plain_text(heading.c)); };
-    auto const old_kind = named_kind(*old_heading).value_or(told_kind(*old_heading));
-    if (old_kind == told_kind(*heading) || !ir::is_part_or_book(old_kind))
+    auto const named = named_kind(*old_title);
+    if (!named && told_kind(*old_title) == ir::SectionKind::Chapter)
         return std::nullopt;
-    set_kind(*heading, old_kind);
+    auto const kind_in_book = known.kind && !named ? known.kind() : std::nullopt;
+    auto const kind = named ? *named : kind_in_book.value_or(told_kind(*old_title));
+    if (kind == ir::SectionKind::Chapter || kind == ir::SectionKind::Untitled || (title && told_kind(*title) == kind))
+        return std::nullopt;
+    if (!title)
+        title = &std::get<ir::Heading>(blocks.insert(blocks.begin(), { ir::Heading {} })->kind);
+    set_kind(*title, kind);
     return blocks;
 }
 
@@ -33,16 +47,16 @@ bool may_have_another_title(std::string_view old_text, std::string_view text)
 
 }
 
-Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind)
+Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind, Known const& known)
 {
-    auto text = rewrite(old_text, blocks);
+    auto text = rewrite(old_text, blocks, known.earlier);
     if (text == old_text)
         return text;
 
     auto const difference = first_difference(blocks, import::markdown::read(text));
     if (!difference) {
-        auto const as_part = kind == Kind::Stays && may_have_another_title(old_text, text) ? keep_part_or_book(old_text, blocks) : std::nullopt;
-        return as_part ? chapter_text(old_text, *as_part, Kind::FromTitle) : text;
+        auto const with_kind = kind == Kind::Stays && may_have_another_title(old_text, text) ? keep_kind(old_text, blocks, known) : std::nullopt;
+        return with_kind ? chapter_text(old_text, *with_kind, Kind::FromTitle, known) : text;
     }
     return fail(refusal_of(blocks, *difference));
 }

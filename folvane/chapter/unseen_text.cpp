@@ -46,6 +46,15 @@ struct NewText {
     std::string text;
 };
 
+bool share_a_word(std::string_view left, std::string_view right)
+{
+    std::set<std::string_view> words;
+    for (auto const& piece : pieces_of(left))
+        if (piece.kind == Kind::Word)
+            words.insert(piece.text);
+    return std::ranges::any_of(pieces_of(right), [&](Piece const& piece) { return words.contains(piece.text); });
+}
+
 class Keeper {
 public:
     Keeper(std::vector<Edit>& edits, std::vector<std::string> const& old_lines, std::function<bool()> const& read_right)
@@ -54,7 +63,9 @@ public:
     {
         auto const line = [&](std::size_t number) { return old_lines.begin() + static_cast<std::ptrdiff_t>(number); };
         for (auto const& edit : edits)
-            old_texts_.push_back(edit.written_before.empty() ? "" : join({ line(edit.place.first), line(edit.place.end) }, "\n"));
+            old_texts_.push_back(edit.written_before.empty() ? ""
+                    : edit.remembered.empty()                ? join({ line(edit.place.first), line(edit.place.end) }, "\n")
+                                                             : edit.remembered);
     }
 
     void keep()
@@ -62,7 +73,7 @@ public:
         std::vector<NewText> authors_forms;
         for (std::size_t edit = 0; edit < edits_.size(); ++edit) {
             auto const before = join(edits_[edit].written_before, "\n");
-            if (!edits_[edit].lines.empty() && letters_and_digits(old_texts_[edit]) != letters_and_digits(before))
+            if (!edits_[edit].lines.empty() && !before.empty() && old_texts_[edit] != before && share_a_word(before, new_text(edit)))
                 authors_forms.push_back({ edit, with_changes(old_texts_[edit], before, new_text(edit)) });
         }
         take_those_that_read_right(authors_forms);

@@ -68,24 +68,43 @@ constexpr std::size_t most_repeated_bytes = 200'000;
 std::size_t bytes_in(ir::Blocks const& blocks) { return json_text(ir::blocks_to_value(blocks)).size(); }
 
 // Puts the words of the notes where they are referred to. The references were counted in the order of the text, and the
-// empty notes are met in the same order.
+// empty notes are met in the same order. Notes may have notes, so the definitions are filled first.
 class NoteFiller {
 public:
-    NoteFiller(std::vector<std::string> labels, std::vector<SourcedNote> const& definitions)
-        : labels_(std::move(labels))
+    NoteFiller(std::vector<std::string> labels, std::vector<SourcedNote>& definitions)
     {
-        for (auto const& definition : definitions)
-            blocks_.insert_or_assign(definition.label, &definition.blocks);
+        for (auto& definition : definitions)
+            definitions_.insert_or_assign(definition.label, &definition);
+        for (auto& definition : definitions)
+            fill_definition(definition);
+        labels_ = std::move(labels);
+        next_ = 0;
     }
 
     // Gives the labels of the notes in the block.
     std::vector<std::string> fill_notes(ir::Block& block)
     {
+        filled_.clear();
         fill_block(block);
         return std::exchange(filled_, {});
     }
 
 private:
+    void fill_definition(SourcedNote& definition)
+    {
+        constexpr std::size_t deepest = 8;
+        if (!begun_.insert(&definition).second || depth_ >= deepest)
+            return;
+        auto const labels = std::exchange(labels_, definition.notes);
+        auto const next = std::exchange(next_, 0);
+        ++depth_;
+        fill_blocks(definition.blocks);
+        --depth_;
+        labels_ = labels;
+        next_ = next;
+        complete_.insert(&definition);
+    }
+
     void fill_block(ir::Block& block)
     {
         auto fill = Match {
@@ -145,9 +164,13 @@ private:
         }
     }
 
-    ir::Inline note_called(std::string const& label)
+    ir::Inline note_called(std::string label)
     {
-        auto const& blocks = *blocks_.at(label);
+        auto& definition = *definitions_.at(label);
+        fill_definition(definition);
+        if (!complete_.contains(&definition)) // it is a note to itself
+            return { ir::Str { "[^" + label + "]" } };
+        auto const& blocks = definition.blocks;
         if (!called_.insert(label).second) {
             if (repeated_ > most_repeated_bytes)
                 return { ir::Str { "[^" + label + "]" } };
@@ -162,7 +185,9 @@ private:
     std::vector<std::string> filled_; // of the block at hand
     std::set<std::string> called_;
     std::size_t repeated_ = 0;
-    std::map<std::string, ir::Blocks const*> blocks_; // of two definitions with one label the later one counts
+    std::map<std::string, SourcedNote*> definitions_; // of two with one label the later one counts
+    std::set<SourcedNote const*> begun_, complete_;
+    std::size_t depth_ = 0;
 };
 
 }
@@ -175,6 +200,12 @@ SourcedChapter read_with_sources(std::string_view text)
     std::string mended;
     if (text.contains('\0') || !is_utf8(text)) {
         mended = replace_all(valid_utf8(text), nul, "\uFFFD");
+        text = mended;
+    }
+    if (auto const metadata = length_of_metadata(text)) { // its lines still count
+        mended = std::string(text);
+        std::replace_if(
+            mended.begin(), mended.begin() + static_cast<std::ptrdiff_t>(metadata), [](char byte) { return byte != '\n' && byte != '\r'; }, ' ');
         text = mended;
     }
     auto walker = ChapterWalk(text).take_walker();
@@ -194,7 +225,12 @@ ir::Blocks read(std::string_view text)
     return blocks;
 }
 
-std::size_t length_of_html(std::string_view text) { return text.starts_with('<') ? HtmlScan(text).end_of(0).value_or(0) : 0; }
+std::size_t length_of_html(std::string_view text)
+{
+    auto const length = text.starts_with('<') ? HtmlScan(text).end_of(0).value_or(0) : 0;
+    auto const name = length > 0 ? tag_name(text.substr(0, length)) : "";
+    return name == "br" || name == "img" ? 0 : length;
+}
 
 std::string_view title_in_target(std::string_view text)
 {

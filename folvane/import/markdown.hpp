@@ -6,6 +6,8 @@
 #include "folvane/ir.hpp"
 
 #include <cstddef>
+#include <functional>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,6 +16,11 @@
 namespace folvane::import::markdown {
 
 ir::Blocks read(std::string_view text);
+
+// `title: The Storm` between two lines of hyphens, at the head of a chapter. Other programs keep such things there; it is no
+// text. The texts by their keys, and the length of the whole block, 0 without one.
+std::map<std::string, std::string, std::less<>> metadata_block(std::string_view text);
+std::size_t length_of_metadata(std::string_view text);
 
 // Where blocks stand in the text. Lines are counted from 0; `end` is the line behind the last.
 struct Lines {
@@ -34,7 +41,7 @@ struct SourcedNote {
     std::string label;
     ir::Blocks blocks;
     Source source;
-    std::vector<std::string> notes = {}; // a note in a note is never printed, but its words must not get lost
+    std::vector<std::string> notes = {}; // the labels of those in its own words
 };
 struct SourcedChapter {
     std::vector<SourcedBlock> blocks; // the same that `read` gives
@@ -45,7 +52,8 @@ SourcedChapter read_with_sources(std::string_view text);
 // A text that stands within a line: words, styled runs, links, pictures. Each `[^label]` counts as a note without words.
 ir::Inlines read_inlines(std::string_view text);
 
-// What a text says and no block does. The first gives the length of the comment or tag that the text begins with, or 0.
+// What a text says and no block does. The first gives the length of the comment or tag that the text begins with, or 0: a
+// line break or a picture is to be seen.
 // The second takes what follows the words of a link, `(address "title") …`, and gives the title with the blanks before it.
 std::size_t length_of_html(std::string_view text);
 std::string_view title_in_target(std::string_view text);

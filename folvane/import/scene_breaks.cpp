@@ -16,6 +16,17 @@ constexpr std::size_t longest_break = 20;
 
 constexpr bool is_one_of(std::u32string_view set, char32_t character) { return set.find(character) != set.npos; }
 
+// "—…" is what somebody leaves unsaid.
+bool is_unfinished_speech(std::string_view text)
+{
+    auto typed = characters_of(text);
+    std::erase_if(typed, is_white_space);
+    auto is_dash = [](char32_t character) { return is_one_of(attribution_dashes, character); };
+    auto is_dot = [](char32_t character) { return character == U'.' || character == U'…'; };
+    auto dots = std::ranges::find_if_not(typed, is_dash);
+    return dots != typed.begin() && dots != typed.end() && std::all_of(dots, typed.end(), is_dot);
+}
+
 std::string_view without_leading_dashes(std::string_view text)
 {
     for (std::size_t at = 0; at < text.size();) {
@@ -24,15 +35,6 @@ std::string_view without_leading_dashes(std::string_view text)
             return text.substr(before);
     }
     return {};
-}
-
-bool reads_as_attribution(std::string_view text)
-{
-    auto behind_dashes = without_leading_dashes(text);
-    if (behind_dashes.size() == text.size())
-        return false;
-    auto words = characters_of(behind_dashes);
-    return !std::ranges::all_of(words, [](char32_t character) { return is_white_space(character) || is_one_of(attribution_dashes, character); });
 }
 
 }
@@ -46,7 +48,7 @@ bool is_scene_break(std::string_view text)
         if (++length > longest_break || !(is_one_of(marks, character) || is_white_space(character)))
             return false;
     }
-    return length > 0;
+    return length > 0 && !is_unfinished_speech(text);
 }
 
 std::string_view scene_break_style(std::string_view text)
@@ -57,6 +59,15 @@ std::string_view scene_break_style(std::string_view text)
         return "asterism";
     auto is_rule = std::ranges::all_of(typed, [](char32_t character) { return is_one_of(rule_marks, character); });
     return is_rule && !typed.empty() ? "rule" : "ornament";
+}
+
+bool reads_as_attribution(std::string_view text)
+{
+    auto behind_dashes = without_leading_dashes(text);
+    if (behind_dashes.size() == text.size())
+        return false;
+    auto words = characters_of(behind_dashes);
+    return !std::ranges::all_of(words, [](char32_t character) { return is_white_space(character) || is_one_of(attribution_dashes, character); });
 }
 
 AttributedBlocks take_attribution(ir::Blocks blocks)

@@ -70,7 +70,26 @@ constexpr std::array<std::string_view, 12> number_words { "one", "two", "three",
 
 template <typename List, typename Value> bool holds(List const& list, Value const& value) { return std::ranges::find(list, value) != std::ranges::end(list); }
 
+bool may_be_chapter(ir::SectionKind const& kind) { return kind == Kind::Chapter || kind == Kind::Untitled; }
+
+// "Copyright © 2024", but not "Imprinted".
+bool begins_with_words(std::string_view text, std::string_view words)
+{
+    auto at = words.size();
+    return text.starts_with(words) && (at == text.size() || !is_letter_or_digit(next_character(text, at)));
+}
+
 std::optional<std::string> filled(std::string_view text) { return text.empty() ? std::nullopt : std::optional<std::string>(text); }
+
+bool has_class(ir::Heading const& heading, std::string_view name)
+{
+    return std::ranges::any_of(heading.classes, [&](std::string const& written) { return lower_case(written) == name; });
+}
+
+bool names_its_kind(ir::Heading const& heading)
+{
+    return heading.attrs.contains("kind") || std::ranges::any_of(heading.classes, [](std::string const& name) { return ir::known_kind(lower_case(name)).has_value(); });
+}
 
 ir::Section section_from_heading(ir::Heading const& heading, std::optional<std::string> const& source)
 {
@@ -146,24 +165,59 @@ public:
         if (heading && heading->level <= split_level_) {
             close();
             current_ = section_from_heading(*heading, source_);
+            is_known_by_title_ = !names_its_kind(*heading);
+            is_numbered_as_chapter_ = has_class(*heading, "numbered") || (!has_class(*heading, "nonumber") && !has_class(*heading, "unnumbered"));
             take_notes(block);
             return;
         }
-        if (!current_)
+        if (!current_) {
             current_ = opening_section(source_, file_title_);
+            is_known_by_title_ = is_numbered_as_chapter_ = true;
+        }
         if (belongs_to_title(block))
             take_notes(block);
         else
             current_->blocks.push_back(std::move(block));
     }
 
-    std::vector<ir::Section> finish()
+    std::vector<ir::Section> finish(Neighbours const& neighbours)
     {
         close();
+        for (std::size_t at = 0; at < finished_.size(); ++at)
+            if (known_by_title_[at] != Numbering::Unknown && stands_between_chapters(at, neighbours)) {
+                if (finished_[at].kind == Kind::Dedication)
+                    finished_[at].show_title = finished_[at].in_toc = true;
+                finished_[at].kind = Kind::Chapter;
+                finished_[at].numbered = known_by_title_[at] == Numbering::AsChapter;
+                mark_first_paragraph(finished_[at]);
+            }
         return std::move(finished_);
     }
 
 private:
+    // How a section would count as a chapter, when only its title says that it is a page of the front or back matter.
+    enum class Numbering {
+        Unknown,
+        AsChapter,
+        None,
+    };
+
+    bool stands_between_chapters(std::size_t at, Neighbours const& neighbours) const
+    {
+        auto before = neighbours.before, behind = neighbours.behind;
+        auto const here = finished_.begin() + static_cast<std::ptrdiff_t>(at);
+        for (auto section = finished_.begin(); section != here; ++section)
+            before.push_back(section->kind);
+        for (auto section = finished_.end(); --section != here;)
+            behind.insert(behind.begin(), section->kind);
+        // Another book begins there, or the teaser of one. The last pages of a part stand before the next.
+        auto const next = ir::is_back_matter(here->kind) ? std::ranges::find_if_not(behind, ir::is_back_matter) : behind.begin();
+        auto const ends_a_part = ir::is_back_matter(here->kind) && next != behind.end() && ir::is_part_or_book(*next);
+        auto const start = std::ranges::find(before.rbegin(), before.rend(), Kind(Kind::Book)).base();
+        auto const end = std::ranges::find_if(behind, [](Kind const& kind) { return kind == Kind::Book || kind == Kind::Excerpt; });
+        return !ends_a_part && std::any_of(start, before.end(), may_be_chapter) && std::any_of(behind.begin(), end, may_be_chapter);
+    }
+
     // Subtitle and author stand right under the heading, before any other block.
     bool belongs_to_title(ir::Block const& block)
     {
@@ -206,6 +260,11 @@ private:
             hang_notes();
         if (current_ && (!current_->blocks.empty() || current_->title)) {
             mark_first_paragraph(*current_);
+            if (current_->kind == Kind::Dedication) // the same as one that the program writes
+                current_->show_title = current_->in_toc = false;
+            auto const is_page = ir::is_front_matter_kind(current_->kind) || ir::is_back_matter(current_->kind);
+            known_by_title_.push_back(!is_page || !is_known_by_title_ ? Numbering::Unknown : is_numbered_as_chapter_ ? Numbering::AsChapter
+                                                                                                                     : Numbering::None);
             finished_.push_back(*std::move(current_));
         }
         current_.reset();
@@ -216,7 +275,9 @@ private:
     std::optional<std::string> const& file_title_;
     std::optional<ir::Section> current_;
     ir::Inlines notes_of_title_;
+    bool is_known_by_title_ = false, is_numbered_as_chapter_ = false; // the current one
     std::vector<ir::Section> finished_;
+    std::vector<Numbering> known_by_title_; // of each
 };
 
 // Where the text begins in what calls itself the contents: at a paragraph long enough, or a run of them.
@@ -258,12 +319,13 @@ void split_contents(std::vector<ir::Section>& sections)
 
 }
 
-std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title)
+std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title,
+    Neighbours const& neighbours)
 {
     Cutter cutter(split_level, source, file_title);
     for (auto& block : blocks)
         cutter.add(std::move(block));
-    auto sections = cutter.finish();
+    auto sections = cutter.finish(neighbours);
     split_contents(sections);
     ir::make_section_ids_unique(sections);
     return sections;
@@ -323,7 +385,7 @@ ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
         return Kind::Untitled;
     auto const text = lower_case(trim(*heading));
     for (auto const& [words, fits, kind] : kinds_by_heading) {
-        if (fits == Fits::Whole ? text == words : text.starts_with(words))
+        if (text == words || (fits == Fits::Start && begins_with_words(text, words)))
             return kind;
     }
     static auto const foreign = kinds_by_foreign_heading();

@@ -14,8 +14,15 @@
 
 namespace folvane::import::sections {
 
+// What stands around a file in its book, in reading order.
+struct Neighbours {
+    std::vector<ir::SectionKind> before = {}, behind = {};
+};
+
 // Headings down to `split_level` open a section. What stands before the first of them becomes a section named `file_title`.
-std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title);
+// A title names a page of the front or back matter only where such a page can stand: between two chapters it is a chapter's.
+std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title,
+    Neighbours const& neighbours = {});
 
 ir::Heading heading_of(ir::Section const& section); // that opens such a section: it says all that its title does not
 

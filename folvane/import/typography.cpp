@@ -60,11 +60,16 @@ private:
 
     bool opens(std::size_t at) const
     {
-        constexpr std::u32string_view openers = U"([{‘“", dashes = U"-–—";
+        constexpr std::u32string_view openers = U"([{‘“¿¡", dashes = U"-–—", apostrophes = U"'’";
         auto character = previous(at);
         if (!character || opened_before_ || is_white_space(*character) || openers.contains(*character))
             return true;
-        return dashes.contains(*character) && is_word(behind(text_, at));
+        auto const next = behind(text_, at);
+        if (dashes.contains(*character))
+            return is_word(next) || (next && openers.contains(*next));
+        // “l’“Unità””: an article that has lost its vowel.
+        auto const is_elided = text_[at] == U'"' && apostrophes.contains(*character) && is_word(before(text_, at - 1));
+        return is_elided && is_word(next) && double_open_; // this one counts already
     }
 
     static std::size_t last_closing(std::u32string_view text)

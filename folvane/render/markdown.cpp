@@ -86,8 +86,12 @@ public:
     // `taken_marks` are those of lists of the same kind right beside a list.
     std::string write(ir::Block const& block, std::string_view taken_marks = {})
     {
+        auto const is_quoted = std::exchange(in_quotation_, false); // itself, not what it holds
         auto write_kind = Match {
-            [&](ir::Para const& para) { return write_text(para.c, notes_, Setting::Lines); },
+            [&](ir::Para const& para) {
+                auto text = write_text(para.c, notes_, Setting::Lines);
+                return is_quoted ? without_soft_line_ends(std::move(text)) : text;
+            },
             [&](ir::Heading const& heading) { return write_heading(heading); },
             [](ir::SceneBreak const& scene_break) { return std::string(scene_break.style == "blank" ? "" : "* * *"); },
             [&](ir::BlockQuote const& quote) { return write_quote(quote); },
@@ -108,7 +112,9 @@ public:
             },
             [](ir::PageBreak const&) { return std::string("<!-- page break -->"); },
         };
-        return std::visit(write_kind, block.kind);
+        auto written = std::visit(write_kind, block.kind);
+        in_quotation_ = is_quoted;
+        return written;
     }
 
 private:
@@ -124,7 +130,7 @@ private:
         for (auto const& [key, value] : heading.attrs)
             parts.push_back(key + write_attribute_value(value));
         guard_heading_end(line, lead.size(), !parts.empty());
-        return parts.empty() ? line : line + " {" + join(parts, " ") + "}";
+        return parts.empty() ? line : line + (line.ends_with(' ') ? "{" : " {") + join(parts, " ") + "}";
     }
 
     static std::string write_attribute_value(std::string_view value)
@@ -151,9 +157,22 @@ private:
             line.insert(brace, 1, '\\');
     }
 
+    // A last line that begins with a dash would name the source of the quotation.
+    static std::string without_soft_line_ends(std::string text)
+    {
+        for (auto at = text.find('\n'); at != text.npos; at = text.find('\n', at + 1)) {
+            auto const line = std::string_view(text).substr(0, at);
+            if (!line.ends_with("  ") && !line.ends_with('\\'))
+                text[at] = ' ';
+        }
+        return text;
+    }
+
     std::string write_quote(ir::BlockQuote const& quote)
     {
+        in_quotation_ = true;
         auto text = write(quote.blocks, BlankBreaks::Dropped);
+        in_quotation_ = false;
         if (quote.attribution && styled_text::is_visible(*quote.attribution))
             text += (text.empty() ? "" : "\n\n") + write_text(*quote.attribution, notes_, Setting::Lines, "— ");
         std::string quoted;
@@ -316,6 +335,7 @@ private:
     }
 
     NoteList& notes_;
+    bool in_quotation_ = false; // directly
 };
 
 }

@@ -155,7 +155,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
 {
     expect_outlines({
         { "two notes of one id", paragraph(run("a") + note("1") + in_run("<w:endnoteReference w:id='1'/>")), "a[^1][^2] / [^1]: One.\n[^2]: The end." },
-        { "nothing is guessed in a note", paragraph(note("2")), "[^1] / [^1]: **Appendix B** /     \\*\\*\\*" },
+        { "nothing is guessed in a note", paragraph(note("2")), "[^1] / [^1]: **Appendix B** /     \\***" },
         { "a note's own relationships", paragraph(run("a") + note("3")), "a[^1] / [^1]: [See](https://note.example)![](art/b.png) /     4. x" },
         { "pictures alone", paragraph(picture("a", "<w:b/>") + run(" ") + picture("root") + in_run("<v:imagedata r:id='up'/>") + picture("none")),
             "![](word/media/a.png) / ![](art/b.png) / ![](art/b.png)" },
@@ -164,7 +164,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
             paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cy='900000'/><a:blip r:embed='a'/>")) + in_run(element("wp:inline", "<wp:extent cy='90000'/><a:blip r:embed='root'/>"))),
             "a![](art/b.png) / ![](word/media/a.png)" },
         { "in its width", paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='90000'/><a:blip r:embed='a'/>"))), "![](word/media/a.png) / {width=25%}" },
-        { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "\\[picture: image1.emf\\] / See \\[picture: image1.emf\\]" },
+        { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "[picture: image1.emf] / See [picture: image1.emf]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
         { "in a title", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("B") + picture("a"), style("Heading2")) + line("Text."),
             "# A / ## B / ![](word/media/a.png) / Text.[^1] / [^1]: One." },

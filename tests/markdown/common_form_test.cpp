@@ -36,7 +36,7 @@ TEST(SaysTheSame, ForgivesWhatNobodyReads)
         { "typed scene breaks", { para("* * *") }, { { ir::SceneBreak {} } } },
         { "a blank break beside anything but paragraphs", { para("a"), blank, { ir::PageBreak {} } }, { para("a"), { ir::PageBreak {} } } },
         { "a typed source of a quotation", { { ir::BlockQuote { { para("a"), para("-- Anna") } } } }, { { ir::BlockQuote { { para("a") }, words("Anna") } } } },
-        { "typed constructs", { table({}, { { { para("a") } } }), para("{#t}"), para("Table: C"), para("| d") }, { { ir::Table { {}, { { { para("a") } } }, {}, words("C"), "t" } }, { ir::Verse { { words("d") } } } } },
+        { "typed constructs", { table({}, { { { para("a") } } }), para("{#t}"), para("Table: C") }, { { ir::Table { {}, { { { para("a") } } }, {}, words("C"), "t" } } } },
         { "an empty paragraph in an aside", { { ir::Aside { "note", {}, { para("a"), para(ir::Inlines {}), para("b") } } } }, { { ir::Aside { "note", {}, { para("a"), blank, para("b") } } } } },
         { "the end of code", { { ir::Code { "a\n\n", "c x" } } }, { { ir::Code { "a", "c" } } } },
         { "empty cells at the end", { { ir::Table { { {}, {} }, { { { para("a") }, {} } }, { { "left", "left" } } } } }, { table({}, { { { para("a") } } }) } },

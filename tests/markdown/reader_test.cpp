@@ -44,7 +44,14 @@ TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
         { "lists", "3. a\n   b\n4. c\n\n- d", "list from 3; item; paragraph “a␊b”; item; paragraph “c”; list; item; paragraph “d”" },
         { "code", "~~~ toml numbered\nx\n~~~\n\n    y", "code toml “x␊”; code “y␊”" },
         { "page breaks", "a\n\n<!-- page break -->\n\n> b <!-- page break --> c\n\n<!-- Page Break -->", "paragraph “a”; page break; page break; quotation; paragraph “b  c”" },
-        { "other HTML goes", "<div>\na\n</div>\n\n<b>b</b>", "paragraph “b”" },
+        { "the words of other HTML stay", "<div>\na\n</div>\n\n<b>b</b>", "paragraph “a”; paragraph “b”" },
+        { "each block of it is a paragraph", "<center>THE <i>LETTER</i></center>\n<p align=\"center\">a<br>b&mdash;<br></p><p>c\n  d</p>", "paragraph “THE LETTER”; paragraph “a⏎b—”; paragraph “c d”" },
+        { "but not styles and scripts", "<style>\np { color: red }\n\n</style>\n<script>a</script> b\n\n<!-- c\n\nd --> e", "paragraph “b”; paragraph “e”" },
+        { "pictures as other programs write them", "a <IMG alt=\"b c\" width=40 src='d%20e.png'/> f\n\n<img src=\"g.png\" width=\"300\">", "paragraph “a picture[d%20e.png](b c) f”; picture g.png “”" },
+        { "a comment that never closes is text", "a <!-- b\n\n<!-- c\n\n# d", "paragraph “a <!-- b”; paragraph “<!-- c”; heading 1 “d”" },
+        { "metadata is none", "\uFEFF---\ntitle: The Storm\ntags: [a, b]\nlist:\n  - c\n---\n\n# One", "heading 1 “One”" },
+        { "what somebody says is no metadata", "---\nHe said to her in the dark: go\n\n---\n", "scene break; paragraph “He said to her in the dark: go”; scene break" },
+        { "an unfinished reply", "—…\n\n– ...\n\n—\n\n…", "paragraph “—…”; paragraph “– ...”; scene break rule; scene break ornament" },
         { "a mark at the start of the file", "\uFEFF# One", "heading 1 “One”" },
         { "bytes that are no text", std::string_view("a\0b\xFF", 4), "paragraph “a\uFFFDb\uFFFD”" },
     };
@@ -92,7 +99,8 @@ TEST(MarkdownReader, FindsNotes)
         { "a link before a note", "[a][^1]\n\n[a]: /b\n[^1]: x", "paragraph “link[/b](a)note(paragraph “x”)”" },
         { "each its own text, wherever it stands", "> a\n>\n> — b[^1]\n\n![](c)[^2]\n\n| d |\n|---|\n| e[^3] |\n\n[^1]: x\n[^2]: y\n[^3]: z",
             "quotation by “bnote(paragraph “x”)”; paragraph “a”; paragraph “picture[c]()note(paragraph “y”)”; table; header; cell; paragraph “d”; row; cell; paragraph “enote(paragraph “z”)”" },
-        { "a note in a note stays empty", "a[^1] b[^2]\n\n[^1]: x[^2]\n[^2]: y", "paragraph “anote(paragraph “xnote()”) bnote(paragraph “y”)”" },
+        { "a note in a note", "a[^1] b[^2]\n\n[^1]: x[^2]\n[^2]: y[^3]\n[^3]: z", "paragraph “anote(paragraph “xnote(paragraph “ynote(paragraph “z”)”)”) bnote(paragraph “ynote(paragraph “z”)”)”" },
+        { "but not in itself", "a[^1]\n\n[^1]: x[^2]\n[^2]: y[^1]", "paragraph “anote(paragraph “xnote(paragraph “y[^1]”)”)”" },
         { "and one in the words for a picture goes", "![a[^1]](b) c[^2]\n\n[^1]: x\n[^2]: y", "paragraph “picture[b](a) cnote(paragraph “y”)”" },
     };
     for (auto const& [why, text, outline] : cases)
@@ -118,6 +126,8 @@ TEST(MarkdownReader, FindsItsOwnConstructs)
 {
     constexpr Case cases[] = {
         { "verse", "| a  \n|    b  \n|", "verse; line “a”; line “   b”; line “”" },
+        { "as other programs write it", "| a\n| b\n|", "verse; line “a”; line “b”; line “”" },
+        { "a bar behind a backslash is text", "\\| a\n\n\\|", "paragraph “| a”; paragraph “|”" },
         { "one line without a bar", "| a  \nb", "paragraph “| a⏎b”" },
         { "an aside", "::: Tip *All* clear\n\na\n\nb\n\n:::", "aside tip title “em(All) clear”; paragraph “a”; paragraph “b”" },
         { "without empty lines", "::: written\na\n| b\n:::\nc", "written; paragraph “a | b”; paragraph “c”" },

@@ -23,6 +23,7 @@ TEST(Typography, MakesTheMarksOfAPrintedBook)
         { "speech in speech opens right behind the outer quote", R"("'Come in,' she said.")", "“‘Come in,’ she said.”" },
         { "and closes right before it", R"("She said 'Come in.'")", "“She said ‘Come in.’”" },
         { "speech behind a dash and a bracket", R"(no--"yes" ("maybe"))", "no—“yes” (“maybe”)" },
+        { "speech in Spanish and Italian", R"(—"¿Qué?" ¿"Eso"? l'"Unità")", "—“¿Qué?” ¿“Eso”? l’“Unità”" },
         { "apostrophes", "It's the dogs' bone, '90s rock 'n' roll. 'Tis", "It’s the dogs’ bone, ’90s rock ‘n’ roll. ’Tis" },
         { "an apostrophe without a partner further on", "'Tis late", "’Tis late" },
         { "a decade, and feet and inches", R"(the 1920's man of 5'10" or 6")", R"(the 1920’s man of 5'10" or 6")" },

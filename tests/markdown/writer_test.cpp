@@ -51,7 +51,7 @@ TEST(MarkdownWriter, GuardsOnlyWhatWouldBeMisread)
     };
     Case const cases[] = {
         { "the first hyphen", words("- 5 - 3"), "\\- 5 - 3" },
-        { "underscores and the like", words("a_b *c* <d> [e] `f` g\\h"), "a\\_b \\*c\\* \\<d\\> \\[e\\] \\`f\\` g\\\\h" },
+        { "underscores and the like", words("a_b *c* <d> [e] `f` g\\h"), "a_b \\*c\\* \\<d\\> [e] \\`f\\` g\\h" },
         { "numbers", words("1984. It was cold in 1985."), "1984\\. It was cold in 1985." },
         { "a year with a bracket, and a line of ten digits", words("3) a\n1234567890. b"), "3\\) a\n1234567890. b" },
         { "tildes", words("~a ~~b~~"), "~a \\~\\~b\\~\\~" },

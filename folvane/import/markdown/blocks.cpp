@@ -72,7 +72,8 @@ void drop_blank_lines_at_end(std::string& text)
 
 class BlockReader {
 public:
-    BlockReader()
+    explicit BlockReader(std::string_view text)
+        : last_comment_end_(text.rfind("-->"))
     {
         tree_.document = std::make_unique<Block>(Block { Block::Document {} });
         open_.push_back({ tree_.document.get() });
@@ -274,6 +275,9 @@ private:
     {
         auto kind = html_block_start(rest);
         if (!kind || (kind == HtmlBlockKind::LoneTag && open_.back().is<Paragraph>()))
+            return false;
+        // A comment that never closes would take the rest of the chapter along. It is text.
+        if (kind == HtmlBlockKind::Comment && (last_comment_end_ == std::string_view::npos || last_comment_end_ < lines_.back().start + cursor_.visible_offset()))
             return false;
         open(HtmlBlock {}).html = kind;
         return true;
@@ -487,6 +491,7 @@ private:
     };
     std::vector<Line> lines_; // up to this one
     std::size_t line_end_ = 0;
+    std::size_t last_comment_end_;
 
     // While one line is read:
     LineCursor cursor_ { "" };
@@ -500,7 +505,7 @@ private:
 
 BlockTree read_block_tree(std::string_view text)
 {
-    BlockReader reader;
+    BlockReader reader(text);
     auto has_returns = text.contains('\r');
     for (std::size_t at = 0; at < text.size();) {
         auto end = std::min(has_returns ? text.find_first_of("\r\n", at) : text.find('\n', at), text.size());

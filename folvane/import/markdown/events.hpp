@@ -43,7 +43,11 @@ struct Item { };
 struct CodeBlock {
     std::optional<std::string> info = {}; // of a fenced one
 };
-struct HtmlBlock { };
+class References;
+struct HtmlBlock {
+    std::string_view text = {}; // all of it, and what its words may refer to
+    References const* references = nullptr;
+};
 struct NoteDefinition {
     std::string label;
 };

@@ -1,6 +1,8 @@
 #include "folvane/import/markdown/html_syntax.hpp"
 
 #include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/markdown/references.hpp"
 
 #include <algorithm>
 #include <utility>
@@ -165,6 +167,100 @@ bool ends_html_block(HtmlBlockKind kind, std::string_view line)
         return false;
     }
     return false;
+}
+
+std::string tag_name(std::string_view html)
+{
+    std::size_t at = html.starts_with("</") ? 2 : 1;
+    return ascii_lower_case(read_tag_name(html, at));
+}
+
+std::string attribute_of(std::string_view tag, std::string_view name)
+{
+    std::size_t at = 1;
+    read_tag_name(tag, at);
+    while (at < tag.size()) {
+        skip_spaces(tag, at);
+        auto const start = at;
+        at = std::min(tag.find_first_of(" \t\n=/>", at), tag.size());
+        auto const found = ascii_lower_case(tag.substr(start, at - start));
+        skip_spaces(tag, at);
+        if (at >= tag.size() || tag[at] != '=') {
+            at += at < tag.size() && at == start;
+            continue;
+        }
+        skip_spaces(tag, ++at);
+        auto const value = at;
+        if (!skip_attribute_value(tag, at))
+            return {};
+        auto const written = tag.substr(value, at - value);
+        auto const is_quoted = written.starts_with('"') || written.starts_with('\'');
+        if (found == name)
+            return unescape(is_quoted ? written.substr(1, written.size() - 2) : written);
+    }
+    return {};
+}
+
+std::vector<HtmlParagraph> paragraphs_of_html(std::string_view text)
+{
+    constexpr std::string_view unread_tags[] = { "script", "style", "template", "title" };
+    std::vector<HtmlParagraph> found;
+    HtmlParagraph open;
+    std::size_t line = 0;
+    auto const close = [&] {
+        if (!trim(open.text).empty())
+            found.push_back(std::move(open));
+        open = {};
+    };
+    auto const add = [&](std::string_view more) {
+        if (trim(open.text).empty()) {
+            open.text.clear();
+            open.first_line = line;
+        }
+        open.text += more;
+        open.end_line = line + 1;
+    };
+
+    HtmlScan scan(text);
+    std::string lower; // when it is needed
+    for (std::size_t at = 0; at < text.size();) {
+        auto const end = text[at] == '<' ? scan.end_of(at) : std::nullopt;
+        if (end) {
+            auto const html = text.substr(at, *end - at);
+            auto const name = tag_name(html);
+            auto next = *end;
+            if (is_page_break(html)) {
+                close();
+                found.push_back({ {}, line, line + 1, true });
+            } else if (std::ranges::binary_search(unread_tags, name) && !html.starts_with("</")) {
+                if (lower.empty())
+                    lower = ascii_lower_case(text);
+                auto const closing = lower.find("</" + name, next);
+                next = closing == text.npos ? next : std::min(text.find('>', closing), text.size() - 1) + 1;
+            } else if (std::ranges::binary_search(block_tags, name) || std::ranges::binary_search(verbatim_tags, name)) {
+                close();
+            } else if (!name.empty()) {
+                add(html);
+            }
+            line += static_cast<std::size_t>(std::ranges::count(text.substr(at, next - at), '\n'));
+            open.end_line = line + 1;
+            at = next;
+        } else if (text[at] == '\n') {
+            ++line;
+            at = std::min(text.find_first_not_of(" \t", at + 1), text.size());
+            if (at < text.size() && text[at] == '\n')
+                close();
+            else if (!open.text.empty())
+                open.text += '\n';
+        } else {
+            auto const stop = std::min(text.find_first_of("<\n", at + 1), text.size());
+            if (auto const words = text.substr(at, stop - at); !open.text.empty() || !trim(words).empty())
+                add(words);
+            at = stop;
+        }
+    }
+    close();
+    return found;
 }
 
 }

@@ -4,7 +4,9 @@
 #include <array>
 #include <cstddef>
 #include <optional>
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace folvane::import::markdown {
 
@@ -38,5 +40,17 @@ enum class HtmlBlockKind {
 std::optional<HtmlBlockKind> html_block_start(std::string_view line); // from its first visible character
 bool ends_at_blank_line(HtmlBlockKind kind);
 bool ends_html_block(HtmlBlockKind kind, std::string_view line); // for those that do not end at a blank line
+
+std::string tag_name(std::string_view html); // in lower case, also of a closing tag; empty for a comment
+std::string attribute_of(std::string_view tag, std::string_view name); // empty when it has none
+constexpr bool is_page_break(std::string_view html) { return html.contains("page break"); }
+
+// What a block of HTML has to read. Tags of blocks and empty lines part it into paragraphs; comments, styles and scripts go.
+struct HtmlParagraph {
+    std::string text = {}; // with the tags that stand within a line, and without indentation
+    std::size_t first_line = 0, end_line = 0; // in the block
+    bool is_page_break = false;
+};
+std::vector<HtmlParagraph> paragraphs_of_html(std::string_view text);
 
 }

@@ -145,7 +145,7 @@ std::vector<SourcedBlock> close_divisions(std::vector<WalkedBlock> blocks)
 void find_verse(std::vector<WalkedBlock>& blocks)
 {
     for (auto& block : blocks) {
-        auto paragraph = paragraph_of(block);
+        auto paragraph = block.has_literal_bar ? nullptr : paragraph_of(block);
         if (auto verse = paragraph ? verse_of(*paragraph) : std::nullopt) {
             block.paragraph = std::move(paragraph->c);
             block.block.kind = std::move(*verse);

@@ -40,14 +40,14 @@ private:
     {
         if (std::holds_alternative<Block::Rule>(block.kind))
             return handle_(ThematicBreak { block.place });
+        if (block.as<HtmlBlock>())
+            return report_html(block);
         auto const& container = std::get<Container>(block.kind);
         handle_(Start { container, block.place });
         if (block.as<Paragraph>() || block.as<Heading>())
             report_text(block.text);
         else if (block.as<CodeBlock>())
             handle_(Text { block.text });
-        else if (block.as<HtmlBlock>())
-            report_lines(block.text);
         else if (auto table = block.as<Table>())
             report_rows(block, *table);
         else if (block.as<List>())
@@ -65,13 +65,16 @@ private:
 
     void report_text(std::string_view text) { parse_inlines(text.substr(0, text.find_last_not_of(" \t\n") + 1), references_, handle_); }
 
-    void report_lines(std::string_view text)
+    void report_html(Block const& block)
     {
-        while (!text.empty()) {
+        Container const html = HtmlBlock { block.text, &references_ };
+        handle_(Start { html, block.place });
+        for (auto text = std::string_view(block.text); !text.empty();) {
             auto end = std::min(text.find('\n'), text.size() - 1) + 1;
             handle_(Html { text.substr(0, end) });
             text.remove_prefix(end);
         }
+        handle_(End { html, block.place });
     }
 
     void report_rows(Block const& block, Table const& table)

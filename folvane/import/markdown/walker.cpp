@@ -2,6 +2,8 @@
 
 #include "base/match.hpp"
 #include "base/text.hpp"
+#include "folvane/import/markdown/html_syntax.hpp"
+#include "folvane/import/markdown/inlines.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/typography.hpp"
 
@@ -73,12 +75,36 @@ std::vector<ir::Inlines> cut_at_line_ends(ir::Inlines inlines)
     return lines;
 }
 
-// Within one piece of a paragraph a line end is a space.
+bool is_break(ir::Inline const& run) { return std::holds_alternative<ir::Break>(run.kind); }
+
+// A tag may break a line behind which nothing comes.
+void drop_last_breaks(ir::Inlines& inlines)
+{
+    auto is_nothing = [](ir::Inline const& run) {
+        auto text = std::get_if<ir::Str>(&run.kind);
+        return is_break(run) || (text && trim(text->v).empty());
+    };
+    auto last = std::find_if_not(inlines.rbegin(), inlines.rend(), is_nothing).base();
+    if (std::any_of(last, inlines.end(), is_break))
+        inlines.erase(last, inlines.end());
+}
+
+bool begins_with_bar(ir::Inlines const& line)
+{
+    auto words = line.empty() ? nullptr : std::get_if<ir::Str>(&line.front().kind);
+    return words && trim_start(words->v).starts_with('|');
+}
+
+// Within one piece of a paragraph a line end is a space, but in verse, where a bar leads each line.
 ir::Inlines join_lines(std::vector<ir::Inlines> lines)
 {
+    auto const is_verse = std::ranges::all_of(lines, begins_with_bar);
     auto joined = std::move(lines.front());
     for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
-        joined.push_back({ ir::Str { " " } });
+        if (is_verse)
+            joined.push_back({ ir::Break {} });
+        else if (joined.empty() || !is_break(joined.back()))
+            joined.push_back({ ir::Str { " " } });
         std::ranges::move(*line, std::back_inserter(joined));
     }
     return joined;
@@ -114,12 +140,15 @@ void MarkdownWalker::handle_event(Event const& event)
             push_inline({ ir::Mono { { { ir::Str { std::string(code.text) } } } } });
         },
         [&](Html const& html) {
-            if (html.text.contains("page break"))
-                push_block({ { ir::PageBreak {} }, innermost_source() });
+            if (!html_block_) // all of it is read at its end
+                push_html(html.text);
         },
         [&](NoteReference const& note) { push_note(note.label); },
         [&](SoftBreak const& line_end) { push_line_end(line_end.line); },
-        [&](HardBreak const&) { push_inline({ ir::Break {} }); },
+        [&](HardBreak const&) {
+            is_at_line_start_ = true;
+            push_inline({ ir::Break {} });
+        },
         [&](ThematicBreak const& rule) { push_block({ { ir::SceneBreak {} }, source_of(rule.place) }); },
     };
     std::visit(handle, event);
@@ -132,6 +161,7 @@ void MarkdownWalker::start(Start const& started)
         [&](Paragraph const& paragraph) {
             open();
             line_has_text_ = false;
+            is_at_line_start_ = true;
             if (paragraph.is_tight)
                 stack_.back().what = nullptr;
         },
@@ -182,7 +212,7 @@ void MarkdownWalker::end(Container const& container)
             auto code = take_innermost();
             push_block({ std::move(code.block), source_of(code.place) });
         },
-        [&](HtmlBlock const&) { html_block_.reset(); },
+        [&](HtmlBlock const& html) { push_paragraphs_of(html); },
         [&](NoteDefinition const& definition) {
             auto note = take_innermost();
             note_definitions.push_back({ definition.label, std::move(note.blocks), source_of(note.place, std::move(note.parts)), std::move(note.notes) });
@@ -261,17 +291,51 @@ void MarkdownWalker::push_text(Text const& text)
     push_inline({ ir::Str { text.text == "\n" ? " " : std::string(text.text) } });
 }
 
-// A line that begins with ":::" divides the chapter, unless its first colon is no markup.
+// A tag in a line. Most are only for other programs.
+void MarkdownWalker::push_html(std::string_view html)
+{
+    auto const name = tag_name(html);
+    if (name == "br")
+        push_inline({ ir::Break {} });
+    else if (auto source = name == "img" ? attribute_of(html, "src") : ""; !source.empty())
+        push_inline({ ir::InlineImage { std::move(source), attribute_of(html, "alt") } });
+    else if (is_page_break(html))
+        push_block({ { ir::PageBreak {} }, innermost_source() });
+}
+
+void MarkdownWalker::push_paragraphs_of(HtmlBlock const& html)
+{
+    static Container const paragraph = Paragraph {};
+    auto const place = *std::exchange(html_block_, {});
+    for (auto const& [text, first_line, end_line, is_page_break] : paragraphs_of_html(html.text)) {
+        Place const own { .lines = { place.lines.first + first_line, place.lines.first + end_line }, .margin = place.margin };
+        if (is_page_break) {
+            push_block({ { ir::PageBreak {} }, source_of(own) });
+            continue;
+        }
+        handle_event(Start { paragraph, own });
+        parse_inlines(trim(text), *html.references, [&](Event const& event) { handle_event(event); });
+        handle_event(End { paragraph, own });
+    }
+}
+
+// A line that begins with ":::" divides the chapter, and one with a bar is verse, unless that first sign is no markup.
 void MarkdownWalker::see_text(std::string_view text, bool is_literal)
 {
-    if (line_has_text_ || open_pictures_ > 0)
+    if (open_pictures_ > 0)
         return;
     text = trim_start(text);
-    line_has_text_ = !text.empty();
-    if (!is_literal || !text.starts_with(':'))
-        return;
     auto paragraph = std::ranges::find_if(stack_.rbegin(), stack_.rend(), &OpenContainer::is<Paragraph>);
-    if (paragraph != stack_.rend())
+    auto is_in_paragraph = paragraph != stack_.rend();
+    if (is_at_line_start_ && !text.empty()) {
+        is_at_line_start_ = false;
+        if (is_in_paragraph && is_literal && text.starts_with('|'))
+            paragraph->has_literal_bar = true;
+    }
+    if (line_has_text_)
+        return;
+    line_has_text_ = !text.empty();
+    if (is_in_paragraph && is_literal && text.starts_with(':'))
         paragraph->literal_lines.push_back(paragraph->line_numbers.empty() ? 0 : paragraph->line_numbers.back());
 }
 
@@ -281,6 +345,7 @@ void MarkdownWalker::push_line_end(std::size_t next_line)
     if (is_in_paragraph) {
         stack_.back().line_numbers.push_back(next_line);
         line_has_text_ = false;
+        is_at_line_start_ = true;
     }
     push_inline({ ir::Str { is_in_paragraph ? "\n" : " " } });
 }
@@ -338,7 +403,7 @@ void MarkdownWalker::end_paragraph()
             return;
         Source source { { line_number(first), line_number(line) }, first == 0 ? paragraph.place.margin : 0 };
         auto start = lines.begin() + static_cast<std::ptrdiff_t>(first);
-        end_piece(join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }), std::move(source), is_fence_line);
+        end_piece(join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }), std::move(source), is_fence_line, paragraph.has_literal_bar);
         first = line;
     };
     for (std::size_t line = 0; line < lines.size(); ++line) {
@@ -348,11 +413,17 @@ void MarkdownWalker::end_paragraph()
         end_piece_before(line);
         end_piece_before(line + 1, true);
     }
+    // Who said it may stand right below the quotation, in a line of its own.
+    auto const reads_as_source = [&](std::size_t line) { return reads_as_attribution(trim(ir::plain_text(lines[line]))); };
+    auto const is_quoted = !stack_.empty() && stack_.back().is<Quote>();
+    if (is_quoted && lines.size() > first + 1 && reads_as_source(lines.size() - 1) && !reads_as_source(first))
+        end_piece_before(lines.size() - 1);
     end_piece_before(lines.size());
 }
 
-void MarkdownWalker::end_piece(ir::Inlines piece, Source source, bool is_fence_line)
+void MarkdownWalker::end_piece(ir::Inlines piece, Source source, bool is_fence_line, bool has_literal_bar)
 {
+    drop_last_breaks(piece);
     auto inlines = typography::tie_abbreviations(std::move(piece));
     auto typed = ir::plain_text(inlines);
     auto text = trim(typed);
@@ -363,7 +434,7 @@ void MarkdownWalker::end_piece(ir::Inlines piece, Source source, bool is_fence_l
     else if (picture)
         push_block({ { image_of(*picture) }, std::move(source), std::move(inlines) });
     else if (!text.empty() || holds_picture_or_note(inlines))
-        push_block({ { ir::Para { .c = std::move(inlines) } }, std::move(source), {}, is_fence_line });
+        push_block({ { ir::Para { .c = std::move(inlines) } }, std::move(source), {}, is_fence_line, has_literal_bar });
 }
 
 }

@@ -16,6 +16,7 @@ struct WalkedBlock {
     Source source = {};
     std::optional<ir::Inlines> paragraph = {}; // when it has become something else
     bool is_fence_line = false; // ":::", at the start or the end of a division
+    bool has_literal_bar = false; // at the start of a line, where the bar of a verse would stand
     std::vector<std::string> notes = {}; // their labels, once they are filled
 };
 
@@ -41,6 +42,7 @@ private:
         ir::Row row = {};
         std::vector<std::size_t> line_numbers = {}; // of a paragraph: where its second line begins, its third and so on
         std::vector<std::size_t> literal_lines = {}; // of these, and 0, the lines whose first colon is no markup
+        bool has_literal_bar = false; // of a paragraph, at the start of a line
         std::vector<std::string> notes = {}; // of a note definition: the labels in it
 
         template <typename T> bool is() const { return what && std::holds_alternative<T>(*what); }
@@ -56,12 +58,14 @@ private:
     void push_text(Text const& text);
     void push_note(std::string_view label);
     void push_line_end(std::size_t next_line);
+    void push_html(std::string_view html);
+    void push_paragraphs_of(HtmlBlock const& html);
     void see_text(std::string_view text, bool is_literal);
 
     void close_span(ir::Inline span);
     void close_loose_paragraph();
     void end_paragraph();
-    void end_piece(ir::Inlines piece, Source source, bool is_fence_line);
+    void end_piece(ir::Inlines piece, Source source, bool is_fence_line, bool has_literal_bar);
 
     OpenContainer take_innermost();
     Source innermost_source() const; // of the block that is being read
@@ -70,6 +74,7 @@ private:
     std::optional<Place> html_block_;
     std::size_t open_pictures_ = 0;
     bool line_has_text_ = false; // of the open paragraph
+    bool is_at_line_start_ = false; // also behind a line break of the author's
 };
 
 }

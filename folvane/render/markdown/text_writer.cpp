@@ -101,6 +101,7 @@ private:
         std::size_t words_at = 0;
         std::string words = {}; // the first few
         bool begins_with_code = false;
+        bool is_soft = false; // it goes on with the line before it
     };
 
     void write_piece(Piece const& piece)
@@ -142,7 +143,7 @@ private:
             see_words(text.substr(0, line_end));
             add(text.substr(0, line_end + 1));
             text.remove_prefix(line_end + 1);
-            lines_.push_back({ out_.size() });
+            lines_.push_back({ .start = out_.size(), .is_soft = true });
         }
         see_words(text);
         add(text);
@@ -246,6 +247,10 @@ private:
     // A styled run ends before the break and goes on behind it; a link runs through.
     void write_break()
     {
+        if (setting_ == Setting::Cell) {
+            close_marks(0);
+            return add("<br>");
+        }
         // Between lines that begin with bars it would hide the break.
         auto is_link = [&](Mark const& mark) { return mark.style == Mark::Style::Link && !out_.starts_with('|'); };
         close_marks(static_cast<std::size_t>(std::ranges::find_if_not(open_, is_link) - open_.begin()));
@@ -257,8 +262,14 @@ private:
 
     void guard_lines()
     {
+        auto const begins_with_bar = [](Line const& line) { return line.is_soft || (!line.has_lead && !line.begins_with_code && line.words.starts_with('|')); };
+        auto const reads_as_verse = std::ranges::all_of(lines_, begins_with_bar);
         for (auto index = lines_.size(); index-- > 0;) {
             auto const& line = lines_[index];
+            if (index == 0 && reads_as_verse) {
+                out_.insert(line.words_at, 1, '\\');
+                return;
+            }
             auto end = index + 1 < lines_.size() ? lines_[index + 1].start - 1 : out_.size();
             if (auto at = misread_at(std::string_view(out_).substr(line.start, end - line.start), line, index == 0 && setting_ != Setting::Verse))
                 out_.insert(line.start + *at, 1, '\\');
@@ -341,9 +352,48 @@ Pieces written_pieces(ir::Inlines const& inlines, Setting setting)
     auto pieces = styled_text::flatten(inlines);
     for (auto& piece : pieces)
         std::erase_if(piece.marks, [](Mark const& mark) { return !is_written(mark); });
-    if (is_one_line(setting))
+    if (is_one_line(setting) && setting != Setting::Cell)
         styled_text::breaks_to_spaces(pieces);
     styled_text::join_neighbours(pieces);
+    return pieces;
+}
+
+// Marks stay as they are when they are `bare`, but not at the start of a line, where they would begin a block.
+std::string escape(std::string_view text, std::string_view bare)
+{
+    constexpr std::string_view special = "*<>[\\]_`", special_at_start = "#+-";
+    auto const may_define = text.contains("]:");
+    std::string escaped;
+    escaped.reserve(text.size());
+    std::size_t line_start = 0;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        auto is_at_start = [&] { return trim(text.substr(line_start, at - line_start)).empty(); };
+        auto const is_bracket = text[at] == '[' || text[at] == ']';
+        auto const stays = bare.contains(text[at]) && (!is_at_start() || text[at] == '\\' || (is_bracket && !may_define));
+        auto is_struck = text[at] == '~' && (text.substr(at + 1).starts_with('~') || (at > 0 && text[at - 1] == '~'));
+        auto is_reference = text[at] == '&' && begins_character_reference(text.substr(at));
+        if ((special.contains(text[at]) && !stays) || (at == 0 && special_at_start.contains(text[at])) || is_struck || is_reference)
+            escaped += '\\';
+        escaped += text[at];
+        if (text[at] == '\n')
+            line_start = at + 1;
+    }
+    return escaped;
+}
+
+Pieces escaped_pieces(Pieces pieces, Setting setting, styled_text::Indent indent, std::string_view bare)
+{
+    for (auto& piece : pieces)
+        if (piece.kind == Piece::Kind::Text && !piece.is_code())
+            piece.text = escape(piece.text, bare);
+    styled_text::settle_white_space(pieces);
+    if (!keeps_ends(setting))
+        styled_text::trim(pieces, indent);
+    styled_text::join_neighbours(pieces);
+    if (setting != Setting::Lines && setting != Setting::WithinLine) {
+        for (auto& piece : pieces)
+            std::ranges::replace(piece.text, '\n', ' ');
+    }
     return pieces;
 }
 
@@ -384,44 +434,38 @@ std::string write_address(std::string_view address)
 std::string write_text(ir::Inlines const& inlines, NoteList& notes, Setting setting, std::string_view lead)
 {
     auto const plain = written_pieces(inlines, setting);
-    auto pieces = plain;
-    for (auto& piece : pieces) {
+    auto with_notes = plain;
+    for (auto& piece : with_notes)
         if (piece.note)
             piece.text = "[^" + notes.add(*piece.note) + "]";
-        else if (piece.kind == Piece::Kind::Text && !piece.is_code())
-            piece.text = escape_text(piece.text);
-    }
-    auto indent = setting == Setting::Verse ? styled_text::Indent::Keep : styled_text::Indent::Drop;
-    styled_text::settle_white_space(pieces);
-    if (!keeps_ends(setting))
-        styled_text::trim(pieces, indent);
-    styled_text::join_neighbours(pieces);
-    if (setting != Setting::Lines && setting != Setting::WithinLine) {
-        for (auto& piece : pieces)
-            std::ranges::replace(piece.text, '\n', ' ');
-    }
+    auto const indent = setting == Setting::Verse ? styled_text::Indent::Keep : styled_text::Indent::Drop;
+    auto const reads_back = [&](std::string_view text) {
+        auto read = styled_text::flatten(import::markdown::read_inlines(text.substr(lead.size())));
+        return styled_text::common_form(std::move(read), indent) == styled_text::common_form(plain, indent);
+    };
 
-    auto text = TextWriter(pieces, setting, TextWriter::Guard::None).write(lead);
-    if (std::ranges::none_of(pieces, has_delimiters))
+    auto const guarded = escaped_pieces(with_notes, setting, indent, {});
+    auto text = TextWriter(guarded, setting, TextWriter::Guard::None).write(lead);
+    if (std::ranges::any_of(guarded, has_delimiters) && !reads_back(text))
+        return TextWriter(guarded, setting, TextWriter::Guard::Comments).write(lead);
+    // Lines of verse are written one by one, but read together.
+    if (notes.guards_every_mark || keeps_ends(setting) || setting == Setting::Verse || !text.contains('\\'))
         return text;
-    auto read = styled_text::flatten(import::markdown::read_inlines(std::string_view(text).substr(lead.size())));
-    auto reads_back = styled_text::common_form(std::move(read), indent) == styled_text::common_form(plain, indent);
-    return reads_back ? text : TextWriter(pieces, setting, TextWriter::Guard::Comments).write(lead);
+
+    // One kind of mark after the other may stand as it is.
+    std::string bare;
+    for (std::string_view const marks : { "[]", "_", "*", "<>", "`", "\\" }) {
+        if (text.find_first_of(marks) == text.npos || (setting == Setting::Cell && marks == "\\")) // it would guard the bar behind it
+            continue;
+        auto const pieces = escaped_pieces(with_notes, setting, indent, bare + std::string(marks));
+        if (auto plainer = TextWriter(pieces, setting, TextWriter::Guard::None).write(lead); plainer.size() < text.size() && reads_back(plainer)) {
+            text = std::move(plainer);
+            bare += marks;
+        }
+    }
+    return text;
 }
 
-std::string escape_text(std::string_view text)
-{
-    constexpr std::string_view special = "*<>[\\]_`", special_at_start = "#+-";
-    std::string escaped;
-    escaped.reserve(text.size());
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        auto is_struck = text[at] == '~' && (text.substr(at + 1).starts_with('~') || (at > 0 && text[at - 1] == '~'));
-        auto is_reference = text[at] == '&' && begins_character_reference(text.substr(at));
-        if (special.contains(text[at]) || (at == 0 && special_at_start.contains(text[at])) || is_struck || is_reference)
-            escaped += '\\';
-        escaped += text[at];
-    }
-    return escaped;
-}
+std::string escape_text(std::string_view text) { return escape(text, {}); }
 
 }
