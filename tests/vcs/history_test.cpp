@@ -40,7 +40,7 @@ TEST_F(History, RecordsTheFolderAsItIs)
     home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n[core]\nautocrlf = true\n");
     std::pair<std::string, std::string> const files[] = {
         { ".gitattributes", "* text eol=crlf\n" },
-        { ".gitignore", "secret.md\n" },
+        { ".gitignore", "build/\nreview/\n" },
         { "a-b.md", "between a and a/\n" },
         { "a/one.md", "One\r\nTwo\n" },
         { "a.md", "\xFF\0" },
@@ -105,7 +105,47 @@ TEST_F(History, KnowsWhatBelongsToABook)
     for (auto name : { "book.toml", ".folvane/x", "reuse.toml", "Build/a", "manuscript/review/a", "build/a", "target/a", "a/node_modules/a", ".git/a", "a/.git", ".DS_Store", "old.md~", ".a.md.x7Kq2b9Z.tmp", "z.md" })
         book.write(name, "");
     EXPECT_EQ(run_in(book.path, "ln -s . round; ln -s nowhere gone; ln -s . review; mkfifo pipe; truncate -s 900G endless"), "");
-    EXPECT_EQ(names(), ".folvane/x Build/a book.toml gone reuse.toml round z.md ");
+    EXPECT_EQ(names(), ".folvane/x Build/a book.toml gone manuscript/review/a reuse.toml round target/a z.md ");
+}
+
+TEST_F(History, LeavesOutWhatTheAuthorKeepsOutOfVersions)
+{
+    book.write(".gitignore", "build/\nreview/\n# not for others\nresearch/\n*.key\n!open.key\n/plan.md\nnotes/**/old-?.md\n[\n");
+    for (auto name : { "a.md", "manuscript/research/a.md", "my.key", "open.key", "plan.md", "manuscript/plan.md", "notes/old-1.md", "notes/x/y/old-2.md", "notes/old-10.md" })
+        book.write(name, "");
+    EXPECT_EQ(names(), ".gitignore a.md manuscript/plan.md notes/old-10.md open.key ");
+}
+
+// Other tools leave a repository in states that the program itself never makes.
+TEST_F(History, LosesNoVersionToWhatOtherToolsLeaveBehind)
+{
+    auto const repo = init_repository(book.path).value();
+    auto const record = [&](std::string const& words, std::string_view name) {
+        book.write("a.md", words);
+        return record_version(repo, name);
+    };
+    auto const first = record("one", "First").value()->id;
+    ASSERT_TRUE(record("two", "Second"));
+
+    EXPECT_EQ(git("checkout -q " + first), "");
+    auto const third = record("three", "From the first one").value()->id;
+    EXPECT_EQ(current_line(repo), "from-" + short_id(first)) << "a version always stands on a line";
+    EXPECT_EQ(git("rev-parse from-" + short_id(first)), third + "\n");
+
+    book.write(".git/index.lock", "");
+    EXPECT_TRUE(full_text(record("four", "Locked").error()).contains("Another program is changing this book's history"));
+    EXPECT_EQ(git("rev-parse HEAD"), third + "\n");
+    std::filesystem::remove(book.path / ".git/index.lock");
+    ASSERT_TRUE(record("four", "Fourth"));
+    EXPECT_EQ(git("status --short"), "") << "git commit would bring the older words back";
+
+    git("merge -q main 2>&1");
+    EXPECT_TRUE(full_text(record("five", "In between").error()).contains("git has begun a merge in this book and not finished it"));
+    EXPECT_TRUE(full_text(switch_line_of_work(repo, "main", book.path).error()).contains("git merge --abort"));
+
+    TemporaryFolder clone;
+    run_in(clone.path, "git clone -q --depth 1 file://" + book.path.string() + " book");
+    EXPECT_EQ(versions(*open_repository(clone.path / "book").value(), 10).value().size(), 1u);
 }
 
 TEST_F(History, RecordsLinksAndNothingBehindThem)

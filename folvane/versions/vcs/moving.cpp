@@ -19,34 +19,43 @@ std::unexpected<Error> unrecorded_writing(std::string_view line)
     return fail("there is writing here that has not been recorded. Save it first, or it would be lost moving to " + std::string(line) + ".");
 }
 
+bool is_book_file(Path const& name) { return name.extension() == ".folvane" || name.filename() == "book.toml"; }
+
 bool is_within(Path const& name, Path const& place) { return std::ranges::mismatch(place, name).in1 == place.end(); }
 
 // A line made with git can hold "review/copy.docx", and would write over what an editor sent.
 Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* version)
 {
     auto found = TRY(files_of_tree(repository, *git_commit_tree_id(version)));
-    std::erase_if(found, [](auto const& file) {
-        auto const is_other_folder = [](Path const& folder) { return is_outside_history(folder.string(), true); };
-        return is_outside_history(file.first.filename().string(), false) || std::ranges::any_of(file.first.parent_path(), is_other_folder);
+    std::set<Path> books;
+    for (auto const& [name, file] : found)
+        if (is_book_file(name))
+            books.insert(name.parent_path());
+    std::erase_if(found, [&](auto const& file) {
+        if (std::ranges::any_of(file.first, [](Path const& part) { return is_nobodys_writing(part.string()); }))
+            return true;
+        for (auto folder = file.first.parent_path(); !folder.empty(); folder = folder.parent_path())
+            if (is_our_folder(folder.filename().string(), books.contains(folder.parent_path())))
+                return !is_text(file.first);
+        return false;
     });
     return found;
 }
 
 bool holds_book(TreeFiles const& version_files, Path const& place)
 {
-    return std::ranges::any_of(version_files, [&](auto const& file) {
-        return file.first.parent_path() == place && (file.first.extension() == ".folvane" || file.first.filename() == "book.toml");
-    });
+    return std::ranges::any_of(version_files, [&](auto const& file) { return file.first.parent_path() == place && is_book_file(file.first); });
 }
 
 class Move {
 public:
-    Move(Repo const& repo, std::string_view line, TreeFiles standing, TreeFiles wanted)
+    Move(Repo const& repo, std::string_view line, TreeFiles standing, TreeFiles wanted, git_oid const& wanted_tree)
         : repo_(repo)
         , folder_(files::canonicalize(repo.folder).value_or(repo.folder))
         , line_(line)
         , standing_(std::move(standing))
         , wanted_(std::move(wanted))
+        , wanted_tree_(wanted_tree)
         , changes_(folder_)
     {
     }
@@ -61,6 +70,7 @@ public:
                 TRY(replace(name));
         for (auto const& name : differing())
             TRY(remove(name));
+        TRY(update_index(repo_.repository.get(), wanted_tree_));
         TRY(point_head_at_line(repo_, line_));
         changes_.keep();
         return {};
@@ -174,6 +184,7 @@ private:
     std::string line_;
     TreeFiles standing_; // what the folder holds, after each step
     TreeFiles const wanted_;
+    git_oid const wanted_tree_;
     FileChanges changes_;
     bool could_not_clear_ = false; // it was stopped by a file or folder that stayed in its way
 };
@@ -184,6 +195,7 @@ Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path c
 {
     if (current_line(repo) == line)
         return {};
+    TRY(check_nothing_is_unfinished(repo.repository.get()));
     if (TRY(has_unrecorded_writing(repo)))
         return unrecorded_writing(line);
 
@@ -199,10 +211,11 @@ Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path c
     // A folder without any files holds no unrecorded writing either, and gets all of them.
     std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first) && !files::is_link(repo.folder / file.first); });
 
-    Move move(repo, line, std::move(standing), std::move(wanted));
-    if (auto const made = move.make(); !made)
+    Move move(repo, line, std::move(standing), std::move(wanted), *git_commit_tree_id(there.get()));
+    if (auto const made = move.make(); !made) {
+        static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));
         return fail(move.take_back(made.error(), id_text(*git_commit_id(here.get()))));
-    update_index(repository, *git_commit_tree_id(there.get()));
+    }
     return {};
 }
 

@@ -176,6 +176,20 @@ Result<Signature> signature(git_repository* repository, std::string const& role)
     return made<Signature>(git_signature_now, name.c_str(), email.c_str());
 }
 
+// git can go to an old version without any line of work. What is recorded there would be on no line, and soon nowhere.
+Result<void> stand_on_a_line(Repo const& repo)
+{
+    auto const current = current_version(repo.repository.get());
+    if (!current || current_line(repo))
+        return {};
+    auto const first = "from-" + short_id(id_text(*current));
+    auto name = first;
+    for (int number = 2; has_line_of_work(repo, name); ++number)
+        name = first + "-" + std::to_string(number);
+    TRY(create_line_of_work(repo, name));
+    return point_head_at_line(repo, name);
+}
+
 // ---- Commits ----
 
 // HEAD names a line, whose version moves. One that another tool left on a commit moves itself.
@@ -247,9 +261,9 @@ Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vec
 
 }
 
-void update_index(git_repository* repository, git_oid const& tree_id)
+Result<void> update_index(git_repository* repository, git_oid const& tree_id)
 {
-    auto tree = made<Tree>(git_tree_lookup, repository, &tree_id);
+    auto const tree = TRY(made<Tree>(git_tree_lookup, repository, &tree_id));
     auto index = made<Index>(git_repository_index, repository);
     if (!index) { // written by a newer git, in parts
         git_buf path = {};
@@ -258,8 +272,40 @@ void update_index(git_repository* repository, git_oid const& tree_id)
         git_buf_dispose(&path);
         index = made<Index>(git_repository_index, repository);
     }
-    if (tree && index && git_index_clear(index->get()) == 0 && git_index_read_tree(index->get(), tree->get()) == 0)
-        git_index_write(index->get());
+    if (!index)
+        return fail(index.error());
+    TRY(checked(git_index_clear(index->get())));
+    TRY(checked(git_index_read_tree(index->get(), tree.get())));
+    auto const written = git_index_write(index->get());
+    if (written == GIT_ELOCKED)
+        return fail("Another program is changing this book's history just now: git's index.lock is there. Try again when it is done.");
+    return checked(written);
+}
+
+Result<void> check_nothing_is_unfinished(git_repository* repository)
+{
+    auto const unfinished = [](std::string_view what, std::string_view command) {
+        return fail("git has begun a " + std::string(what) + " in this book and not finished it. Finish it there, or give it up with “git " + std::string(command) + " --abort”, and try again.");
+    };
+    switch (git_repository_state(repository)) {
+    case GIT_REPOSITORY_STATE_MERGE:
+        return unfinished("merge", "merge");
+    case GIT_REPOSITORY_STATE_REVERT:
+    case GIT_REPOSITORY_STATE_REVERT_SEQUENCE:
+        return unfinished("revert", "revert");
+    case GIT_REPOSITORY_STATE_CHERRYPICK:
+    case GIT_REPOSITORY_STATE_CHERRYPICK_SEQUENCE:
+        return unfinished("pick", "cherry-pick");
+    case GIT_REPOSITORY_STATE_REBASE:
+    case GIT_REPOSITORY_STATE_REBASE_INTERACTIVE:
+    case GIT_REPOSITORY_STATE_REBASE_MERGE:
+        return unfinished("rebase", "rebase");
+    case GIT_REPOSITORY_STATE_APPLY_MAILBOX:
+    case GIT_REPOSITORY_STATE_APPLY_MAILBOX_OR_REBASE:
+        return unfinished("patch", "am");
+    default:
+        return {};
+    }
 }
 
 Result<VersionFile> read_file(Path const& file) { return put_file(nullptr, file, Objects::Forget); }
@@ -292,9 +338,16 @@ Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, s
     }
 
     auto* repository = repo.repository.get();
-    auto commit = TRY(in_context("recording onto " + std::string(reference), store_commit(repository, reference, std::string(message), tree_id, parent_ids)));
-    update_index(repository, tree_id);
-    return version_of_commit(commit.get());
+    TRY(check_nothing_is_unfinished(repository));
+    auto const context = "recording onto " + std::string(reference);
+    TRY(in_context(context, update_index(repository, tree_id)));
+    auto const commit = store_commit(repository, reference, std::string(message), tree_id, parent_ids);
+    if (commit)
+        return version_of_commit(commit->get());
+    if (auto const now = current_version(repository)) // the index goes back to it
+        if (auto const version = made<Commit>(git_commit_lookup, repository, &*now))
+            static_cast<void>(update_index(repository, *git_commit_tree_id(version->get())));
+    return in_context(context, Result<VersionEntry>(fail(commit.error())));
 }
 
 bool knows_the_author(Repo const& repo)
@@ -322,6 +375,8 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
             return std::nullopt;
         parents.push_back(id_text(*current));
     }
+    TRY(check_nothing_is_unfinished(repo.repository.get()));
+    TRY(stand_on_a_line(repo));
     return commit_tree(repo, "HEAD", name, tree, parents);
 }
 

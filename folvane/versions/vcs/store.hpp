@@ -20,11 +20,16 @@ Result<Reference> find_line(git_repository* repository, std::string_view line);
 // Gives the logs of references the name that versions get. Somebody whom git does not know can still change lines.
 Result<void> name_the_mover(git_repository* repository);
 
-// Nothing here reads the index. It follows the version so that git's own tools find nothing changed; without it the
-// version stands just as well.
-void update_index(git_repository* repository, git_oid const& tree_id);
+// Nothing here reads the index. It goes ahead of the version: git's own tools would record an older one as the author's
+// latest work, and take back what the version holds.
+Result<void> update_index(git_repository* repository, git_oid const& tree_id);
 
-bool is_outside_history(std::string const& name, bool is_folder);
+// A merge, a rebase and the like that git has begun: a version in between would take words of the other machine's away.
+Result<void> check_nothing_is_unfinished(git_repository* repository);
+
+bool is_nobodys_writing(std::string const& name); // of a file or a folder
+bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
+bool is_text(std::filesystem::path const& file); // a chapter, by its name
 
 // Packed, a file of any size takes next to no room. What can't be read back is not recorded either.
 inline constexpr std::uint64_t largest_file = 500'000'000;

@@ -19,14 +19,19 @@ template <typename Test> Result<std::vector<VersionEntry>> breadth_first(git_rep
         waiting.push(*current);
 
     for (; !waiting.empty(); waiting.pop()) {
-        auto const commit = TRY(made<Commit>(git_commit_lookup, repository, &waiting.front()));
-        if (TRY(is_listed(commit.get()))) {
-            listed.push_back(version_of_commit(commit.get()));
+        auto const found = made<Commit>(git_commit_lookup, repository, &waiting.front());
+        if (!found && !listed.empty() && git_repository_is_shallow(repository))
+            continue; // a clone that was made without the older versions
+        auto const commit = found ? found->get() : nullptr;
+        if (!commit)
+            return fail(found.error());
+        if (TRY(is_listed(commit))) {
+            listed.push_back(version_of_commit(commit));
             if (listed.size() >= limit)
                 break;
         }
-        for (unsigned i = 0; i < git_commit_parentcount(commit.get()); ++i)
-            if (auto const& parent = *git_commit_parent_id(commit.get(), i); met.insert(id_text(parent)).second)
+        for (unsigned i = 0; i < git_commit_parentcount(commit); ++i)
+            if (auto const& parent = *git_commit_parent_id(commit, i); met.insert(id_text(parent)).second)
                 waiting.push(parent);
     }
     return listed;
