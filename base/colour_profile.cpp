@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <lcms2.h>
 #include <span>
+#include <vector>
 
 namespace folvane {
 
@@ -45,7 +46,7 @@ struct Layout {
     bool has_colour;
 };
 
-Layout layout_of(Pixels const& pixels)
+Layout layout_of(SampleLayout const& pixels)
 {
     auto const has_colour = pixels.channels >= 3;
     auto const bytes = static_cast<cmsUInt32Number>(pixels.bits / 8);
@@ -100,18 +101,19 @@ std::optional<std::string> as_version_2(std::string_view bytes)
     return written(profile);
 }
 
-Pixels in_srgb(Pixels pixels, std::string_view profile)
+void bring_to_srgb(std::span<std::uint8_t> samples, SampleLayout pixels, std::string_view profile)
 {
     auto const [layout, has_colour] = layout_of(pixels);
     auto const own = profile.empty() ? nullptr : open(profile);
     if (!own || cmsGetColorSpace(own.get()) != (has_colour ? cmsSigRgbData : cmsSigGrayData))
-        return pixels;
+        return;
     Curve const gamma(cmsBuildGamma(nullptr, 2.2));
     Profile const screen(has_colour ? cmsCreate_sRGBProfile() : cmsCreateGrayProfile(cmsD50_xyY(), gamma.get()));
     Transform const transform(cmsCreateTransform(own.get(), layout, screen.get(), layout, INTENT_PERCEPTUAL, cmsFLAGS_COPY_ALPHA));
-    if (transform && !changes_nothing(transform, pixels.channels, pixels.bits))
-        cmsDoTransform(transform.get(), pixels.samples.data(), pixels.samples.data(), pixels.size.width * pixels.size.height);
-    return pixels;
+    if (!transform || changes_nothing(transform, pixels.channels, pixels.bits))
+        return;
+    auto const count = samples.size() / static_cast<std::size_t>(pixels.channels * pixels.bits / 8);
+    cmsDoTransform(transform.get(), samples.data(), samples.data(), static_cast<cmsUInt32Number>(count));
 }
 
 }

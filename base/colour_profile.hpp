@@ -1,9 +1,9 @@
 // ICC profiles: what the numbers of a picture mean. Phones and cameras write profiles of their own.
 #pragma once
 
-#include "base/pictures.hpp"
-
+#include <cstdint>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -13,8 +13,12 @@ namespace folvane {
 // that describes its colours by tables instead of curves.
 std::optional<std::string> as_version_2(std::string_view profile);
 
-// The pixels as a screen shows them: their colours, which the profile describes, in sRGB. A profile that doesn't fit
-// them changes nothing.
-Pixels in_srgb(Pixels pixels, std::string_view profile);
+struct SampleLayout { // of pixels, as pictures.hpp has them
+    int channels = 3, bits = 8;
+};
+
+// Brings the samples of pixels to those that a screen shows: their colours, which the profile describes, in sRGB. A profile
+// that doesn't fit them changes nothing.
+void bring_to_srgb(std::span<std::uint8_t> samples, SampleLayout layout, std::string_view profile);
 
 }

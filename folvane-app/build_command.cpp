@@ -47,12 +47,13 @@ void say(check::Finding const& finding, std::ostream& out)
         out << "    " << finding.hint << '\n';
 }
 
-Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& formats, std::ostream& out, std::ostream& trouble)
+Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& asked_formats, std::ostream& out, std::ostream& trouble)
 {
     auto const project = TRY(project::open(folder));
     auto const design = TRY(project::load_theme(project));
     auto const book = TRY(project::load_book(project));
 
+    auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;
     auto status = done;
     for (auto const& [format, made] : exports::make(project, book, design, formats)) {
         if (made) {
@@ -82,9 +83,7 @@ int run_build_command(std::vector<std::string> const& arguments, std::ostream& o
         trouble << "usage: " << typed_command({ "build" }) << " FOLDER [epub] [pdf] [html]\n";
         return not_understood;
     }
-    std::vector<std::string> formats(arguments.begin() + 2, arguments.end());
-    if (formats.empty())
-        formats = { "epub", "pdf" };
+    std::vector<std::string> const formats(arguments.begin() + 2, arguments.end());
     try {
         auto const status = build(arguments[1], formats, out, trouble);
         if (status)

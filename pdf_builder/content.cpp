@@ -89,6 +89,18 @@ void Operators::write_path(Path const& path)
         }
 }
 
+void Operators::join(std::string_view bytes, std::span<stream::LaterPart const> later)
+{
+    bytes_.reserve(bytes_.size() + 2 * bytes.size());
+    std::size_t done = 0;
+    for (auto const& part : later) {
+        bytes_ += bytes.substr(done, part.at - done);
+        part.write(*this);
+        done = part.at;
+    }
+    bytes_ += bytes.substr(done);
+}
+
 ContentBuilder::ContentBuilder(serialize::SerializeContext& context, Transform const& root, StrokeBounds stroke_bounds)
     : context_(context)
     , root_(root)
@@ -153,12 +165,20 @@ stream::Stream ContentBuilder::finish()
         bytes.pop_back();
     context_.limits.merge(operators_.limits());
 
-    stream::Stream stream { .bytes = std::move(bytes), .resources = resources_.finish(), .uses_soft_mask = uses_soft_mask_ };
+    stream::Stream stream { .bytes = std::move(bytes), .later = std::move(later_), .resources = resources_.finish(), .uses_soft_mask = uses_soft_mask_ };
     if (bounds_)
         stream.bounds = *bounds_;
     if (nests_too_deep_)
         stream.problems.push_back({ configure::Problem::NestingTooDeep });
     return stream;
+}
+
+void ContentBuilder::write_text(std::function<void(Operators&)> write)
+{
+    if (stroke_bounds_ == StrokeBounds::OfThePath)
+        later_.push_back({ operators_.bytes().size(), std::move(write) });
+    else
+        write(operators_);
 }
 
 void ContentBuilder::save()

@@ -48,6 +48,9 @@ public:
 
     void write_path(geom::Path const& path);
 
+    // Puts the parts that were left for later into their places.
+    void join(std::string_view bytes, std::span<stream::LaterPart const> later);
+
     std::string& bytes() { return bytes_; }
     object::Limits& limits() { return limits_; }
 
@@ -103,6 +106,7 @@ private:
     };
     // One painting operation; `shape` writes what is painted, and the operator.
     void paint(geom::Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape);
+    void write_text(std::function<void(Operators&)> write); // which knows all it needs: on a page it has its turn later
     void draw_outlines(text::GlyphRun const& run, Fill const& fill, Stroke const& stroke);
     void set_paint(ReadyPaint const& paint, ColorOperators const& operators);
     void set_color(graphics::color::Color const& color, ColorOperators const& operators);
@@ -114,6 +118,7 @@ private:
     Transform root_;
     StrokeBounds stroke_bounds_;
     Operators operators_;
+    std::vector<stream::LaterPart> later_;
     resource::ResourceDictionaryBuilder resources_;
     graphics::graphics_state::GraphicsStates states_;
     std::optional<geom::Rect> bounds_; // of everything drawn, before the root transform

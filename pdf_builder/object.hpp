@@ -141,6 +141,7 @@ public:
     std::string take_bytes() { return std::move(bytes_); }
     std::vector<Place> const& objects() const { return objects_; } // the heads of its objects
     Limits const& limits() const { return limits_; }
+    void note(Limits const& limits) { limits_.merge(limits); } // of what lies in a stream
 
     void reserve(std::size_t size) { bytes_.reserve(size); }
     // Joins another chunk to this one, with every number exchanged.

@@ -41,7 +41,7 @@ void Page::finish()
         context_->register_validation_error(problem);
 
     auto contents = context_->new_ref();
-    context_->write_text_stream(chunk_container::Slot::PageContents, contents, {}, std::move(content.bytes), {});
+    context_->write_page_content(contents, std::move(content.bytes), std::move(content.later));
     auto page = context_->new_ref();
     context_->pages.push_back({ std::move(settings_), page, contents, content.bounds, std::move(content.resources),
         std::move(annotations_), marked_contents });

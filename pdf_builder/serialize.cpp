@@ -1,6 +1,7 @@
 #include "pdf_builder/serialize.hpp"
 
 #include "base/internal_fault.hpp"
+#include "pdf_builder/content.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/interactive/writing.hpp"
 #include "pdf_builder/interchange/tagging/structure_tree.hpp"
@@ -92,6 +93,20 @@ void SerializeContext::write_text_stream(chunk_container::Slot slot, object::Ref
         for (auto const& [key, value] : after.entries())
             dictionary.add(key, value);
         chunk.write_stream(ref, dictionary, data.bytes);
+    });
+}
+
+void SerializeContext::write_page_content(object::Ref ref, std::string bytes, std::vector<stream::LaterPart> later)
+{
+    auto& chunk = chunks.add(chunk_container::Slot::PageContents).chunk;
+    start([&chunk, ref, bytes = std::move(bytes), later = std::move(later), settings = settings_] {
+        content::Operators operators;
+        operators.join(bytes, later);
+        auto data = stream::encoded_text(std::move(operators.bytes()), *settings);
+        object::Dictionary dictionary;
+        stream::add_filters(dictionary, data);
+        chunk.write_stream(ref, dictionary, data.bytes);
+        chunk.note(operators.limits());
     });
 }
 

@@ -52,7 +52,7 @@ public:
     {
         auto pixels = TRY(read_pixels(*file_));
         if (!keeps_profile_)
-            pixels = in_srgb(std::move(pixels), info_.colour_profile);
+            bring_to_srgb(pixels.samples, { pixels.channels, pixels.bits }, info_.colour_profile);
         return planes_of(std::move(pixels), color_kind(), 8);
     }
 

@@ -13,6 +13,7 @@
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/render/epub.hpp"
+#include "folvane/render/list_faces.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "typst/svg.hpp"
@@ -106,14 +107,16 @@ Result<void> build_for_print(project::Project const& project, ir::Book const& bo
 
 Result<void> carry_out(Orders const& orders)
 {
+    auto const faces = list_faces(orders.book);
     auto const project = TRY(project::open(orders.book));
     auto book = TRY(project::load_book(project));
     auto theme = TRY(project::load_theme(project, orders.option("--style")));
-    epub::resolve_store_links(book, project::also_by(project), orders.option("--store"));
+    auto ebook = book;
+    epub::resolve_store_links(ebook, project::also_by(project), orders.option("--store"));
     if (auto const file = orders.option("--epub"))
-        TRY(epub::write_epub(book, theme, project.root, *file, now()));
+        TRY(epub::write_epub(ebook, theme, project.root, *file, now()));
     if (auto const file = orders.option("--html"))
-        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(book, theme, project.root))));
+        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, theme, project.root))));
 
     if (orders.option("--print"))
         return build_for_print(project, book, theme, orders);

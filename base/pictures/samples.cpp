@@ -36,7 +36,8 @@ Result<Pixels> decode_upright(std::string_view file)
 {
     auto const info = TRY(picture_info(file));
     auto pixels = TRY(decode(file));
-    return upright(in_srgb(std::move(pixels), info.colour_profile), info.orientation);
+    bring_to_srgb(pixels.samples, { pixels.channels, pixels.bits }, info.colour_profile);
+    return upright(std::move(pixels), info.orientation);
 }
 
 Pixels to_8_bits(Pixels pixels)

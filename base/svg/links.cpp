@@ -71,7 +71,7 @@ void carry_linked_pictures(Node& node, LinkedFile const& linked_file)
 
 bool needs_rewriting(std::string_view drawing)
 {
-    if (drawing.contains("switch>"))
+    if (drawing.contains("switch>") || drawing.contains("<animate") || drawing.contains("<set "))
         return true;
     for (auto at = drawing.find("mage"); at != drawing.npos; at = drawing.find("mage", at + 1)) {
         auto const tag = drawing.substr(at, drawing.find('>', at) - at);

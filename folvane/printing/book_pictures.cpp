@@ -77,6 +77,8 @@ bool is_drawing(Path const& picture) { return equals_ignoring_ascii_case(picture
 
 bool is_pdf(Path const& picture) { return equals_ignoring_ascii_case(picture.extension().string(), ".pdf"); }
 
+bool is_made_of_lines(Path const& picture) { return is_drawing(picture) || is_pdf(picture); }
+
 std::string self_contained(std::string drawing, Path const& file, Path const& book_folder)
 {
     if (!svg::needs_rewriting(drawing))

@@ -34,6 +34,7 @@ Path printed_file(Path const& book_folder, std::string_view source); // the pict
 Path file_for_screens(Path const& picture, Path const& book_folder); // likewise; and a PDF gives way to a drawing or PNG beside it
 bool is_drawing(Path const& picture); // by its extension
 bool is_pdf(Path const& picture);
+bool is_made_of_lines(Path const& picture); // either of them
 
 // The text of a drawing as screens and presses show it alike, with the pictures of the book that it links to inside it.
 std::string self_contained(std::string drawing, Path const& file, Path const& book_folder);

@@ -43,7 +43,7 @@ Trouble trouble_of(std::string file)
         return trouble_of_pdf(std::move(file));
     if (!picture_format(file)) {
         auto const drawn = drawing::read(std::make_shared<std::string const>(std::move(file)));
-        return drawn ? Trouble {} : Trouble { "can't be read: " + drawn.error().message, "Save it anew from the program it comes from." };
+        return drawn ? Trouble {} : Trouble { "can't be read: " + drawn.error().message, "Save it anew from the program it comes from.", true }; // an ebook does without it
     }
     auto const whole = check_whole(file);
     if (whole)
@@ -113,8 +113,10 @@ std::vector<Place> places_of(ir::Book const& book, Theme const& design, Path con
 
 Fault described(Trouble const& trouble, std::string_view name, std::string_view chapter)
 {
+    std::string_view words = trouble.words; // some end in a sentence of another module
+    words.remove_suffix(words.ends_with('.'));
     auto const where = chapter.empty() ? "" : filled(" in “{}”", chapter);
-    return { filled("The picture “{}”{} {}.", name, where, trouble.words), trouble.hint };
+    return { filled("The picture “{}”{} {}.", name, where, words), trouble.hint };
 }
 
 }

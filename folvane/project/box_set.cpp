@@ -35,8 +35,7 @@ Result<Project> open_member(BoxSetEntry const& entry, std::size_t number, Pictur
     return member;
 }
 
-// The name that a section's file has in the records of borrowed pages, if it is part of a teaser.
-std::string teaser_file(ir::Section const& section) { return std::string(reuse_record::teaser_folder) + section.source.value_or(""); }
+std::string teaser_file(ir::Section const& section) { return section.source.value_or(""); }
 
 void leave_out_teasers(Sections& sections, Path const& member, std::set<Path> const& books)
 {

@@ -31,6 +31,9 @@ struct AlsoByEntry {
 };
 std::vector<AlsoByEntry> also_by(Project const& project); // in print order
 
+// A link of the printed list, before an export gives it the address of a shop. Behind it stands the slug of the title.
+inline constexpr std::string_view LISTED_TITLE = "also-by:";
+
 struct StoreEntry {
     std::string key, name;
     std::optional<std::string> review_url = {};

@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/conflicted_copies.hpp"
 
 namespace folvane::project {
 
@@ -29,7 +30,7 @@ Result<Project> open(Path const& folder, Path const& wanted_file)
 std::optional<Path> find_book_file(Path const& folder)
 {
     for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {}))
-        if (entry.extension() == ".folvane")
+        if (entry.extension() == ".folvane" && !is_conflicted_copy(entry))
             return entry;
     auto plain = folder / "book.toml";
     return files::exists(plain) ? std::optional(plain) : std::nullopt;

@@ -50,6 +50,8 @@ constexpr GeneratedPage pages[] = {
     { ir::SectionKind::Copyright, "Copyright", "The page a store, a library and a lawyer each read differently.", copyright, "copyright" },
     { ir::SectionKind::Dedication, "Dedication", "Written here rather than in the manuscript, so it keeps its own page.", dedication, "" },
     { ir::SectionKind::Contents, "Contents", "Built from the book, so it cannot disagree with it.", {}, "contents" },
+    { ir::SectionKind::AlsoBy, "Also By", "Your other books, as they stand under [[also_by]] in the book's own file. In an ebook each has a link.", {}, "also_by",
+        true },
 };
 
 }

@@ -13,6 +13,9 @@ namespace folvane::project {
 
 void front_matter(Project const& project, ir::Book& book); // puts them before the book's own sections
 
+// The list of the author's other titles: a page among the back matter, or the end of the one that the author wrote for it.
+void list_of_titles(Project const& project, ir::Book& book);
+
 struct Placement {
     bool in_print = true, in_ebook = true;
     bool operator==(Placement const&) const = default;
@@ -38,6 +41,7 @@ struct GeneratedPage {
     std::string_view label, description;
     std::span<PageField const> fields;
     std::string_view frontmatter_key; // says which editions have the page; empty for the dedication
+    bool may_be_written = false; // the author may write the page too; then the program only adds to it
 };
 std::span<GeneratedPage const> generated_pages(); // in their usual order
 GeneratedPage const* generated_page_kind(ir::SectionKind const& kind); // null for every other page

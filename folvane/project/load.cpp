@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/hash.hpp"
+#include "folvane/import/typography.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/box_set.hpp"
 #include "folvane/project/details.hpp"
@@ -30,9 +31,19 @@ void add_front_matter(Project const& project, ir::Book& book)
 Result<ir::Book> load_book(Project const& project)
 {
     auto meta = TRY(read_metadata(project));
+    auto const typography = import::typography::settings(project.config);
+    auto const set_as_text = [&](std::string& text) { text = import::typography::apply_to_text(text, typography); };
+    set_as_text(meta.title); // on its pages and in its running heads
+    for (auto* line : { &meta.subtitle, &meta.series })
+        if (*line)
+            set_as_text(**line);
     auto sections = TRY(is_box_set(project) ? read_member_books(project) : read_manuscript(project));
     ir::Book book { .meta = std::move(meta), .sections = std::move(sections) };
+    list_of_titles(project, book);
     add_front_matter(project, book);
+    for (auto& section : book.sections)
+        if (section.kind == ir::SectionKind::TitlePage && !section.image)
+            section.image = book.meta.imprint_logo;
 
     auto const* numbering = setting<std::string>(project, "build", "numbering");
     ir::number_sections(book, { .at_book = !numbering || *numbering != "continuous", .at_part = chapter_number_restart_at_part(project) });

@@ -45,10 +45,10 @@ Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file)
     return blocks;
 }
 
-Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks)
+Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours)
 {
-    auto const source = valid_utf8(file.filename().string());
-    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, import::sections::title_from_file_name(file));
+    auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
+    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, import::sections::title_from_file_name(file), neighbours);
     if (project.picture_sources == PictureSources::Found)
         import::sections::resolve_picture_sources(sections, file.parent_path());
     auto const typography = import::typography::settings(project.config);
@@ -63,13 +63,31 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
 
 Result<Sections> read_manuscript_file(Project const& project, Path const& file) { return sections_of_file(project, file, TRY(blocks_of_file(project, file))); }
 
+std::vector<Result<Sections>> read_manuscript_files(Project const& project, std::vector<Path> const& files)
+{
+    std::vector<Result<Sections>> read(files.size());
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_manuscript_file(project, files[i]); });
+
+    // What a title names depends on the place of its file, and few files have such a title.
+    auto const kinds_in = [&](std::size_t first, std::size_t end) {
+        std::vector<ir::SectionKind> kinds;
+        for (; first < end; ++first)
+            if (read[first])
+                std::ranges::transform(*read[first], std::back_inserter(kinds), &ir::Section::kind);
+        return kinds;
+    };
+    auto const is_page = [](ir::Section const& section) { return ir::is_front_matter_kind(section.kind) || ir::is_back_matter(section.kind); };
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (read[i] && std::ranges::any_of(*read[i], is_page))
+            if (auto blocks = blocks_of_file(project, files[i]))
+                read[i] = sections_of_file(project, files[i], *std::move(blocks), { kinds_in(0, i), kinds_in(i + 1, files.size()) });
+    return read;
+}
+
 Result<Sections> read_manuscript(Project const& project)
 {
     auto const files = TRY(manuscript_files(project));
-
-    // Chapters know nothing of each other until their ids are compared.
-    std::vector<Result<Sections>> read(files.size());
-    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_manuscript_file(project, files[i]); });
+    auto read = read_manuscript_files(project, files);
 
     std::vector<std::span<ir::Section>> groups;
     for (auto& sections : read) {

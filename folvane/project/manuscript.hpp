@@ -1,6 +1,7 @@
 // The manuscript of a book: its files in reading order, and what they hold.
 #pragma once
 
+#include "folvane/import/sections.hpp"
 #include "folvane/project.hpp"
 
 #include <cstdint>
@@ -12,6 +13,7 @@
 namespace folvane::project {
 
 Result<std::vector<Path>> manuscript_files(Project const& project); // in reading order
+std::vector<Path> lost_manuscript_files(Project const& project); // links to nowhere, which are left out
 std::string manuscript_patterns(Project const& project); // what finds them, as a message shows it: ["manuscript/*.md"]
 bool has_build_order(Project const& project); // the author put the files in an order
 
@@ -19,7 +21,9 @@ bool has_build_order(Project const& project); // the author put the files in an 
 Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern);
 
 Result<std::vector<ir::Section>> read_manuscript(Project const& project);
-Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // its ids may be those of other files too
+// Each file by itself: its ids may be those of other files too. One that can't be read stops none of the others.
+std::vector<Result<std::vector<ir::Section>>> read_manuscript_files(Project const& project, std::vector<Path> const& files);
+Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // as if it were alone
 
 // ---- The steps of reading ----
 
@@ -28,6 +32,7 @@ bool is_markdown_file(Path const& file);
 std::uint8_t split_level(Project const& project); // headings down to this one open a section
 
 Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file);
-std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks); // with the book's typography
+// With the book's typography.
+std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours = {});
 
 }

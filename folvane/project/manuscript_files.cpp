@@ -1,12 +1,15 @@
 #include "folvane/project/manuscript.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/path_pattern.hpp"
 #include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/conflicted_copies.hpp"
 
 #include <algorithm>
 #include <deque>
+#include <map>
 #include <set>
 
 namespace folvane::project {
@@ -51,8 +54,9 @@ bool leads_outside(std::string_view pattern)
     return begins_at_root || begins_with_drive || std::ranges::find(parts, "..") != parts.end();
 }
 
-// Word keeps a "~$" file beside an open document, and a Mac leaves a "._" file for each one that it copies to a stick.
-bool is_left_behind(std::string_view name) { return name.starts_with("~$") || name.starts_with("._"); }
+// Word keeps a "~$" file beside an open document. What is hidden was left by a program too: Emacs' ".#" links to nowhere, a Mac's
+// "._" files, a synchronising program's ".trashed-" ones.
+bool is_left_behind(std::string_view name) { return name.starts_with("~$") || name.starts_with('.'); }
 
 // What the program keeps there is no chapter, whatever its name ends in.
 bool is_our_own(Path const& folder) { return folder.filename() == ".folvane"; }
@@ -125,49 +129,108 @@ Result<std::vector<Path>> files_of_pattern(Path const& root, std::string const& 
 
 // ---- The list ----
 
-Result<void> check_inside(Path const& root, std::vector<Path> const& listed)
-{
-    for (auto const& file : listed) {
-        auto real_file = TRY(in_context("looking for " + file.string(), files::canonicalize(file)));
-        if (!files::inside(root, real_file))
-            return fail(file.string() + " is outside this book, so it is not one of its chapters. Copy the file into " + root.string() + ", or gather the two books as a set.");
+// The window looks for changes all the time, so only links are followed, and each folder once.
+class Places {
+public:
+    explicit Places(Path const& root)
+        : root_(root)
+    {
     }
-    return {};
-}
 
-// An entry takes the first file that it names; what no entry names follows.
-std::vector<Path> in_order(Path const& root, std::vector<Path> const& listed, Texts const& order)
+    Result<void> check_inside(Path const& file)
+    {
+        auto const folder = file.parent_path();
+        auto known = folders_.find(folder);
+        if (known == folders_.end())
+            known = folders_.emplace(folder, files::inside(root_, folder).has_value()).first;
+        if (known->second && (!files::is_link(file) || files::inside(root_, file)))
+            return {};
+        return fail(file.string() + " is outside this book, so it is not one of its chapters. Copy the file into " + root_.string() + ", or gather the two books as a set.");
+    }
+
+private:
+    Path const& root_;
+    std::map<Path, bool> folders_;
+};
+
+// An entry takes the first file that it names, by its path or by its name alone; what no entry names follows.
+std::vector<Path> in_order(Path const& root, std::vector<Path> listed, Texts const& order)
 {
+    if (order.empty())
+        return listed;
+    std::map<std::string, std::size_t, std::less<>> places;
+    for (std::size_t at = 0; at < listed.size(); ++at)
+        places.emplace(listed[at].lexically_relative(root).string(), at);
+    for (std::size_t at = 0; at < listed.size(); ++at)
+        places.emplace(listed[at].filename().string(), at);
+    for (std::size_t at = 0; at < listed.size(); ++at)
+        places.emplace(folded_name(listed[at].lexically_relative(root).string()), at);
+
     std::vector<Path> ordered;
-    auto place = [&](Path const& file) {
-        if (std::ranges::find(ordered, file) == ordered.end())
-            ordered.push_back(file);
+    std::vector<bool> is_placed(listed.size());
+    auto place = [&](std::size_t at) {
+        if (!is_placed[at])
+            ordered.push_back(std::move(listed[at]));
+        is_placed[at] = true;
     };
     for (auto const& entry : order) {
-        auto is_named = [&](Path const& file) { return file.lexically_relative(root) == entry || file.filename() == entry; };
-        if (auto found = std::ranges::find_if(listed, is_named); found != listed.end())
-            place(*found);
+        auto found = places.find(entry);
+        if (found == places.end())
+            found = places.find(folded_name(entry));
+        if (found != places.end())
+            place(found->second);
     }
-    std::ranges::for_each(listed, place);
+    for (std::size_t at = 0; at < listed.size(); ++at)
+        place(at);
     return ordered;
+}
+
+struct Listing {
+    std::vector<Path> files;
+    std::vector<Path> lost; // links to nowhere
+    std::vector<Path> copies; // of chapters that two machines wrote
+};
+Result<Listing> list_files(Project const& project)
+{
+    Listing listing;
+    std::set<Path> seen;
+    Places places(project.root);
+    for (auto const& pattern : patterns_of(project)) {
+        auto const matches = TRY(files_of_pattern(project.root, pattern));
+        for (auto const& file : matches) {
+            if (!seen.insert(file).second)
+                continue;
+            if (files::is_link(file) && !files::exists(file)) {
+                listing.lost.push_back(file);
+                continue;
+            }
+            TRY(places.check_inside(file));
+            (is_conflicted_copy(file) ? listing.copies : listing.files).push_back(file);
+        }
+    }
+    return listing;
 }
 
 }
 
 Result<std::vector<Path>> manuscript_files(Project const& project)
 {
-    std::vector<Path> listed;
-    for (auto const& pattern : patterns_of(project)) {
-        auto matches = TRY(files_of_pattern(project.root, pattern));
-        for (auto& file : matches)
-            if (std::ranges::find(listed, file) == listed.end())
-                listed.push_back(std::move(file));
-    }
-    TRY(check_inside(project.root, listed));
-
-    if (listed.empty())
+    auto listing = TRY(list_files(project));
+    if (listing.files.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
-    return in_order(project.root, listed, build_texts(project, "order").value_or(Texts {}));
+    return in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}));
+}
+
+std::vector<Path> lost_manuscript_files(Project const& project)
+{
+    auto listing = list_files(project);
+    return listing ? std::move(listing->lost) : std::vector<Path> {};
+}
+
+std::vector<Path> conflicted_copies(Project const& project)
+{
+    auto listing = list_files(project);
+    return listing ? std::move(listing->copies) : std::vector<Path> {};
 }
 
 Texts patterns_of(Project const& project)

@@ -43,8 +43,10 @@ Result<Made> make_file(Export const& wanted, std::string const& format)
     auto const folder = TRY(project::real_output_folder(edition.project));
     TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
     auto const file = TRY(project::output_file(edition.project, name));
-    auto const pages = TRY(row->write(edition, file));
-    build_records::made_record(folder, file.filename().string(), build_records::made_fingerprint(row->format, as_loaded, edition.design));
+    auto const is_on_paper = row->settings == design::Affects::Print; // where no link leads anywhere
+    auto const pages = TRY(row->write({ edition.project, edition.design, is_on_paper ? as_loaded : edition.book }, file));
+    build_records::made_record(folder, file.filename().string(), build_records::made_fingerprint(row->format, as_loaded, edition.design),
+        build_records::made_from(row->format, as_loaded, edition.design));
     return Made { file, pages };
 }
 

@@ -1,6 +1,7 @@
 #include "folvane/release/formats.hpp"
 
 #include "base/files.hpp"
+#include "base/text.hpp"
 #include "base/time.hpp"
 #include "folvane/printing/picture_faults.hpp"
 #include "folvane/printing/print.hpp"
@@ -56,6 +57,17 @@ FormatRow const* find_exported(std::string_view name)
 {
     auto const* row = std::ranges::find(rows, name, &FormatRow::name);
     return row == std::end(rows) || !row->write ? nullptr : row;
+}
+
+std::vector<std::string> usual_exports(project::Project const& project)
+{
+    auto const* build = toml_member<TomlTable>(project.config, "build");
+    auto const* wanted = build ? toml_member<TomlArray>(*build, "formats") : nullptr;
+    std::vector<std::string> names;
+    for (auto const& name : wanted ? string_list(*wanted) : std::vector<std::string> {})
+        if (auto const word = ascii_lower_case(trim(name)); !word.empty() && std::ranges::count(names, word) == 0)
+            names.push_back(word);
+    return names.empty() ? std::vector<std::string> { "epub", "pdf" } : names;
 }
 
 FormatRow const* type_of(Path const& file)

@@ -12,6 +12,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace folvane::formats {
 
@@ -40,6 +41,7 @@ struct FormatRow {
 std::span<FormatRow const> all();
 FormatRow const& row_of(Format format);
 FormatRow const* find_exported(std::string_view name); // null when no export makes it
+std::vector<std::string> usual_exports(project::Project const& project); // the names under [build] formats; without any, an ebook and a print file
 FormatRow const* type_of(std::filesystem::path const& file); // by its extension; null when no format has it
 
 // What a file in the output folder is called. All stores get the same cover.

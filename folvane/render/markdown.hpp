@@ -30,6 +30,10 @@ public:
     };
     std::vector<Written> const& written() const { return written_; }
 
+    // A mark gets its backslash only where it would mean something in its own text. In a chapter that defines links by name
+    // "[map]" may mean more than that; then all marks are guarded.
+    bool guards_every_mark = false;
+
 private:
     std::set<std::string> taken_labels_;
     std::deque<std::string> given_labels_;

@@ -35,7 +35,7 @@ struct Suggestion {
     std::string id = {}, pass = {}, editor = {};
     Kind kind = Kind::Text;
     std::string chapter = {}; // the title that it went out with, or its id
-    std::string source = {}; // the name of the file where it is today
+    std::string source = {}; // the file where it is today, by its path below the book folder
     std::string before = {}, after = {}; // a line for each paragraph; empty for what was added, or cut
     std::string follows = {}; // the last paragraph before it that the editor left alone
     std::string moves_behind = {}; // the paragraph that the moved one comes to follow

@@ -60,10 +60,15 @@ std::vector<float> components(Color const& color)
 std::uint8_t on_white(int part, int alpha) { return static_cast<std::uint8_t>((part * alpha + 255 * (255 - alpha) + 127) / 255); }
 std::uint8_t grey_of(Rgb color) { return static_cast<std::uint8_t>(std::lround(0.2126 * color.red + 0.7152 * color.green + 0.0722 * color.blue)); }
 
-Color in_black_ink(Color const& color)
+std::uint8_t printed_grey(std::uint8_t grey)
 {
     constexpr std::uint8_t darkest_screened = 38; // 85 % black
-    auto const ink = [](std::uint8_t grey) -> Color { return DeviceColor(Luma { grey < darkest_screened ? std::uint8_t { 0 } : grey }); };
+    return grey < darkest_screened ? 0 : grey;
+}
+
+Color in_black_ink(Color const& color)
+{
+    auto const ink = [](std::uint8_t grey) -> Color { return DeviceColor(Luma { printed_grey(grey) }); };
     auto const* device = std::get_if<DeviceColor>(&color);
     if (auto const* grey = device ? std::get_if<Luma>(device) : nullptr)
         return ink(grey->grey);

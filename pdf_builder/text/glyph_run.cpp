@@ -23,7 +23,7 @@ struct Place { // on the baseline, in thousandths of the font size, y upwards
 };
 
 // Calls `each(index, place)` for every glyph of a run.
-void for_each_place(std::span<Glyph const> glyphs, auto each)
+void for_each_place(auto const& glyphs, auto each)
 {
     Place pen;
     for (std::size_t index = 0; index < glyphs.size(); ++index) {
@@ -33,6 +33,13 @@ void for_each_place(std::span<Glyph const> glyphs, auto each)
         pen.y += 1000.0 * glyph.y_advance;
     }
 }
+
+struct ReadyGlyph { // all that writing it needs
+    float x_advance, x_offset, y_advance, y_offset; // in font sizes, y upwards
+    float width; // in thousandths of the font size
+    std::uint16_t code;
+    text::CodeSize code_size;
+};
 
 // Writes the strings and adjustments of a run. The viewer's pen moves by the widths of the font and by whole
 // thousandths. It is followed as it really moves, so no rounding adds up along a line.
@@ -46,7 +53,7 @@ public:
     {
     }
 
-    void show(PdfGlyph const& glyph, Place place)
+    void show(ReadyGlyph const& glyph, Place place)
     {
         constexpr double farthest = 10'000, nearest = 1.5; // what nobody sees isn't worth the bytes
         auto gap = place.x - viewer_.x;
@@ -59,8 +66,8 @@ public:
         if (++glyphs_in_list_ > 2'000)
             finish_list();
         open_string();
-        text::append_code(operators_.bytes(), glyph.used->code, glyph.code_size);
-        viewer_.x += glyph.used->width + letter_spacing_;
+        text::append_code(operators_.bytes(), glyph.code, glyph.code_size);
+        viewer_.x += glyph.width + letter_spacing_;
     }
 
     // What copying gives back for the glyphs until `end_text`.
@@ -134,15 +141,15 @@ private:
 
 // What most glyphs of a run have more, or less, than their width: a justified line stretches its letters a little. Said
 // once, it needn't be said for each of them. In thousandths of the font size.
-double letter_spacing(std::span<Glyph const> glyphs, std::span<PdfGlyph const> shown)
+double letter_spacing(std::span<ReadyGlyph const> glyphs)
 {
     constexpr std::size_t enough = 8;
     if (glyphs.size() < enough)
         return 0;
     std::vector<double> more;
     more.reserve(glyphs.size());
-    for (std::size_t i = 0; i < glyphs.size(); ++i)
-        more.push_back(1000.0 * glyphs[i].x_advance - shown[i].used->width);
+    for (auto const& glyph : glyphs)
+        more.push_back(1000.0 * glyph.x_advance - glyph.width);
     auto const middle = more.begin() + static_cast<std::ptrdiff_t>(more.size() / 2);
     std::ranges::nth_element(more, middle);
     return std::abs(*middle) >= 0.5 ? *middle : 0;
@@ -203,36 +210,72 @@ geom::Rect bounds_of(GlyphRun const& run, std::span<PdfGlyph const> shown)
     return bounds;
 }
 
-// `set_font` is called for the first glyph, and wherever the font of the file changes.
-void write_glyphs(content::Operators& operators, GlyphRun const& run, std::span<PdfGlyph const> shown, auto set_font)
+// A run that waits for its turn.
+struct ReadyRun {
+    struct FontChange {
+        std::size_t at; // the first glyph in it
+        std::string name;
+    };
+    struct Bracket { // glyphs that stand for another text than their own
+        std::size_t begin, end;
+        std::string text;
+    };
+    Point start;
+    float size;
+    std::vector<ReadyGlyph> glyphs = {};
+    std::vector<FontChange> fonts = {};
+    std::vector<Bracket> brackets = {};
+
+    void write(content::Operators& operators) const;
+};
+
+void ReadyRun::write(content::Operators& operators) const
 {
-    auto const& glyphs = run.glyphs;
-    set_font(shown.front().font);
-    auto const spacing = static_cast<float>(std::round(letter_spacing(glyphs, shown) * run.size) / 1000);
+    auto font = fonts.begin();
+    auto const set_font = [&] { operators.write("Tf", object::Value(object::Name { font++->name }), size); };
+    set_font();
+    auto const spacing = static_cast<float>(std::round(letter_spacing(glyphs) * size) / 1000);
     if (spacing != 0)
         operators.write("Tc", spacing);
 
-    RunWriter writer(operators, run.start, run.size, spacing * 1000 / run.size);
-    std::size_t cluster_end = 0;
-    bool is_bracketed = false;
+    RunWriter writer(operators, start, size, spacing * 1000 / size);
+    auto bracket = brackets.begin();
     for_each_place(glyphs, [&](std::size_t index, Place place) {
-        if (index > 0 && shown[index].font != shown[index - 1].font) {
+        if (font != fonts.end() && font->at == index) {
             writer.finish_list();
-            set_font(shown[index].font);
+            set_font();
         }
-        if (index == cluster_end) {
-            while (cluster_end < glyphs.size() && glyphs[cluster_end].begin == glyphs[index].begin && glyphs[cluster_end].end == glyphs[index].end)
-                ++cluster_end;
-            auto cluster_text = text_of(glyphs[index], run.text);
-            is_bracketed = !speaks_for_itself(shown.subspan(index, cluster_end - index), cluster_text);
-            if (is_bracketed)
-                writer.begin_text(cluster_text);
-        }
-        writer.show(shown[index], place);
-        if (index + 1 == cluster_end && is_bracketed)
+        if (bracket != brackets.end() && bracket->begin == index)
+            writer.begin_text(bracket->text);
+        writer.show(glyphs[index], place);
+        if (bracket != brackets.end() && bracket->end == index + 1) {
             writer.end_text();
+            ++bracket;
+        }
     });
     writer.finish_list();
+}
+
+// `name_of` gives the name of a font of the file.
+ReadyRun ready(GlyphRun const& run, std::span<PdfGlyph const> shown, auto name_of)
+{
+    ReadyRun ready { run.start, run.size };
+    auto const& glyphs = run.glyphs;
+    ready.glyphs.reserve(glyphs.size());
+    for (std::size_t i = 0; i < glyphs.size(); ++i) {
+        auto const& glyph = glyphs[i];
+        ready.glyphs.push_back({ glyph.x_advance, glyph.x_offset, glyph.y_advance, glyph.y_offset, shown[i].used->width, shown[i].used->code, shown[i].code_size });
+        if (i == 0 || shown[i].font != shown[i - 1].font)
+            ready.fonts.push_back({ i, name_of(shown[i].font) });
+    }
+    for (std::size_t begin = 0, end = 0; begin < glyphs.size(); begin = end) {
+        while (end < glyphs.size() && glyphs[end].begin == glyphs[begin].begin && glyphs[end].end == glyphs[begin].end)
+            ++end;
+        auto const text = text_of(glyphs[begin], run.text);
+        if (!speaks_for_itself(shown.subspan(begin, end - begin), text))
+            ready.brackets.push_back({ begin, end, std::string(text) });
+    }
+    return ready;
 }
 
 }
@@ -252,13 +295,13 @@ void content::ContentBuilder::draw_glyph_run(GlyphRun const& run, Fill const& fi
     if (run.font.face().outlines == text::Outlines::OfAnotherKind && !is_plain_fill(fill, stroke))
         return draw_outlines(run, fill, stroke);
 
-    paint(bounds_of(run, shown), fill, stroke, [&](Painted painted) {
+    auto const bounds = bounds_of(run, shown);
+    paint(bounds, fill, stroke, [&](Painted painted) {
         operators_.write("BT");
         if (painted.stroke)
             operators_.write("Tr", painted.fill ? 2 : 1);
-        write_glyphs(operators_, run, shown, [&](object::Ref font) {
-            operators_.write("Tf", object::Value(object::Name { resources_.name(resource::Kind::Font, font) }), run.size);
-        });
+        auto const name_of = [&](object::Ref font) { return resources_.name(resource::Kind::Font, font); };
+        write_text([run = ready(run, shown, name_of)](Operators& operators) { run.write(operators); });
         operators_.write("ET");
     });
 }

@@ -2,6 +2,7 @@
 
 #include "base/carried.hpp"
 #include "base/files.hpp"
+#include "base/pictures.hpp"
 
 #include <gtest/gtest.h>
 
@@ -25,7 +26,9 @@ TEST(ColourProfile, SaysWhatThePixelsOfAPhoneMean)
     auto const older = as_version_2(profile).value();
     EXPECT_EQ(older[8], 2);
     EXPECT_EQ(as_version_2(profile).value(), older) << "no clock in it";
-    auto const as_by_the_older = first_pixel(in_srgb(stored, older));
+    auto by_the_older = stored;
+    bring_to_srgb(by_the_older.samples, { 3, 8 }, older);
+    auto const as_by_the_older = first_pixel(by_the_older);
     for (std::size_t i = 0; i < 3; ++i)
         EXPECT_NEAR(as_by_the_older[i], shown[i], 1);
 }
@@ -34,9 +37,11 @@ TEST(ColourProfile, ThatIsNoneChangesNothing)
 {
     EXPECT_FALSE(as_version_2("no profile"));
     EXPECT_FALSE(as_version_2(*carried_file("colour/cmyk.icc")));
-    Pixels const pixel { { 1, 1 }, 3, 8, { 1, 2, 3 } };
-    for (std::string_view const profile : { std::string_view("no profile"), *carried_file("colour/cmyk.icc"), *carried_file("colour/srgb-v4.icc") })
-        EXPECT_EQ(in_srgb(pixel, profile).samples, pixel.samples);
+    for (std::string_view const profile : { std::string_view("no profile"), *carried_file("colour/cmyk.icc"), *carried_file("colour/srgb-v4.icc") }) {
+        std::vector<std::uint8_t> pixel { 1, 2, 3 };
+        bring_to_srgb(pixel, { 3, 8 }, profile);
+        EXPECT_EQ(pixel, (std::vector<std::uint8_t> { 1, 2, 3 }));
+    }
 }
 
 }

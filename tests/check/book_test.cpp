@@ -71,11 +71,11 @@ TEST(CheckOfTheBook, WantsPraiseAsQuotationsWithNames)
     EXPECT_THAT(book.findings(),
         ElementsAre("warn blurbs: 'Praise' is set as prose, not as quotations. | Write each one as a block quotation with its source on a line "
                     "of its own after it — `> …` then `> — The Fen Review`. It will be set as praise, and a reader who cannot see the page "
-                    "will be told who said it. @ 00-praise.md"));
+                    "will be told who said it. @ manuscript/00-praise.md"));
     book.write("manuscript/00-praise.md", "# Praise\n\n> Fine.\n>\n> — The Times\n\nAnd:\n\n> Finer.\n");
     EXPECT_THAT(book.findings(),
         ElementsAre("note blurbs: 1 of the quotations in 'Praise' do not say who said them. | Praise from nobody in particular is worth less "
-                    "than praise from somebody. Add `— The Fen Review` as the last line of the quotation. @ 00-praise.md"));
+                    "than praise from somebody. Add `— The Fen Review` as the last line of the quotation. @ manuscript/00-praise.md"));
 }
 
 TEST(CheckOfTheBook, LooksAtItsStructure)
@@ -96,10 +96,10 @@ TEST(CheckOfTheBook, LooksAtItsStructure)
 
     book.write("manuscript/02-more.md", "# Cover\n\n# THE STORM\n\n" + words(49) + "# Calm\n\nYes.\n\n# Wind\n\nNo.\n");
     EXPECT_THAT(book.findings(),
-        ElementsAre("warn cover: Section 'Cover' is empty. |  @ 02-more.md -> ",
+        ElementsAre("warn cover: Section 'Cover' is empty. |  @ manuscript/02-more.md -> ",
             "note structure: 2 sections share the title 'the storm'. | Readers navigating by the table of contents will see duplicates.",
             "note structure: 4 chapter(s) under 50 words: 'Cover', 'THE STORM', 'Calm'. | Often a heading that was meant to be body text. "
-            "@ 02-more.md"));
+            "@ manuscript/02-more.md"));
 }
 
 TEST(CheckOfTheBook, CountsHabitsOfTyping)
@@ -109,11 +109,11 @@ TEST(CheckOfTheBook, CountsHabitsOfTyping)
     auto const habits = paragraph("'Yes,' she said.   A\tword--word, é -- 1.");
     EXPECT_THAT(with({ ir::BlockQuote { { { ir::List { .items = { { habits } } } } } } }),
         ElementsAre("warn typography: 2 straight quote(s) or apostrophe(s) remain. | Curly quotes are expected in a typeset book; Markdown input "
-                    "is converted on import, but text pasted from a code editor may not be. @ 01-storm.md",
-            "warn typography: 1 tab character(s) in the text. | Indentation comes from the theme, not from the manuscript. @ 01-storm.md",
+                    "is converted on import, but text pasted from a code editor may not be. @ manuscript/01-storm.md",
+            "warn typography: 1 tab character(s) in the text. | Indentation comes from the theme, not from the manuscript. @ manuscript/01-storm.md",
             "note typography: 1 run(s) of multiple spaces between words. | Double spaces after a full stop are a typewriter habit; they show "
-            "as gaps in justified text. @ 01-storm.md",
-            "note typography: 2 double hyphen(s) that may want to be em dashes. |  @ 01-storm.md"));
+            "as gaps in justified text. @ manuscript/01-storm.md",
+            "note typography: 2 double hyphen(s) that may want to be em dashes. |  @ manuscript/01-storm.md"));
     EXPECT_THAT(with({ ir::Aside { .blocks = { habits } } }), IsEmpty());
     for (auto const* text : { "5'10\" tall", "  at the ends  ", "a\u00a0  b", "word---word", "--a", " --a", "a--", "a-- " })
         EXPECT_THAT(with(paragraph(text)), IsEmpty()) << text;
@@ -128,7 +128,7 @@ TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)
               "![a](http-map.png)\n\n![a](https://example.org/map.png)\n\n[^1]: ![a](note.png)\n");
     Lines expected;
     for (std::string const name : { "line", "note", "cell", "aside", "plate", "http-map" })
-        expected.push_back("error figures: Image not found: " + name + ".png | The figure and its caption are dropped from the book, silently. @ 02-more.md");
+        expected.push_back("error figures: Image not found: " + name + ".png | The figure and its caption are dropped from the book, silently. @ manuscript/02-more.md");
     EXPECT_EQ(book.findings(), expected);
 
     book.say("[theme.chapter]\nimage = 'design.png'\n");
@@ -136,7 +136,7 @@ TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)
     std::string const hint = " | The chapter opening is set without it, silently, on every chapter that asks for it.";
     EXPECT_THAT(book.findings(),
         ElementsAre("error figures: Image not found: design.png" + hint + " -> design:chapter.image",
-            "error figures: Image not found: heading.png" + hint + " @ 02-more.md -> ",
+            "error figures: Image not found: heading.png" + hint + " @ manuscript/02-more.md -> ",
             "warn figures: 1 of 2 image(s) have no alt text. | A reader using a screen reader is told nothing about them, and some stores check."));
 }
 
@@ -213,6 +213,22 @@ TEST(CheckOfTheBook, ReadsDesignFilesAsTheyWereWritten)
             testing::MatchesRegex("warn theme: themes/mine.toml sets chapter.sink, and .+ is between .+\\. \\| Folvane uses it all the same. "
                                   "Look at the pages to see whether it is what you want. -> design:chapter.sink"),
             "warn theme: themes/mine.toml sets type.sise" + unknown, "warn theme: book.toml [theme] sets tipe" + unknown));
+}
+
+TEST(CheckOfTheBook, KnowsABookThatNamesNoAuthor)
+{
+    CheckedBook const book;
+    for (auto const& [author, is_missing] : { std::pair("", true), { "author = 'Your Name'", true }, { "author = ' '", true }, { "author = 'Anonymous'", false }, { "authors = ['Ann']", false } }) {
+        book.write("book.toml", "[book]\ntitle = 'Road'\ndescription = 'A walk.'\ncover = 'cover.png'\n" + std::string(author) + "\n");
+        EXPECT_EQ(join(book.findings(), "\n").contains("The book has no author."), is_missing) << author;
+    }
+}
+
+TEST(CheckOfTheBook, ReadsWhoPraisedTheBookInTheNextLine)
+{
+    CheckedBook const book;
+    book.write("manuscript/00-praise.md", "# Praise\n\n> A triumph.\n> — The Fen Review\n\n> Long.\n");
+    EXPECT_THAT(book.findings(), Contains(HasSubstr("1 of the quotations in 'Praise' do not say who said them.")));
 }
 
 // What a key can't take is left to the layer below, and then the author is told so.

@@ -33,7 +33,7 @@ TEST(CheckOfTheProject, GoesThroughTheOtherTitles)
         ElementsAre("note also_by: 'Night Train' has no address at all. | It will be listed as a title with no link. Add `url`, or a [stores] table "
                     "and per-store links.",
             "warn also_by: 'night train' is listed twice. | A reader would see the same book in the list twice.",
-            "error also_by: A book in [[also_by]] has no title. | It would be listed as an empty line.",
+            "error also_by: A book in [[also_by]] has no title. | It is left out of the list.",
             "warn also_by: 3 books are book 2 of 'Rails'. | The list is meant to be in reading order, and this part of it has none."));
 
     book.say("[stores.kobo]\n[stores.apple]\n" + entry("Night Train", "links = { apple = 'a', Kobo = 'k' }"));

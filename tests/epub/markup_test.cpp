@@ -76,9 +76,9 @@ TEST(EpubMarkup, ReferencesAndNotesLeadWhereTheySay)
     EXPECT_THAT(ebook.markup("text/001-back.xhtml").attributes("a", "href"), ElementsAre("#note-1", "#note-1-ref"));
 
     auto const page = book.one_page();
-    EXPECT_THAT(page.attributes("a", "href"), ElementsAre("#second", "#note-1", "#note-1-ref", "#note-2", "#note-2-ref"));
-    EXPECT_THAT(page.texts("#note-2"), ElementsAre("2At last."));
-    EXPECT_THAT(page.texts("#note-2-ref"), ElementsAre("2"));
+    EXPECT_THAT(page.attributes("a", "href"), ElementsAre("#second", "#note-1", "#note-1-ref", "#note-1-2", "#note-1-2-ref"));
+    EXPECT_THAT(page.texts("#note-1-2"), ElementsAre("1At last."));
+    EXPECT_THAT(page.texts("#note-1-2-ref"), ElementsAre("1"));
 }
 
 TEST(EpubMarkup, ALinkToAPageForPrintAloneIsItsWords)

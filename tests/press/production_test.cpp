@@ -31,6 +31,12 @@ constexpr std::string_view own_catalogue = R"(
         { ink = "black", class = "large", band = [{ pages = [1, 827], fixed = 4 }] },
     ])";
 
+Theme design_with(std::string_view settings)
+{
+    TomlValue const layer { parse_toml(settings).value() };
+    return theme::defaults(&layer);
+}
+
 class Book : public testing::Test {
 protected:
     Book()
@@ -43,7 +49,7 @@ protected:
 
     Production production_with(std::string const& choices) const
     {
-        return production_settings(project_with("production = { " + choices + " }"), { parse_toml("page.trim = '6x9in'").value() });
+        return production_settings(project_with("production = { " + choices + " }"), design_with("page.trim = '6x9in'"));
     }
 
     TemporaryFolder folder;
@@ -66,7 +72,7 @@ TEST_F(Book, ChoosesWhatItsPressKnows)
         { "production = { provider = 'broken.toml', binding = 'hardcover' }", "", "broken.toml us paperback cream 5.5x8.5in colour: provider" },
     };
     for (auto const& [book_file, design, expected] : cases) {
-        auto const made = production_settings(project_with(book_file), { parse_toml(design).value() });
+        auto const made = production_settings(project_with(book_file), design_with(design));
         auto const text = join({ made.provider, made.market, made.binding, made.paper, made.trim, made.ink }, " ") + ": " + join(made.chosen, " ");
         EXPECT_EQ(trim(text), expected) << book_file;
     }
@@ -172,8 +178,8 @@ TEST_F(Book, IsOfferedWhatItsPressHas)
             offered += value + "=" + label + " ";
         EXPECT_EQ(offered, expected) << choices;
     }
-    EXPECT_THAT(cover_papers(project_with(""), { TomlTable {} }), ElementsAre("cream", "white"));
-    EXPECT_THAT(cover_papers(project_with("production.provider = 'broken.toml'"), { TomlTable {} }), ElementsAre("cream", "white", "colour"));
+    EXPECT_THAT(cover_papers(project_with(""), theme::defaults()), ElementsAre("cream", "white"));
+    EXPECT_THAT(cover_papers(project_with("production.provider = 'broken.toml'"), theme::defaults()), ElementsAre("cream", "white", "colour"));
 }
 
 TEST_F(Book, HasThePressesThicknessOfPaperOrAGeneralOne)

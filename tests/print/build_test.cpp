@@ -77,7 +77,7 @@ TEST(PrintFile, IsMarkedForThePressAndTheSameEachTime)
     auto const file = book.as(x3).value();
     EXPECT_EQ(book.as(x3).value(), file);
     auto const facts = collapse_whitespace(output_of("TZ=UTC pdfinfo -box -isodates -l 2 FILE", file));
-    for (auto const* fact : { "Title: Up >> \"Down\" (é)", "CreationDate: 2024-12-31", "1 TrimBox: 0.00 9.00 396.00 621.00", "2 TrimBox: 9.00 9.00 405.00 621.00" })
+    for (auto const* fact : { "Title: Up >> “Down” (é)", "CreationDate: 2024-12-31", "1 TrimBox: 0.00 9.00 396.00 621.00", "2 TrimBox: 9.00 9.00 405.00 621.00" })
         EXPECT_THAT(facts, HasSubstr(fact));
     EXPECT_TRUE(file.contains("/DestOutputProfile"));
     EXPECT_THAT(output_of("pdfinfo -url FILE", file), Not(HasSubstr("example.org")));

@@ -101,8 +101,8 @@ TEST_F(Manuscript, HasAnOrder)
     std::filesystem::create_directory_symlink(root, root / "extra/round");
 
     std::pair<std::string_view, std::string_view> const cases[] = {
-        { "", "manuscript/1-a.md manuscript/10-c.md manuscript/2-b.md manuscript/.z.markdown manuscript/a.docx " },
-        { "order = ['2-b.md', 'none.md', 'manuscript/a.docx', '2-b.md', 'manuscript\\10-c.md']", "manuscript/2-b.md manuscript/a.docx manuscript/1-a.md manuscript/10-c.md manuscript/.z.markdown " },
+        { "", "manuscript/1-a.md manuscript/10-c.md manuscript/2-b.md manuscript/a.docx " },
+        { "order = ['2-b.md', 'none.md', 'manuscript/a.docx', '2-b.md', 'manuscript\\10-c.md']", "manuscript/2-b.md manuscript/a.docx manuscript/1-a.md manuscript/10-c.md " },
         { "manuscript = 'notes[1].md'", "notes[1].md " },
         { "manuscript = ['notes[12].md', 1, './manuscript//2*.md', 'manuscript\\2-b.md']", "notes1.md manuscript/2-b.md " },
         { "manuscript = 'extra/**/**/*.md'", "extra/a/notes.md extra/b/deep/x.md extra/b/notes.md extra/round/manuscript/1-a.md extra/round/manuscript/10-c.md extra/round/manuscript/2-b.md extra/round/notes1.md extra/round/notes[1].md " },
@@ -126,7 +126,7 @@ TEST_F(Manuscript, StaysInItsFolder)
     std::filesystem::create_symlink(outside, root / "manuscript/b.md");
     EXPECT_EQ(list(""), "ROOT/manuscript/b.md is outside this book, so it is not one of its chapters. Copy the file into ROOT, or gather the two books as a set.");
     std::filesystem::remove(outside);
-    EXPECT_EQ(list(""), "looking for ROOT/manuscript/b.md: No such file or directory (os error 2)");
+    EXPECT_EQ(list(""), "manuscript/a.md ") << "a link to nowhere costs only itself";
 }
 
 TEST_F(Manuscript, NamesNewFiles)

@@ -117,7 +117,7 @@ TEST(SectionKinds, AreTheSameInThePage)
     std::string list;
     for (auto const& row : ir::section_kinds()) {
         auto const* page = generated_page_kind(row.kind);
-        auto const is_switched_on = page && !page->frontmatter_key.empty();
+        auto const is_switched_on = page && !page->frontmatter_key.empty() && !page->may_be_written;
         fill(list, "  {}: { name: \"{}\", part: \"{}\"{} },\n", row.name.contains('-') ? filled("\"{}\"", row.name) : std::string(row.name),
             row.called, parts.at(row.matter), is_switched_on ? ", writtenForYou: true" : "");
     }

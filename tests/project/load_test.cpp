@@ -74,7 +74,7 @@ TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)
 
     write_book("set", no_pages + "build.numbering = 'continuous'\nbooks = [{ path = '../b' }, { path = '../c' }]", {});
     EXPECT_NE(outline("set").find("chapter 3 #one-2"), std::string::npos);
-    EXPECT_EQ(load("set")->sections.back().source, "2.md");
+    EXPECT_EQ(load("set")->sections.back().source, "manuscript/2.md");
 }
 
 TEST_F(LoadedBook, GeneratedPagesGiveWay)

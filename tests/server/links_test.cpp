@@ -152,6 +152,8 @@ void Links::review()
     send("/api/pass/decide", { { "pass", "second" }, { "ids", { suggestion } }, { "keep", false } });
     send("/api/suggestion", { { "id", suggestion } });
     send("/api/review/checks", { { "pass", "second" } });
+    auto const chapter = look("/api/suggestions")["suggestions"].back()["id"]; // theirs, which has to be answered too
+    send("/api/pass/decide", { { "pass", "second" }, { "ids", Json::array({ chapter }) }, { "keep", false } });
     send("/api/review/finish", { { "pass", "second" } });
 }
 

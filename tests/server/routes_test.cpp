@@ -76,6 +76,7 @@ TEST(State, ShowsTheBookAsItIs)
     auto state = parse_json(book.get("/api/state").body).value();
     EXPECT_EQ(state["root"], book.context->folder.string());
     state.erase("root");
+    state.erase("folder"); // its number on the disk
     EXPECT_EQ(state.dump(2) + "\n", expected);
 }
 

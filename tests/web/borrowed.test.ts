@@ -60,7 +60,6 @@ test("A page is borrowed, follows its source, and is let go", async t => {
   lend("own.svg", `${picture}\n`)
   lend(about, aboutText("York", "\n![](map.svg)\n\n![](own.svg)\n"))
   await press(page, "Take the source's version")
-  await toastSays(page, ". This book has another picture called own.svg, and shows that one.")
   await standsAs(page, "In step")
   await page.keyboard.press("Escape")
   assert.match(await textOf(page), /York/)

@@ -43,7 +43,7 @@ test("the chip and the list follow the book, and a browser can save a file", asy
 
   writeFileSync(join(folder, "dist/road-cover.pdf"), "")
   writeFileSync(join(folder, storm), "# The Storm\n\nIt was early.\n")
-  await shown(page, "COVER and EPUB and PDF need updating")
+  await shown(page, "COVER, EPUB and PDF need updating")
   assert.equal(await page.getByText("out of date").count(), 2)
   await page.getByText("spine has moved").click()
   assert.equal(await page.textContent("#screen-title"), "Print cover")

@@ -100,7 +100,7 @@ test("A version is compared and read, and a chapter has a history of its own", a
   await press(page, "history")
   assert.deepEqual(await texts(page, ".fv-full-page .fv-version-name"), ["Reworked", "First"])
   await press(page, "what changed here")
-  await page.getByText("In 01-storm.md only.").waitFor()
+  await page.getByText("In manuscript/01-storm.md only.").waitFor()
   await page.keyboard.press("Escape")
   assert.deepEqual(await texts(page, ".fv-full-notes"), ["2 versions changed it."])
 })

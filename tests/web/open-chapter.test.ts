@@ -178,14 +178,24 @@ test("the folder's watcher: our own writes say nothing, others reopen the chapte
   assert.deepEqual([...new Set(await Promise.all(reports))], ["ours"])
   assert.deepEqual([d.files["a"], d.said], ["a 299", []])
 
-  d.files["a"] = "theirs"
+  d.files["a"] = "a 299|and theirs"
   assert.equal(await d.chapter.changedOnDisk(), "reopened")
-  assert.equal(d.page, "theirs")
+  assert.equal(d.page, "a 299|and theirs")
 
   d.type("mine")
   d.files["a"] = "theirs again"
   assert.equal(await d.chapter.changedOnDisk(), "conflict")
   assert.deepEqual(d.said, ["a: a changed on disk while you were writing."])
+})
+
+test("a text that lacks what was written here asks first", async () => {
+  const d = desk({ a: "one" })
+  await d.chapter.open("a")
+  d.type("one and two")
+  await d.chapter.save()
+  d.files["a"] = "one and three"
+  assert.equal(await d.chapter.changedOnDisk(), "conflict")
+  assert.deepEqual([d.page, d.said], ["one and two", ["a: a was replaced by a text that lacks words you wrote here."]])
 })
 
 test("a file that another program empties before it writes is never shown empty, unless it stays so", async () => {

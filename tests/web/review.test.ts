@@ -126,7 +126,7 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
     await page.click(`.fv-item[data-file="${noon}"]`)
     await page.getByText("new chapter").waitFor()
     await press(page, "Take it")
-    await page.locator(".fv-outcome", { hasText: "Taken" }).waitFor()
+    await page.getByText("Nothing left to answer in this chapter.").waitFor()
     await openReview(page)
     await press(page, "Finish the review")
     await page.getByRole("tab", { name: "Both changed 1", selected: true }).waitFor()
@@ -144,7 +144,7 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
     await page.getByRole("dialog", { name: "What changed" }).waitFor()
     assert.equal(existsSync(join(book.folder, morning)), stays)
     assert.match(onDisk(book, stays ? morning : "removed/02-morning.md"), /Birds/)
-    assert.equal(await page.locator("#filename").textContent(), stays ? morning : storm)
+    assert.equal(await page.locator("#filename").textContent(), noon)
   })
 }
 

@@ -114,20 +114,47 @@ static std::vector<std::string> replaced_pictures(Snapshot& known, std::vector<s
     return names;
 }
 
+// Listing a long manuscript takes time, and nearly always nothing has happened. New files show in the stamps of their folders;
+// every few looks all is listed anyway, for those in folders that had none.
+class FolderStamps {
+public:
+    void remember(Snapshot const& files)
+    {
+        looks_ = 0;
+        folders_.clear();
+        for (auto const& [file, stamp] : files)
+            if (!folders_.contains(file.parent_path()))
+                folders_[file.parent_path()] = files::stamp(file.parent_path());
+    }
+    bool are_still_right(Snapshot const& files)
+    {
+        constexpr int looks_between_lists = 5;
+        auto const is_as_before = [](auto const& entry) { return files::stamp(entry.first) == entry.second; };
+        return ++looks_ < looks_between_lists && std::ranges::all_of(folders_, is_as_before) && std::ranges::all_of(files, is_as_before);
+    }
+
+private:
+    Snapshot folders_;
+    int looks_ = 0;
+};
+
 // A look that fails keeps what was seen before it, so nothing is missed while a broken book file is being mended.
 void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log, PictureList const& pictures)
 {
     std::optional<Snapshot> before;
+    FolderStamps folders;
     Snapshot known_pictures;
     std::mutex pause_mutex;
     std::condition_variable_any pause;
     while (!stop.stop_requested()) {
         try {
-            if (auto now = take_snapshot(book_file)) {
-                if (before)
-                    log->record(changed_names(*before, *now));
-                before = *std::move(now);
-            }
+            if (!before || !folders.are_still_right(*before))
+                if (auto now = take_snapshot(book_file)) {
+                    if (before)
+                        log->record(changed_names(*before, *now));
+                    before = *std::move(now);
+                    folders.remember(*before);
+                }
             log->record(replaced_pictures(known_pictures, pictures()));
         } catch (...) {
             log_fault("watching a book folder");

@@ -9,14 +9,21 @@
 #include "folvane/project/manuscript.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::gui::server {
 
 namespace {
 
-Result<std::vector<BookInput>> inputs_of(project::Project const& project)
+Result<std::vector<std::filesystem::path>> files_of(project::Project const& project)
 {
-    auto files = TRY(project::is_box_set(project) ? project::files_of_members(project) : project::manuscript_files(project));
+    return project::is_box_set(project) ? project::files_of_members(project) : project::manuscript_files(project);
+}
+
+Result<std::vector<BookInput>> inputs_of(project::Project const& project, std::vector<std::filesystem::path> const& awaited)
+{
+    auto files = TRY(files_of(project));
+    files.insert(files.end(), awaited.begin(), awaited.end());
     files.push_back(project.book_file);
     files.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
     std::vector<BookInput> inputs;
@@ -24,6 +31,21 @@ Result<std::vector<BookInput>> inputs_of(project::Project const& project)
         inputs.push_back({ file.string(), files::stamp(file) });
     std::ranges::sort(inputs);
     return inputs;
+}
+
+// An author may copy a picture in after the words. A chapter names it as seen from its own folder.
+std::vector<std::filesystem::path> places_of_missing_pictures(project::Project const& project, ir::Book const& book)
+{
+    std::vector<std::string> sources;
+    for (auto const& section : book.sections)
+        ir::collect_picture_sources(section.blocks, sources);
+    std::erase_if(sources, [](std::string const& source) { return !ir::names_a_file(source) || source.starts_with('/'); });
+    std::set<std::filesystem::path> places;
+    if (!sources.empty())
+        for (auto const& file : files_of(project).value_or(std::vector<std::filesystem::path> {}))
+            for (auto const& source : sources)
+                places.insert(file.parent_path() / source);
+    return { places.begin(), places.end() };
 }
 
 }
@@ -61,9 +83,14 @@ Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, proje
 {
     std::lock_guard const lock(context.loaded.mutex);
     // The stamps come first: a change made while the book is being read must show the next time.
-    auto inputs = TRY(inputs_of(project));
+    auto inputs = TRY(inputs_of(project, context.loaded.awaited));
     if (!context.loaded.book || inputs != context.loaded.inputs) {
         context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
+        std::erase_if(inputs, [&](BookInput const& input) { return std::ranges::find(context.loaded.awaited, std::filesystem::path(input.path)) != context.loaded.awaited.end(); });
+        context.loaded.awaited = places_of_missing_pictures(project, *context.loaded.book);
+        for (auto const& place : context.loaded.awaited)
+            inputs.push_back({ place.string() });
+        std::ranges::sort(inputs);
         context.loaded.inputs = std::move(inputs);
         context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_theme(project).value_or(theme::defaults()));
     }

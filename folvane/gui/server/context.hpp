@@ -3,6 +3,7 @@
 // under which the others may be taken for a moment; never the other way round.
 #pragma once
 
+#include "folvane/chapter.hpp"
 #include "folvane/gui/server/changes.hpp"
 #include "folvane/gui/server/print_slots.hpp"
 #include "folvane/gui/server/typesets.hpp"
@@ -32,6 +33,7 @@ struct LoadedBook {
     std::shared_ptr<ir::Book const> book;
     std::vector<BookInput> inputs; // sorted
     std::vector<std::filesystem::path> pictures; // of the book that was loaded last
+    std::vector<std::filesystem::path> awaited; // where pictures were looked for that were not there
 };
 
 struct BookContext {
@@ -48,6 +50,7 @@ struct BookContext {
 
     // Held while chapter files change, from the first reading to the last write.
     std::mutex editing;
+    chapter::EarlierTexts earlier_texts; // under that lock
     // Held for a whole export or cover, from before the book is read: the one that waited makes the newer files.
     std::mutex building;
 

@@ -44,6 +44,8 @@ std::string fix_label(std::string_view fix)
         return "Cover";
     if (kind == "picture")
         return "Choose a picture";
+    if (kind == "wrap")
+        return "Print Cover…";
     return kind == "publish" ? "Publish" : "";
 }
 

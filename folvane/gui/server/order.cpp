@@ -1,5 +1,6 @@
 #include "folvane/gui/server/order.hpp"
 
+#include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
@@ -10,6 +11,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <ranges>
 
 namespace folvane::gui::server {
 
@@ -25,6 +27,25 @@ Result<Json> edit_order(BookContext& context, std::string_view table, std::vecto
     return Json { { "updated", keys } };
 }
 
+// A file that is not there may still be on its way from another machine, so its entry stays where it stood. It leaves the
+// order only with a chapter that was taken out.
+void keep_missing(std::vector<std::string>& order, project::Project const& project, std::vector<std::string> const& known)
+{
+    auto const is_known = [&](std::string const& entry) {
+        return std::ranges::any_of(known, [&](std::string const& file) { return file == entry || std::filesystem::path(file).filename() == entry; });
+    };
+    auto const was_taken_out = [&](std::string const& entry) { return files::exists(project.root / "removed" / std::filesystem::path(entry).filename()); };
+    auto const* build = toml_member<TomlTable>(project.config, "build");
+    auto const* old_order = build ? toml_member<TomlArray>(*build, "order") : nullptr;
+    auto place = order.begin(); // behind the entry that it followed
+    for (auto const& entry : old_order ? string_list(*old_order) : std::vector<std::string> {}) {
+        if (auto const found = std::ranges::find(order, entry); found != order.end())
+            place = std::next(found);
+        else if (!is_known(entry) && !was_taken_out(entry))
+            place = std::next(order.insert(place, entry));
+    }
+}
+
 void add_once(std::vector<std::string>& names, std::string name)
 {
     if (std::ranges::find(names, name) == names.end())
@@ -38,11 +59,12 @@ Result<Json> set_front_order(BookContext& context, std::vector<std::string> cons
     std::vector<std::string> order;
     for (auto const& name : front) {
         std::string kind(trim(name));
-        if (!project::generated_page_kind(ir::SectionKind(kind)))
+        if (!project::generated_page_kind(ir::SectionKind(kind)) || !ir::is_front_matter_kind(ir::SectionKind(kind)))
             return fail("Folvane does not write a " + kind + " page");
         add_once(order, std::move(kind));
     }
-    if (std::ranges::equal(order, project::generated_pages(), {}, {}, [](auto const& page) { return ir::SectionKind(page.kind).name(); }))
+    auto in_front = project::generated_pages() | std::views::filter([](auto const& page) { return ir::is_front_matter_kind(page.kind); });
+    if (std::ranges::equal(order, in_front, {}, {}, [](auto const& page) { return ir::SectionKind(page.kind).name(); }))
         order.clear();
     return edit_order(context, "frontmatter", order);
 }
@@ -64,6 +86,7 @@ Result<Json> write_order(BookContext& context, std::vector<std::string> const& f
     }
     if (order.empty())
         return fail("no files given");
+    keep_missing(order, TRY(open_project(context)), known);
     return edit_order(context, "build", order);
 }
 
@@ -99,11 +122,9 @@ Result<BookParts> parts_of_files(BookContext& context)
     auto const project = TRY(open_project(context));
     auto const files = TRY(project::manuscript_files(project));
     BookParts parts;
-    for (auto const& file : files) {
-        // The first section of a file stands for all. One that can't be read stops nothing that is done to the others.
-        auto const sections = project::read_manuscript_file(project, file);
-        parts.emplace(below(project.root, file), sections && !sections->empty() ? part_of(sections->front().kind) : BookPart::Writing);
-    }
+    auto const read = project::read_manuscript_files(project, files);
+    for (std::size_t i = 0; i < files.size(); ++i) // the first section of a file stands for all
+        parts.emplace(below(project.root, files[i]), read[i] && !read[i]->empty() ? part_of(read[i]->front().kind) : BookPart::Writing);
     return parts;
 }
 

@@ -56,10 +56,7 @@ struct Fields {
 
 Result<ApiReply> build(Fields const& in)
 {
-    auto formats = in.texts("formats");
-    if (formats.empty())
-        formats = { "epub" };
-    return answer(build_book(in.book(), formats, in.maybe_text("store")));
+    return answer(build_book(in.book(), in.texts("formats"), in.maybe_text("store")));
 }
 
 Result<ApiReply> order(Fields const& in)

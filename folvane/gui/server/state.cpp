@@ -64,13 +64,16 @@ Json cover_view(std::string const& cover)
     };
 }
 
-// The details as the book has them, but the cover as its author wrote it.
+// The details as the book has them, but the cover and the titles as their author wrote them.
 Result<Json> meta_view(ir::Metadata const& meta, project::Project const& project)
 {
     auto view = TRY(parse_json(ir::book_to_json({ meta })))["meta"];
     auto const* details = toml_member<TomlTable>(project.config, "book");
     auto const* cover = details ? toml_member<std::string>(*details, "cover") : nullptr;
     view["cover"] = cover ? Json(*cover) : Json(nullptr);
+    for (auto const* key : { "title", "subtitle", "series" }) // they are edited as they were typed
+        if (auto const* typed = details ? toml_member<std::string>(*details, key) : nullptr)
+            view[key] = *typed;
     return view;
 }
 
@@ -91,7 +94,7 @@ Result<Json> get_state(BookContext& context)
     for (auto const& section : book->sections) {
         auto const section_words = ir::count_words(section.blocks);
         sections.push_back(section_view(section, section_words));
-        if (ir::is_body_matter(section.kind) || ir::is_back_matter(section.kind))
+        if (ir::is_body_matter(section.kind) || (ir::is_back_matter(section.kind) && section.source))
             words += section_words;
     }
 
@@ -101,6 +104,7 @@ Result<Json> get_state(BookContext& context)
 
     auto meta = TRY(meta_view(book->meta, project));
     return Json {
+        { "book_file", project.book_file.filename().string() },
         { "chapters", std::ranges::count(book->sections, ir::SectionKind::Chapter, &ir::Section::kind) },
         { "cover", book->meta.cover ? cover_view(*book->meta.cover) : Json(nullptr) },
         { "devices", std::move(device_views) },

@@ -4,6 +4,7 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "folvane/project.hpp"
+#include "folvane/render/list_faces.hpp"
 #include "typst/svg.hpp"
 
 #include <algorithm>
@@ -137,6 +138,7 @@ std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::
 void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
 {
     auto const turn = pending->next_turn();
+    auto const faces = render::list_faces(project.root);
     auto book = project::load_book(project);
     auto theme = project::load_theme(project);
     if (!book || !theme)

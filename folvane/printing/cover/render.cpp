@@ -65,7 +65,10 @@ Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, 
     auto const is_whole = std::holds_alternative<WholeSheet>(sheet.art);
     rasterise::Options const print { options.resolution, background, { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print); };
-    auto const flat = [&](Path const& picture, Path const& into) { return flatten::flatten_picture(picture, into, print); };
+    auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on the background
+    auto const flat = [&](Path const& picture, Path const& into) {
+        return becomes_pixels(picture) ? Result<book_pictures::Copy>() : flatten::flatten_picture(picture, into, print);
+    };
     auto const in_inks = [&](Path const& picture, Path const& into) { return separate::separate_picture(picture, into, options.ink_profile(), print); };
     TRY(use_copies(sheet.art, folder / ".flat", options.standard == render::PdfxStandard::None ? book_pictures::MakeCopy(simple) : flat));
     if (options.pdfx1a())

@@ -1,5 +1,5 @@
 // The drawing is changed as text, tag by tag, so all else in it stays as its maker wrote it. Wherever the colour of a
-// translucent shape is in doubt the whole drawing is left alone: a refusal is better than a wrong colour on paper.
+// translucent shape is in doubt the whole drawing is left alone, and becomes pixels as far as it must.
 #include "base/colour_names.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/flatten.hpp"

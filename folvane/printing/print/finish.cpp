@@ -1,5 +1,6 @@
 #include "folvane/printing/print/finish.hpp"
 
+#include "base/language.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 
@@ -31,7 +32,7 @@ std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book
     return published ? *published : newest_modification(book_folder);
 }
 
-Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::string title, PrintOptions const& options)
+Result<std::string> finish_pdfx(std::string pdf, Theme const& design, ir::Metadata const& about, PrintOptions const& options)
 {
     if (options.standard == render::PdfxStandard::None)
         return pdf;
@@ -39,15 +40,17 @@ Result<std::string> finish_pdfx(std::string pdf, Theme const& design, std::strin
     auto const width = trim.width.points(), height = trim.height.points();
     auto const bleed = theme::length(design, "page.bleed").points();
     auto const at_the_spine = theme::text(design, "page.bleed_edges") == "all" ? bleed : 0;
-    render::pdfx::PdfxOptions const marks {
+    render::pdfx::PdfxOptions marks {
         .bleed = bleed > 0,
         .bleed_box = { 0, 0, width + bleed + at_the_spine, height + 2 * bleed },
         .intent = options.intent,
-        .title = std::move(title),
+        .title = about.title,
         .trim_recto = { at_the_spine, bleed, width + at_the_spine, height + bleed },
         .trim_verso = { bleed, bleed, width + bleed, height + bleed },
         .standard = options.standard,
     };
+    if (is_right_to_left(about.language)) // its spine is on the other side
+        std::swap(marks.trim_recto, marks.trim_verso);
     return render::pdfx::convert_to_pdfx(pdf, marks);
 }
 

@@ -109,7 +109,10 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
     auto const print_on = [&](drawing::Rgb ground) { return rasterise::Options { options.resolution, ground, room }; };
     auto const whole = [&](Path const& picture, Path const& into) { return with_its_pictures(picture, into, book_folder); };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print_on(page)); };
-    auto const flat = [&](Path const& picture, Path const& into, drawing::Rgb ground) { return flatten::flatten_picture(picture, into, print_on(ground)); };
+    auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on its ground
+    auto const flat = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
+        return becomes_pixels(picture) ? Result<book_pictures::Copy>() : flatten::flatten_picture(picture, into, print_on(ground));
+    };
     auto const in_inks = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
         return separate::separate_picture(picture, into, options.ink_profile(), print_on(ground));
     };

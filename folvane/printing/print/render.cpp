@@ -75,7 +75,7 @@ Result<void> write_file(pdf::Setting const& setting, Edition const& edition, Pat
 {
     auto const& about = edition.book.meta;
     auto exported = TRY(pdf::export_pages(setting.document, setting.source, { .date = date_of_file(about, book_folder), .colours = options.colours() }));
-    auto const finished = TRY(finish_pdfx(std::move(exported), edition.design, about.title, options));
+    auto const finished = TRY(finish_pdfx(std::move(exported), edition.design, about, options));
     return pdf::with_writing_context(files::write(output, finished), output);
 }
 

@@ -4,6 +4,7 @@
 #include "folvane/printing/ink.hpp"
 #include "folvane/printing/separate.hpp"
 #include "folvane/printing/separate/grey.hpp"
+#include "pdf_builder/graphics/color.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 
 #include <algorithm>
@@ -35,19 +36,19 @@ Result<std::string> separate_lines(Pixels const& pixels, std::string_view profil
     for (std::size_t pixel = 0; pixel < inks.size() / 4; ++pixel) {
         auto const* rgb = &pixels.samples[pixel * 3];
         if (rgb[0] == rgb[1] && rgb[1] == rgb[2])
-            std::ranges::copy(std::array<std::uint8_t, 4> { 0, 0, 0, static_cast<std::uint8_t>(255 - rgb[0]) }, &inks[pixel * 4]);
+            std::ranges::copy(std::array<std::uint8_t, 4> { 0, 0, 0, static_cast<std::uint8_t>(255 - pdf_builder::graphics::color::printed_grey(rgb[0])) }, &inks[pixel * 4]);
     }
     return write_separated(std::move(inks), pixels.size);
 }
 
-// A PDF that has nothing but inks and greys is taken as it is.
+// A PDF is taken as it is when it has nothing but inks and greys, and asks for nothing else that our files can't say.
 bool needs_separating(Path const& picture, std::string const& file)
 {
     if (!book_pictures::is_pdf(picture))
         return true;
     auto const pdf = SourcePdf::read(std::make_shared<std::string const>(file));
     auto const needs = pdf ? pdf->needs(0) : fail("");
-    return needs && needs->screen_colours;
+    return needs && (needs->screen_colours || needs->transparency || needs->version > pdf_builder::configure::PdfVersion::Pdf14);
 }
 
 Result<Copy> separate_drawing(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print)
@@ -76,7 +77,7 @@ std::optional<Pixels> pixels_to_separate(std::string_view file)
 
 Result<Copy> separate_picture(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print)
 {
-    if (book_pictures::is_drawing(picture) || book_pictures::is_pdf(picture))
+    if (book_pictures::is_made_of_lines(picture))
         return separate_drawing(picture, folder, profile, print);
     auto const file = files::read(picture).value_or("");
     PictureRoom const room(file);

@@ -20,7 +20,7 @@ void check_print_cover(Project const& project, Theme const& design, Findings& fo
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found);
 
 // Of the book
-void check_metadata(ir::Metadata const& meta, Findings& found);
+void check_metadata(ir::Metadata const& meta, Path const& book_file, Findings& found);
 void check_cover_picture(ir::Metadata const& meta, Path const& folder, Findings& found);
 void check_blurbs(ir::Book const& book, Findings& found);
 void check_structure(ir::Book const& book, Findings& found);

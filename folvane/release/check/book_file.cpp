@@ -1,9 +1,11 @@
 // What the book file says and nothing heeds: patterns that find no chapter, import settings without effect, a second book file.
 #include "base/files.hpp"
+#include "folvane/project/conflicted_copies.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/word_documents.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
+#include "folvane/shown_path.hpp"
 
 #include <algorithm>
 
@@ -57,6 +59,14 @@ void check_manuscript_patterns(Project const& project, Findings& found)
         if (!matches_anything(project.root, pattern))
             found.push_back({ Level::Error, "manuscript", filled("Nothing matches {}.", folvane::quoted(pattern)),
                 "Whatever those files held is not in the book, and nothing else would have said so." });
+    for (auto const& file : project::lost_manuscript_files(project))
+        found.push_back({ Level::Error, "manuscript", filled("{} is a link to a file that isn't there, so it is not in the book.", shown_path(project.root, file)),
+            "Put the file back, or take the link away." });
+    for (auto const& copy : project::conflicted_copies(project))
+        found.push_back({ Level::Warn, "manuscript",
+            filled("{} and {} were written on two machines at once. Only the second is in the book.", shown_path(project.root, copy),
+                project::original_name(copy.filename().string()).value_or("")),
+            "Compare the two, take over what is missing, and throw the copy away." });
 }
 
 void check_import_settings(Project const& project, Findings& found)

@@ -1,4 +1,5 @@
 // What a shop asks to know of a book.
+#include "base/files.hpp"
 #include "folvane/contributors.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
@@ -42,12 +43,24 @@ bool passes_checksum(std::string_view isbn)
 
 }
 
-void check_metadata(ir::Metadata const& meta, Findings& found)
+// A new book says "Your Name", and one that names nobody is by "Anonymous". An author may also go by that.
+static bool has_author(ir::Metadata const& meta, Path const& book_file)
+{
+    if (!meta.authors.empty())
+        return true;
+    if (meta.author != "Anonymous")
+        return !trim(meta.author).empty() && meta.author != "Your Name";
+    auto const config = parse_toml(files::read_to_string(book_file).value_or("")).value_or(TomlTable {});
+    auto const* book = toml_member<TomlTable>(config, "book");
+    return book && toml_member<std::string>(*book, "author");
+}
+
+void check_metadata(ir::Metadata const& meta, Path const& book_file, Findings& found)
 {
     auto const error = [&](std::string message, std::string hint) { found.push_back({ Level::Error, "metadata", message, hint }); };
     if (meta.title.empty() || meta.title == "Untitled")
         error("The book has no title.", "Set title under [book] in the book's file.");
-    if (meta.author.empty() && meta.authors.empty())
+    if (!has_author(meta, book_file))
         error("The book has no author.", "Set author under [book] in the book's file.");
     if (!is_language_code(meta.language))
         error(filled("Language {} is not a BCP-47 code.", quoted(meta.language)), "Use e.g. 'en', 'en-GB', 'fr'.");

@@ -17,16 +17,17 @@ using project::StoreEntry;
 void check_links(AlsoByEntry const& entry, std::span<StoreEntry const> stores, Findings& found)
 {
     auto const title = quoted(entry.title);
-    for (auto const& [key, address] : entry.links)
-        if (std::ranges::find(stores, key, &StoreEntry::key) == stores.end())
+    for (auto const& [key, address] : entry.links) // a book without stores takes any link
+        if (!stores.empty() && std::ranges::find(stores, key, &StoreEntry::key) == stores.end())
             found.push_back({ Level::Warn, "also_by",
                 filled("{} has a link for {}, which is not a store this book is built for.", title, folvane::quoted(key)),
                 "Check the name against [stores] — nothing will use this link." });
     for (auto const& store : stores)
         if (!entry.links.contains(store.key))
             found.push_back({ Level::Note, "also_by", filled("{} has no link for {}.", title, store.name),
-                "It will be listed without one. Folvane never sends a reader to a different shop than the one they bought from." });
-    if (stores.empty() && !entry.url)
+                (entry.url ? "The book's own address stands there instead. " : "It will be listed without one. ")
+                    + std::string("Folvane never sends a reader to a different shop than the one they bought from.") });
+    if (stores.empty() && !entry.url && entry.links.empty())
         found.push_back({ Level::Note, "also_by", title + " has no address at all.",
             "It will be listed as a title with no link. Add `url`, or a [stores] table and per-store links." });
 }
@@ -52,7 +53,7 @@ void check_other_titles(Project const& project, Findings& found)
     std::set<std::string> seen;
     for (auto const& entry : entries) {
         if (trim(entry.title).empty()) {
-            found.push_back({ Level::Error, "also_by", "A book in [[also_by]] has no title.", "It would be listed as an empty line." });
+            found.push_back({ Level::Error, "also_by", "A book in [[also_by]] has no title.", "It is left out of the list." });
             continue;
         }
         if (!seen.insert(lower_case(entry.title)).second)

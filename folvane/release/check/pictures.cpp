@@ -21,7 +21,8 @@ void find_missing(ir::Book const& book, Theme const& design, Path const& folder,
 {
     auto const openings = opening_pictures(book.sections, design);
     auto const say = [&](std::string const& path, std::optional<std::string> const& source, std::optional<std::string> const& fix) {
-        auto const* hint = std::ranges::binary_search(openings, path, {}, &OpeningPicture::path)
+        auto const* hint = path == book.meta.imprint_logo ? "The title page is set without it, silently."
+            : std::ranges::binary_search(openings, path, {}, &OpeningPicture::path)
             ? "The chapter opening is set without it, silently, on every chapter that asks for it."
             : "The figure and its caption are dropped from the book, silently.";
         found.push_back({ .level = Level::Error, .where = "figures", .message = "Image not found: " + path, .hint = hint, .source = source, .fix = fix });

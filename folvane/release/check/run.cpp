@@ -41,7 +41,8 @@ Findings check_project(Project const& project, ir::Book const& book, Theme const
 Findings check_book(ir::Book const& book, Theme const& design, Path const& book_folder, Path const& book_file)
 {
     Findings found;
-    check_metadata(book.meta, found);
+    auto const file_in_use = book_file.empty() ? project::find_book_file(book_folder).value_or(book_folder / "book.toml") : book_file;
+    check_metadata(book.meta, file_in_use, found);
     check_cover_picture(book.meta, book_folder, found);
     check_blurbs(book, found);
     check_structure(book, found);
@@ -51,7 +52,6 @@ Findings check_book(ir::Book const& book, Theme const& design, Path const& book_
     check_trim(design, found);
     check_inside_margin(book, design, found);
     check_ink(book, design, book_folder, found);
-    auto const file_in_use = book_file.empty() ? project::find_book_file(book_folder).value_or(book_folder / "book.toml") : book_file;
     check_design_files(book_folder, file_in_use, found);
     check_book_files(book_folder, file_in_use, found);
     check_figure_style(design, found);

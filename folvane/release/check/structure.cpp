@@ -1,6 +1,7 @@
 // The shape of the book, as its manuscript was split into sections.
 #include "base/unicode.hpp"
 #include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/walks.hpp"
 #include "folvane/release/check/words.hpp"
 
 #include <algorithm>
@@ -68,6 +69,19 @@ void find_short_chapters(Sections sections, Findings& found)
             "Often a heading that was meant to be body text.", first_source });
 }
 
+// The reader takes it for text, or all behind it would be lost.
+void find_open_comments(Sections sections, Findings& found)
+{
+    for (auto const& section : sections)
+        for (auto const& text : paragraph_texts(section.blocks))
+            if (auto const start = text.find("<!--"); start != text.npos) {
+                auto const words = words_of(std::string_view(text).substr(start));
+                std::vector<std::string> const first(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min<std::size_t>(words.size(), 6)));
+                found.push_back({ Level::Warn, "structure", filled("A comment is never closed, so its words are in the book: {}.", quoted(join(first, " "))),
+                    "Put --> at its end, or take <!-- away.", section.source });
+            }
+}
+
 }
 
 void check_structure(ir::Book const& book, Findings& found)
@@ -79,6 +93,7 @@ void check_structure(ir::Book const& book, Findings& found)
         found.push_back({ Level::Warn, "structure", "No chapters were detected.",
             "Chapters split on level-1 headings; set build.split_level if your manuscript uses a different level." });
     find_empty_sections(book.sections, found);
+    find_open_comments(book.sections, found);
     find_shared_titles(book.sections, found);
     if (std::ranges::none_of(book.sections, &ir::Section::in_toc))
         found.push_back({ Level::Error, "structure", "No section appears in the table of contents.",

@@ -83,7 +83,8 @@ std::optional<Pixels> pixels_for_a_screen(std::string_view file, PictureInfo con
     if (!read || (!needs_a_copy && !is_see_through))
         return {};
 
-    auto pixels = to_8_bits(in_srgb(*std::move(read), info.colour_profile));
+    bring_to_srgb(read->samples, { read->channels, read->bits }, info.colour_profile);
+    auto pixels = to_8_bits(*std::move(read));
     if (is_see_through)
         pixels = cut_to_what_is_drawn(std::move(pixels));
     if (pixels.channels % 2 == 0)

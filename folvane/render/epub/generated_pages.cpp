@@ -1,6 +1,7 @@
 #include "folvane/render/epub/markup.hpp"
 
 #include "base/fill.hpp"
+#include "base/number.hpp"
 #include "base/xml.hpp"
 #include "folvane/contributors.hpp"
 #include "folvane/locale_words.hpp"
@@ -26,12 +27,19 @@ std::string contents_entry(XhtmlWriter const& writer, std::size_t position)
     return entry("part", line("number", name.label) + line("title", name.title));
 }
 
+std::string series_paragraph(ir::Metadata const& meta)
+{
+    auto const series = ir::series_line(meta);
+    return is_blank(series) ? "" : filled("<p class=\"book-series\">{}</p>\n", xml_escape(series));
+}
+
 }
 
 std::string half_title_page(XhtmlWriter& writer, ir::Section const& section)
 {
-    return filled("<section epub:type=\"halftitlepage\" class=\"halftitle\"{}>\n<h1 class=\"halftitle-title\">{}</h1>\n</section>",
-        writer.id_attribute(section.id), xml_escape(title_of(writer.book.meta)));
+    auto const& meta = writer.book.meta;
+    return filled("<section epub:type=\"halftitlepage\" class=\"halftitle\"{}>\n<h1 class=\"halftitle-title\">{}</h1>\n{}</section>",
+        writer.id_attribute(section.id), xml_escape(title_of(meta)), series_paragraph(meta));
 }
 
 std::string title_page(XhtmlWriter& writer, ir::Section const& section)
@@ -42,11 +50,15 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section)
     auto const add_line = [&](std::string_view what, std::string const& text) { fill(out, "<p class=\"book-{}\">{}</p>\n", what, xml_escape(text)); };
     if (!is_blank(meta.subtitle.value_or("")))
         add_line("subtitle", *meta.subtitle);
-    if (auto const series = ir::series_line(meta); !is_blank(series))
-        add_line("series", series);
+    out += series_paragraph(meta);
     add_line("author", ir::author_line(meta));
     for (auto const& line : contributors::title_page_lines(meta))
         add_line("contributor", line);
+    if (auto const* logo = writer.picture(section.image.value_or(""))) {
+        auto const height = fixed_decimals(2 * theme::number(writer.theme, "type.leading"), 2); // two lines
+        fill(out, "<p class=\"book-imprint\" style=\"margin-top: 3em\"><img src=\"{}\" alt=\"\" role=\"presentation\" style=\"height: {}em; width: auto\"/></p>\n",
+            logo->address, height);
+    }
     if (!is_blank(meta.publisher.value_or("")))
         add_line("publisher", *meta.publisher);
     return out + "</section>";

@@ -137,6 +137,8 @@ std::string write_section(XhtmlWriter& writer, ir::Section const& section)
     if (section.kind == ir::SectionKind::Contents)
         return contents_page(writer, section);
 
+    if (theme::text(writer.theme, "page.notes") != "end")
+        writer.note_count = 0;
     std::string out;
     Pieces lines(out, "\n");
     lines.add(filled(R"(<section epub:type="{}" class="{}"{}>)",
@@ -157,6 +159,8 @@ std::optional<std::string_view> epub_type(ir::SectionKind const& kind)
 
 std::string_view opening_picture(Theme const& theme, ir::Section const& section)
 {
+    if (section.kind == ir::SectionKind::TitlePage)
+        return section.image ? std::string_view(*section.image) : std::string_view(); // the publisher's device
     if (!has_header(section))
         return {};
     return section.image ? std::string_view(*section.image) : theme::text(theme, std::string(ir::opening_word(section.kind)) + ".image");

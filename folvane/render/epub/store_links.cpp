@@ -13,15 +13,35 @@ struct StoreLinks {
     std::span<project::AlsoByEntry const> other_titles;
     std::optional<std::string> const& store;
 
-    std::optional<std::string> address_of(std::string_view slug) const
+    project::AlsoByEntry const* title_of(std::string_view slug) const
     {
         auto const entry = std::ranges::find(other_titles, slug, [](auto const& other) { return ir::slugify(other.title, "book"); });
-        if (entry == other_titles.end())
-            return {};
+        return entry == other_titles.end() ? nullptr : &*entry;
+    }
+
+    std::optional<std::string> address_in_text(project::AlsoByEntry const& title) const
+    {
         if (!store)
-            return entry->url;
-        auto const link = entry->links.find(*store);
-        return link == entry->links.end() ? std::nullopt : std::optional(link->second);
+            return title.url;
+        auto const link = title.links.find(*store);
+        return link == title.links.end() ? std::nullopt : std::optional(link->second);
+    }
+
+    // A title on the printed list has any address rather than none. But no shop sells a book that leads to another shop.
+    std::optional<std::string> address_on_list(project::AlsoByEntry const& title) const
+    {
+        if (auto const address = address_in_text(title))
+            return address;
+        return title.url || store || title.links.empty() ? title.url : std::optional(title.links.begin()->second);
+    }
+
+    std::optional<std::string> address_of(std::string_view href) const
+    {
+        auto const is_on_list = href.starts_with(project::LISTED_TITLE);
+        auto const* title = title_of(href.substr(is_on_list ? project::LISTED_TITLE.size() : store_mark.size()));
+        if (!title)
+            return std::nullopt;
+        return is_on_list ? address_on_list(*title) : address_in_text(*title);
     }
 
     void resolve(ir::Inlines& inlines) const
@@ -29,8 +49,8 @@ struct StoreLinks {
         ir::Inlines resolved;
         for (auto& run : inlines) {
             std::visit([&](auto& kind) { resolve_own_text(kind); }, run.kind);
-            if (auto* link = std::get_if<ir::Link>(&run.kind); link && link->href.starts_with(store_mark)) {
-                auto address = address_of(std::string_view(link->href).substr(store_mark.size()));
+            if (auto* link = std::get_if<ir::Link>(&run.kind); link && (link->href.starts_with(store_mark) || link->href.starts_with(project::LISTED_TITLE))) {
+                auto address = address_of(link->href);
                 if (!address) {
                     std::ranges::move(link->c, std::back_inserter(resolved));
                     continue;

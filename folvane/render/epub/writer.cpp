@@ -23,6 +23,7 @@ typst_gen::SectionList sections_of(ir::Book const& book, Output output)
     for (auto const& section : book.sections)
         if (section.in_ebook || (section.in_print && output == Output::OnePage))
             sections.push_back(&section);
+    std::ranges::stable_partition(sections, [&](auto const* section) { return typst_gen::opens_the_book(book, *section); }); // as in print
     return sections;
 }
 
@@ -92,7 +93,8 @@ std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) cons
 void XhtmlWriter::begin_document()
 {
     ids_.clear();
-    note_count = 0;
+    if (theme::text(theme, "page.notes") != "end")
+        note_count = 0;
 }
 
 std::string XhtmlWriter::id_attribute(std::string_view id)

@@ -39,7 +39,7 @@ public:
     typst_gen::TextsById const reference_texts;
 
     std::vector<WrittenNote> notes = {}; // those that are still to be listed
-    std::size_t note_count = 0; // in this document
+    std::size_t note_count = 0; // so far in this document, or in the book when print gathers them at its back
     std::uint64_t figures = 0, tables = 0; // in the whole book
 
     ShownPicture const* picture(std::string_view source) const;

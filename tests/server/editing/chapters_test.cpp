@@ -89,7 +89,8 @@ TEST(Chapters, KeepPartsWhatTheyAre)
         { "a part with an ordinary title", "# Part One\n", "The Beginning", "# The Beginning {.part}\n" },
         { "another part title", "# Part One\n", "Part Two", "# Part Two\n" },
         { "a part that has a name", "# Part One {#one}\n", "The Beginning", "# The Beginning {.part}\n" },
-        { "other kinds follow their titles", "# Prologue\n", "The Beginning", "# The Beginning\n" },
+        { "a prologue that has a name", "# Prologue\n", "The Beginning", "# The Beginning {.prologue}\n" },
+        { "a chapter is known by any title", "# One\n", "Prologue", "# Prologue\n" },
     };
     for (auto const& [why, old_text, title, text] : cases)
         EXPECT_EQ(chapter::chapter_text(old_text, heading(title)).value_or("refused"), text) << why;

@@ -178,7 +178,8 @@ TEST(Growing, AFileOfAnotherKindMovesToItsPart)
     EXPECT_EQ(make("manuscript/01-storm.md", "appendix"), "00 02 01 03 04 ");
     EXPECT_EQ(make("manuscript/04-about.md", "preface"), "00 04 02 01 03 ");
     EXPECT_EQ(make("manuscript/04-about.md", "prologue"), "00 04 02 01 03 ");
-    EXPECT_EQ(book.refusal("/api/element/kind", { { "path", "manuscript/02-morning.md" }, { "kind", "part" } }), "this file has no heading, so there is nothing to change");
+    make("manuscript/02-morning.md", "dedication");
+    EXPECT_TRUE(book.folder.read("manuscript/02-morning.md").starts_with("# {.dedication}\n\n")) << "it needs no title";
 }
 
 TEST(Growing, PagesThatTheProgramWritesAreTurnedOn)

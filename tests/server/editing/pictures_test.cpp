@@ -1,3 +1,4 @@
+#include "base/base64.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>
@@ -13,10 +14,11 @@ namespace {
 
 ApiReply add(SmallBook const& book, std::string_view name, std::string_view data) { return book.post("/api/media/add", json_text({ { "name", name }, { "data", data } })); }
 
-// The path that the picture has now, or the refusal.
+// The path that the picture has now, or the refusal. Each is another picture.
 std::string added(SmallBook const& book, std::string_view name)
 {
-    auto const answer = parse_json(add(book, name, "bWFw").body).value();
+    static int number = 0;
+    auto const answer = parse_json(add(book, name, encode_base64("map " + std::to_string(++number))).body).value();
     return answer.value("path", answer.value("error", ""));
 }
 
@@ -81,7 +83,7 @@ TEST(Pictures, AreTakenInUnderSafeNamesAndReplaceNone)
     };
     for (auto const& [name, answer] : cases)
         EXPECT_EQ(added(book, name), answer);
-    EXPECT_EQ(book.folder.read("figures/地図.png"), "map");
+    EXPECT_TRUE(book.folder.read("figures/地図.png").starts_with("map "));
 
     EXPECT_THAT(add(book, "empty.png", "").body, HasSubstr("no picture was sent"));
     EXPECT_THAT(add(book, "broken.png", "bWF").body, HasSubstr("reading the picture"));
@@ -90,6 +92,14 @@ TEST(Pictures, AreTakenInUnderSafeNamesAndReplaceNone)
     for (int number = 3; number <= 999; ++number)
         book.write("figures/Photo-" + std::to_string(number) + ".png", "");
     EXPECT_EQ(added(book, "Photo.PNG"), "There are already 999 pictures called Photo.PNG in this book. Give this one another name.");
+}
+
+TEST(Pictures, AreNotStoredTwice)
+{
+    SmallBook const book;
+    book.write("art/front.jpg", "map");
+    EXPECT_THAT(add(book, "scan.jpg", "bWFw").body, HasSubstr(R"("art/front.jpg")"));
+    EXPECT_FALSE(files::exists(book.folder.path / "art/scan.jpg"));
 }
 
 TEST(Pictures, GoWhereTheOthersAre)

@@ -84,7 +84,7 @@ TEST(WordCount, TellsTheChaptersFromTheRest)
     EXPECT_EQ(stats["longest"], 6);
     EXPECT_EQ(stats["shortest"], 3);
     EXPECT_EQ(stats["average"], 4);
-    EXPECT_EQ(stats["sections"][0], (Json { { "kind", "prologue" }, { "source", "01-storm.md" }, { "title", "Prologue" }, { "words", 2 } }));
+    EXPECT_EQ(stats["sections"][0], (Json { { "kind", "prologue" }, { "source", "manuscript/01-storm.md" }, { "title", "Prologue" }, { "words", 2 } }));
 }
 
 }

@@ -104,9 +104,9 @@ TEST_F(Versions, AreReadAndComparedAlsoBelowTheirRepository)
     EXPECT_EQ(get("/api/version", "rev=main")["short"], nullptr);
 
     EXPECT_EQ(get("/api/diff", "from=" + first + "&source=")["delta"]["sections"].size(), 2u);
-    EXPECT_EQ(each(get("/api/diff", "from=" + first + "&source=01-storm.md")["delta"]["sections"], "title"), "The Storm;");
-    EXPECT_EQ(each(get("/api/chapter", "source=01-storm.md")["versions"], "message"), "Storm;First;");
-    EXPECT_EQ(refusal(get("/api/chapter", "source=01-Storm.md")), "01-Storm.md is not a file this book is made of");
+    EXPECT_EQ(each(get("/api/diff", "from=" + first + "&source=manuscript/01-storm.md")["delta"]["sections"], "title"), "The Storm;");
+    EXPECT_EQ(each(get("/api/chapter", "source=manuscript/01-storm.md")["versions"], "message"), "Storm;First;");
+    EXPECT_EQ(refusal(get("/api/chapter", "source=manuscript/01-Storm.md")), "manuscript/01-Storm.md is not a file this book is made of");
 
     EXPECT_EQ(start("older", first), "");
     EXPECT_EQ(read("inner/" + storm), "# The Storm\n\nIt was late.\n");

@@ -27,7 +27,7 @@ struct Covered : SmallPrint {
         write("a.png", png_of(red));
     }
     Result<cover::CoverSheet> sheet(std::uint64_t pages) const { return cover::read_cover_sheet(project(), book(), design(), pages); }
-    Result<cover::CoverMadeFor> make(std::uint64_t pages) const { return cover::cover_wraparound(sheet(pages).value(), book().meta, design(), file, folder); }
+    Result<cover::CoverMadeFor> make(std::uint64_t pages) const { return cover::cover_wraparound(TRY(sheet(pages)), book().meta, design(), file, folder); }
     std::string run(std::string const& command) const { return run_in(file.parent_path(), command); }
 
     Samples colour_at(double x, double y) const // inches
@@ -142,7 +142,9 @@ TEST(Cover, ARefusalLeavesTheEarlierOne)
         book.set("[cover]\n" + std::string(table));
         EXPECT_THAT(refusal(book.make(100)), HasSubstr(sentence));
     }
-    EXPECT_EQ(cover::wrap_quarrel(book.sheet(100).value(), PixelSize { 3450, 2625 }, cover::CoverFit::Exact), std::nullopt);
+    auto const sheet = book.sheet(100);
+    ASSERT_TRUE(sheet) << full_text(sheet.error());
+    EXPECT_EQ(cover::wrap_quarrel(*sheet, PixelSize { 3450, 2625 }, cover::CoverFit::Exact), std::nullopt);
     EXPECT_EQ(refusal(book.make(23)), "a book of 23 pages is too thin to bind");
     EXPECT_EQ(book.run("cat cover.* | cksum"), before);
 }
@@ -171,6 +173,10 @@ TEST(Cover, IsDeclaredWithAPictureOfTheBook)
     std::filesystem::create_symlink(outside.write("x.png", png_of(red)), book.folder.path / "link.png");
     book.write("book.toml", "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"white\"\n");
     EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["paper"], "white");
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["front"], "");
+    book.write("book.toml", "[book]\ntitle = \"Road\"\ncover = \"a.png\"\n\n[production]\npaper = \"white\"\n");
+    EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["front"], "a.png") << "the ebook's cover is offered";
+    book.write("book.toml", "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"white\"\n");
 
     auto const declare = [&](std::string_view front, std::string_view paper) {
         return answer_of(book.post("/api/cover/declare", json_text({ { "front", front }, { "paper", paper } }))).value("error", "");

@@ -68,7 +68,7 @@ TEST(Export, ReplacesNothingOfTheAuthorsOutsideTheBook)
 TEST(Export, FilesAreCurrentUntilWhatTheyShowChanges)
 {
     BookToExport const book;
-    EXPECT_EQ(book.get("/api/built").body, R"({"any":false,"files":[],"stale":false})");
+    EXPECT_EQ(book.get("/api/built").body, R"({"any":false,"changed":[],"files":[],"missing":["epub","pdf"],"stale":false})");
     book.describe("Road");
     auto const results = book.build(R"({"formats": ["epub", "docx", "pdf"]})");
     EXPECT_EQ(results[1]["error"], "Folvane makes epub, pdf and html, not docx.");
@@ -81,15 +81,21 @@ TEST(Export, FilesAreCurrentUntilWhatTheyShowChanges)
     EXPECT_EQ(book.listed(), "build/road.epub build/road.pdf!");
     book.describe("Road");
     EXPECT_EQ(book.ask("/api/built")["stale"], false);
+    book.describe("Road", "price = 4.99\n");
+    EXPECT_EQ(book.ask("/api/built")["stale"], false) << "it stands in no file";
+    book.describe("Road", "description = 'A walk.'\n");
+    EXPECT_EQ(book.listed(), "build/road.epub! build/road.pdf");
+    EXPECT_EQ(book.ask("/api/built")["changed"].dump(), R"(["the book’s details"])");
+    book.describe("Road");
     book.add_a_word();
     EXPECT_EQ(book.listed(), "build/road.epub! build/road.pdf!");
-    EXPECT_EQ(book.ask("/api/publish")["exports"]["stale"], true);
+    EXPECT_EQ(book.ask("/api/publish")["exports"]["changed"].dump(), R"(["the text"])");
 
     book.build();
     book.write("build/.made.json", "no JSON");
     EXPECT_EQ(book.listed(), "build/road.epub! build/road.pdf!");
     book.build();
-    book.describe("Lane");
+    book.describe("Lane", "[build]\nformats = ['epub']\n");
     EXPECT_EQ(book.listed(), "build/road.epub! build/road.pdf!");
     book.build("{}");
     EXPECT_EQ(book.listed(), "build/lane.epub build/road.pdf!");
@@ -176,7 +182,7 @@ TEST(Export, OnlyWhatTheBookBuiltIsHandedOut)
 {
     BookToExport const book;
     auto const download = [&](std::string const& path) { return book.get("/api/download", "path=" + path); };
-    book.describe("Road", "[build]\noutput = 'dist'\n");
+    book.describe("Road", "[build]\noutput = 'dist'\nformats = ['epub']\n");
     EXPECT_THAT(download("road.epub").body, HasSubstr("nothing has been built yet"));
     book.build("{}");
     EXPECT_TRUE(download("road.epub").body == book.folder.read("dist/road.epub"));
@@ -215,6 +221,21 @@ TEST(Publish, AShortBookIsNotReadyAndLeadsToItsTypeSize)
     book.build();
     book.write("build/the-long-road.pdf", "/BaseFont /Helvetica");
     EXPECT_EQ(book.publish_view()["ready"][4]["findings"].back()["message"], "Fonts not carried in the PDF: Helvetica.");
+}
+
+TEST(Publish, MissesTheCoverOfThePrintedBook)
+{
+    BookToExport const book;
+    auto const messages = [&] {
+        std::string all;
+        auto const view = book.ask("/api/publish");
+        for (auto const& finding : view["ready"][1]["findings"])
+            all += finding.value("message", "") + finding.value("fix_label", "");
+        return all;
+    };
+    EXPECT_THAT(messages(), HasSubstr("The printed book has no cover yet.Print Cover…"));
+    book.describe("Road", "[build]\nformats = ['epub']\n");
+    EXPECT_THAT(messages(), testing::Not(HasSubstr("printed book")));
 }
 
 TEST(Publish, PricesTheBookAsItIsMade)

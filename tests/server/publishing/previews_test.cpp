@@ -32,7 +32,7 @@ TEST(Previews, ComeFromTheChapterUntilTheBookIsSet)
 
     book.write("manuscript/01-storm.md", "# The Storm\n\nIt was early.\n");
     EXPECT_FALSE(is_ready(book));
-    constexpr auto question = "device=print&source=01-storm.md";
+    constexpr auto question = "device=print&source=manuscript/01-storm.md";
     auto const first = book.get("/api/preview", question).body;
     EXPECT_EQ(count(first, "provisional: true"), 1u);
     EXPECT_EQ(count(first, "This chapter on its own"), 1u);
@@ -47,7 +47,7 @@ TEST(Previews, ShowWordsAndPicturesOfTheBookAsNothingElse)
     SmallBook const book;
     book.write("figures/map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"><script>parent.document.title=7</script><rect width="90" height="90"/></svg>)");
     book.write("manuscript/01-storm.md", "# The Storm\n\na\\<script>b\\<script>parent.document.title=7\\</script>\n\n![A map](../figures/map.svg)\n");
-    auto const reply = book.get("/api/preview", "device=print&alone=1&source=01-storm.md");
+    auto const reply = book.get("/api/preview", "device=print&alone=1&source=manuscript/01-storm.md");
     EXPECT_EQ(count(reply.body, "&lt;script&gt;b&lt;script&gt;parent.document"), 1u) << "the page opens with these words";
     EXPECT_EQ(count(reply.body, "href=\"data:image/svg+xml;base64,"), 1u);
     EXPECT_EQ(count(reply.body, "<script"), 2u);
@@ -61,7 +61,7 @@ TEST(Previews, ShowAPictureFromOutsideTheBookAsTheFinishedFilesDo)
     auto const map = outside.write("map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="90"/>)");
     book.write("manuscript/01-storm.md", "# The Storm\n\n![A map](" + map.string() + ")\n");
     for (std::string const device : { "print", "kindle" })
-        EXPECT_EQ(count(book.get("/api/preview", "alone=1&source=01-storm.md&device=" + device).body, "data:image/svg+xml;base64,"), 1u) << device;
+        EXPECT_EQ(count(book.get("/api/preview", "alone=1&source=manuscript/01-storm.md&device=" + device).body, "data:image/svg+xml;base64,"), 1u) << device;
 }
 
 TEST(Previews, ShowTheEbookOnEveryOtherDevice)
@@ -70,11 +70,11 @@ TEST(Previews, ShowTheEbookOnEveryOtherDevice)
     book.write("my map.svg", "<svg xmlns='http://www.w3.org/2000/svg'/>");
     book.write("manuscript/03-map.md", "# The Map\n\n![](<my map.svg>)\n");
 
-    auto const whole = book.get("/api/preview", "device=%22nonsense&source=03-map.md").body;
+    auto const whole = book.get("/api/preview", "device=%22nonsense&source=manuscript/03-map.md").body;
     for (auto const* wanted : { "was late", R"(forced = "kindle")", R"(src="/api/media?t=token&amp;path=my%20map.svg")", "<script nonce=" })
         EXPECT_EQ(count(whole, wanted), 1u) << wanted;
 
-    auto const alone = book.get("/api/preview", "source=03-map.md&alone=1").body;
+    auto const alone = book.get("/api/preview", "source=manuscript/03-map.md&alone=1").body;
     EXPECT_EQ(count(alone, "class=\"vp-section"), 1u);
     EXPECT_EQ(count(alone, "<img"), 1u);
 }
@@ -84,7 +84,7 @@ TEST(Previews, KeepFiveStyles)
     SmallBook const book;
     for (auto const* style : { "athenaeum", "chapbook", "folio", "lantern", "noir", "quarto", "verso" }) {
         auto const theme = std::string("theme=") + style;
-        EXPECT_EQ(book.get("/api/preview", "device=print&source=01-storm.md&" + theme).status, 200);
+        EXPECT_EQ(book.get("/api/preview", "device=print&source=manuscript/01-storm.md&" + theme).status, 200);
         EXPECT_TRUE(becomes_ready(book, theme)) << style;
         EXPECT_LE(book.context->kept->size(), 5u);
     }

@@ -132,7 +132,7 @@ TEST_F(Landing, ANewChapterComesWhereTheEditorPutIt)
         bring_in(saved_by_libreoffice(chapter));
         ASSERT_THAT(changes(), ElementsAre(" → Maps"));
         EXPECT_EQ(suggestions()[0]["new_chapter"], true);
-        EXPECT_EQ(suggestions()[0]["source"], "1.md");
+        EXPECT_EQ(suggestions()[0]["source"], "manuscript/1.md");
         EXPECT_EQ(is_taken ? take(suggestions()[0]) : leave(suggestions()[0]), "");
         EXPECT_EQ(refusal(finish()), "");
         EXPECT_EQ(titles(), is_taken ? "Opening, Maps, Interlude, Interlude, Ending" : "Opening, Interlude, Interlude, Ending");

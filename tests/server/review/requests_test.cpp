@@ -62,7 +62,7 @@ TEST_F(Review, WhatTheAuthorWroteSinceIsNeverOverwritten)
         ASSERT_EQ(suggestions().size(), 1) << why;
         EXPECT_EQ(suggestions()[0]["anchored"], !taken.empty()) << why;
         EXPECT_EQ(take(suggestions()[0]),
-            taken.empty() ? "the passage this was about is not in 01-storm.md any more; it has been rewritten since the pass went out"
+            taken.empty() ? "the passage this was about is not in manuscript/01-storm.md any more; it has been rewritten since the pass went out"
                           : "");
         EXPECT_EQ(read(storm), "# One\n\n" + (taken.empty() ? since : taken)) << why;
         EXPECT_EQ(refusal(finish()), "") << why;

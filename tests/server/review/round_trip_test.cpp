@@ -174,7 +174,7 @@ TEST_F(RoundTrip, ChaptersAreKnownWithoutTheirTitles)
     Texts places;
     for (auto const& suggestion : suggestions())
         places.push_back(suggestion.value("chapter", "") + " in " + suggestion.value("source", ""));
-    EXPECT_THAT(places, ElementsAre("opening in 03.md", "Interlude in 04-interlude.md", "Spring in 06-spring.md"));
+    EXPECT_THAT(places, ElementsAre("opening in manuscript/03.md", "Interlude in manuscript/04-interlude.md", "Spring in manuscript/later/06-spring.md"));
     EXPECT_EQ(get("/api/suggestions", "source=manuscript/05-letters.md")["questions"][0]["chapter"], "nameless");
     EXPECT_EQ(on_line("manuscript/later/06-spring.md"), "# Thaw\n\n![A gull](gull.png)\n\nThe ice went out on a Friday.\n");
 

@@ -29,6 +29,7 @@ export interface BookState {
   place: string // "desktop" in the program
   root: string
   folder: string // tells it from a copy that stands in its place later
+  book_file: string // its name
   meta: BookMeta
   chapters: number
   words: number

@@ -3,6 +3,7 @@ import { get, post, type Answer } from "./api.js"
 export interface NoCover {
   declared: false
   why: string
+  front: string // the ebook's cover, when print can take it too; else ""
   pages: number
   papers: string[]
   paper: string // that the book is printed on

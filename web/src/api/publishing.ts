@@ -8,7 +8,7 @@ export interface BuildResult {
   pages?: number
   error?: string
 }
-export const buildBook = (formats: string[]): Promise<Answer<{ results: BuildResult[] }>> => post("/api/build", { formats })
+export const buildBook = (): Promise<Answer<{ results: BuildResult[] }>> => post("/api/build") // in the formats that the book file names
 
 export interface BuiltFile {
   name: string
@@ -20,9 +20,13 @@ export interface BuiltFile {
   kind: string
   format: string
 }
-export interface BuiltFiles {
+export interface Exports {
   any: boolean
   stale: boolean
+  changed: string[] // what makes them so: "the text"
+  missing: string[] // formats that an export writes, and no file is of
+}
+export interface BuiltFiles extends Exports {
   files: BuiltFile[]
 }
 export const getBuilt = (): Promise<Answer<BuiltFiles>> => get("/api/built")
@@ -72,7 +76,7 @@ export interface PublishView {
   print: PrintEdition
   ebook: EbookEdition
   ready: ReadyGroup[]
-  exports: { any: boolean; stale: boolean }
+  exports: Exports & { formats: string[] }
 }
 // Answers at once. The first question starts setting the book.
 export const getPublish = (): Promise<Answer<PublishView>> => get("/api/publish")

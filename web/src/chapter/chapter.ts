@@ -50,6 +50,9 @@ let cursorMoved = (): void => {}
 export const whenTheCursorMoves = (run: () => void): void => void (cursorMoved = run)
 
 // Chapters that were open, with all that can be undone in them. One that somebody else has changed begins anew.
+let isShowing = false // the editor's text changes, and nobody wrote
+let takesTheirs = false // so that it can be undone
+
 const putAside = new Map<string, { revision: string | null; text: unknown }>()
 
 function show(file: string, { editable, reason, blocks, revision }: ChapterBlocks): void {
@@ -65,14 +68,18 @@ function show(file: string, { editable, reason, blocks, revision }: ChapterBlock
     pane.replaceChildren(h("p", { class: "fv-readonly-note", dir: "auto" }, reason ?? "This file cannot be edited here."))
   } else if (current.editor) {
     const before = isSame ? undefined : putAside.get(file)
-    if (before && before.revision === revision) current.editor.takeUp(before.text)
+    if (takesTheirs) {
+      isShowing = true
+      current.editor.replaceBlocks(blocks ?? [])
+      isShowing = false
+    } else if (before && before.revision === revision) current.editor.takeUp(before.text)
     else current.editor.setBlocks(blocks ?? [], isSame ? "stays" : undefined)
   } else {
     pane.replaceChildren()
     watchForMissingPictures(pane)
     current.editor = FolvaneEditor.mount(pane, blocks ?? [], {
       onChange: () => {
-        chapter.edited()
+        if (!isShowing) chapter.edited()
         cursorMoved()
       },
       onSelect: () => cursorMoved(),
@@ -176,8 +183,10 @@ async function keepWhatIWrote(file: string): Promise<void> {
 }
 
 async function takeWhatIsOnDisk(file: string): Promise<void> {
+  takesTheirs = true
   const result: OpenResult = await chapter.takeTheirs()
-  if ("opened" in result) toast(`Reopened ${file} as it is on disk.`)
+  takesTheirs = false
+  if ("opened" in result) toast(`Reopened ${file} as it is on disk. Ctrl+Z brings your own text back.`)
 }
 
 // Somebody changed the file, or we did. Gives whether the chapter shows new words.

@@ -6,7 +6,7 @@
 import type { Answer, Refusal } from "../api/api.js"
 import type { Block } from "../api/blocks.js"
 import type { ChapterBlocks, SavedChapter } from "../api/chapters.js"
-import { sayTheSame } from "../text/blocks.js"
+import { lacksWhatWasWritten, sayTheSame } from "../text/blocks.js"
 import { inTurn } from "../ui/turns.js"
 
 export type ChapterState =
@@ -61,6 +61,8 @@ export function makeOpenChapter(around: Surroundings) {
   let revision: string | null = null
   let edits = 0 // since the page was loaded
   let savedEdits = 0
+  let atOpening: Block[] = []
+  let written: Block[] | null = null // what this window last put into the file
   let away: Block[] | null = null // being saved right now
   let refusal: Refusal | null = null
   let inConflict = false
@@ -95,7 +97,8 @@ export function makeOpenChapter(around: Surroundings) {
     stopLatest ??= around.later(() => void save(), longestWait)
   }
 
-  const becomeClean = (answer: SavedChapter, sentEdits: number): void => {
+  const becomeClean = (answer: SavedChapter, sentEdits: number, sent: Block[]): void => {
+    written = sent
     revision = answer.revision ?? revision
     savedEdits = sentEdits
     refusal = null
@@ -138,7 +141,7 @@ export function makeOpenChapter(around: Surroundings) {
     } else if (answer.value.conflict) {
       startConflict(answer.value.message ?? "It changed while you were writing.", blocks)
     } else {
-      becomeClean(answer.value, sentEdits)
+      becomeClean(answer.value, sentEdits, blocks)
       around.saved()
     }
     around.stateChanged()
@@ -172,6 +175,8 @@ export function makeOpenChapter(around: Surroundings) {
     savedEdits = edits
     refusal = null
     inConflict = false
+    atOpening = chapter.blocks ?? []
+    written = null
     around.show(wanted, chapter)
     around.stateChanged()
   }
@@ -248,6 +253,8 @@ export function makeOpenChapter(around: Surroundings) {
         return "ours"
       } else if (isDirty()) {
         startConflict(`${file} changed on disk while you were writing.`, around.blocks())
+      } else if (written && lacksWhatWasWritten(answer.value.blocks ?? [], atOpening, written)) {
+        startConflict(`${file} was replaced by a text that lacks words you wrote here.`, around.blocks())
       } else {
         put(file, answer.value)
         return "reopened"

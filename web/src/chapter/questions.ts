@@ -1,7 +1,11 @@
 // The questions about a chapter that has to have an answer before anything else goes on.
+import { getBlocks } from "../api/chapters.js"
+import { differingParagraphs } from "../text/blocks.js"
+import { sideBySide, type ColumnWords } from "../ui/differences.js"
 import { h } from "../ui/elements.js"
 import { untilNobodyTypes } from "../ui/typing.js"
 import { openVeil } from "../ui/veil.js"
+import { current } from "./current.js"
 
 interface Decision {
   head: string
@@ -28,6 +32,19 @@ async function decide({ head, why, first, second }: Decision): Promise<"first" |
   })
 }
 
+// What the two texts say differently, once it is asked for.
+function bothTexts(file: string): HTMLElement {
+  const texts = h("details", { class: "fv-both-texts" }, h("summary", {}, "Look at both texts"))
+  texts.addEventListener("toggle", async () => {
+    const answer = texts.open && texts.childElementCount === 1 ? await getBlocks(file) : null
+    if (!answer) return
+    const passages = "value" in answer ? differingParagraphs(current.editor?.blocks() ?? [], answer.value.blocks ?? []) : []
+    const columns = { heads: ["What you wrote", "What is on disk"], absent: ["not in yours", "not on disk"] } satisfies ColumnWords
+    texts.append("error" in answer ? h("p", {}, answer.error) : sideBySide(passages, columns))
+  })
+  return texts
+}
+
 export const askAboutTheConflict = (file: string, message: string): Promise<"theirs" | "mine"> =>
   decide({
     head: "This chapter changed on disk",
@@ -38,6 +55,7 @@ export const askAboutTheConflict = (file: string, message: string): Promise<"the
         h("code", {}, file),
         " — another editor, a pulled commit, a copy landing from somewhere. Nothing has been saved, so both versions still exist.",
       ]),
+      bothTexts(file),
     ],
     first: "Take what is on disk",
     second: "Keep what I wrote",

@@ -41,6 +41,7 @@ export interface EditorHandle {
   blocks(): Block[] // what is saved
   // Another text: begins a new undo history and calls nobody. The cursor stays when it is another state of the same chapter.
   setBlocks(blocks: Block[], cursor?: "stays"): void
+  replaceBlocks(blocks: Block[]): void // as an edit, which can be undone
   putAside(): unknown // the text with its undo history
   takeUp(text: unknown): void // what `putAside` gave
   setMarked(items: MarkedItem[], queries: MarkedQuery[]): void

@@ -87,6 +87,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       replace(doc, cursor && sameSelection(view.state, doc))
       if (writes && !isWriting()) focusText(view) // a note that was open may be another one now
     },
+    replaceBlocks: next => view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, withALine(irToDoc(next)).content)),
     putAside: () => view.state,
     takeUp(text) {
       view.updateState(text as EditorState)

@@ -9,7 +9,7 @@ import { quoted, sendsWith } from "../ui/conversation.js"
 import { byId, h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
-import { book, fileName, load, onADesktop } from "../workspace/book.js"
+import { book, load, onADesktop } from "../workspace/book.js"
 import { showComments } from "../workspace/panes.js"
 import { actions, card, focusInCard, point } from "./card.js"
 import { loadSuggestions } from "./loading.js"
@@ -17,7 +17,7 @@ import { margin } from "./notes.js"
 
 // As the book names the section, which is not as its heading was typed. A file may hold several.
 function chapterOf(file: string, headings: string[]): string {
-  const sections = book()?.sections.filter(({ source }) => source === fileName(file)) ?? []
+  const sections = book()?.sections.filter(({ source }) => source === file) ?? []
   let begun = sections[0]?.title ? 0 : 1
   for (const heading of headings) if (begun < sections.length && bareWords(heading).includes(bareWords(sections[begun]?.title ?? ""))) ++begun
   const section = sections[Math.max(0, begun - 1)]

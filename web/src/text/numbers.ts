@@ -4,6 +4,9 @@
 export const count = (number: number, one: string, many = `${one}s`): string =>
   `${number.toLocaleString()} ${number === 1 ? one : many}`
 
+// "a, b and c"
+export const listText = (names: string[]): string => [names.slice(0, -1).join(", "), ...names.slice(-1)].filter(Boolean).join(" and ")
+
 // "+1 word", "−12,345 words"
 export const signed = (number: number, one: string): string => `${number < 0 ? "−" : "+"}${count(Math.abs(number), one)}`
 

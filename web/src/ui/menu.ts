@@ -33,8 +33,8 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   open?.close()
   if (mine) return () => {}
 
-  const before = focusBefore()
-  const close = (): void => {
+  const [dismissed, chosen] = [focusBefore(), document.activeElement] // where the keys go on afterwards
+  const close = (isChosen = false): void => {
     if (open?.close !== close) return
     open = null
     forget()
@@ -42,6 +42,7 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
     const hadFocus = box.contains(document.activeElement)
     box.remove()
     button.setAttribute("aria-expanded", "false")
+    const before = isChosen ? chosen : dismissed
     const wasWriting = before instanceof HTMLElement && before.isContentEditable && before.isConnected
     if (hadFocus) (wasWriting ? before : asItIsNow(button)).focus({ preventScroll: true })
   }
@@ -55,14 +56,14 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   place(box, button)
   open = { button, close }
   button.setAttribute("aria-expanded", "true")
-  const forget = onEscape(close)
+  const forget = onEscape(() => close())
   document.addEventListener("pointerdown", pressElsewhere, true)
   box.addEventListener("keydown", event => moveFocus(box, event, close))
   rows(box)[0]?.focus({ preventScroll: true })
   return close
 }
 
-function row(item: MenuItem, close: () => void): HTMLElement {
+function row(item: MenuItem, close: (isChosen: boolean) => void): HTMLElement {
   if (item === "-") return h("div", { class: "fv-menu-rule", role: "separator" })
   if ("heading" in item) return h("div", { class: "fv-menu-head", role: "presentation" }, item.heading)
 
@@ -70,7 +71,7 @@ function row(item: MenuItem, close: () => void): HTMLElement {
   const tick = h("span", { class: "fv-tick", "aria-hidden": true }, item.ticked ? "✓" : "")
   const press = (): void => {
     if (item.off) return
-    if (!item.sticky) close()
+    if (!item.sticky) close(true)
     item.go()
   }
   const attributes = { class: "fv-menu-row", role: isSwitch ? "menuitemcheckbox" : "menuitem", "aria-disabled": item.off, tabindex: -1, onclick: press }

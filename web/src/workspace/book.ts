@@ -15,6 +15,9 @@ export const onADesktop = (): boolean => (state?.place ?? "desktop") === "deskto
 // Under this name the page remembers things of this book. A copy of the folder is another book.
 export const bookKey = (): string => `${state?.root ?? ""}.${state?.folder ?? ""}`
 
+// "My Novel.folvane": where all that is said of the book is written.
+export const bookFile = (): string => state?.book_file ?? "the book file"
+
 export const fileName = (path: string): string => path.slice(path.lastIndexOf("/") + 1)
 
 export async function load(): Promise<Answer<BookState>> {

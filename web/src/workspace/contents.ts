@@ -28,25 +28,28 @@ const joined = <Item>(items: Item[], between: string): (Item | string)[] => item
 
 const grip = (): HTMLElement => h("span", { class: "fv-grip", "aria-hidden": true }, "⠿")
 
+const isBackMatter = ({ kind }: BookSection): boolean => partOfTheBook(kind) === "Back matter"
+
 function writtenRow(section: BookSection): HTMLElement {
   const name = readerName(section.kind)
+  const isMovable = !isBackMatter(section)
   const row = h(
     "button",
     {
       class: "fv-item fv-written",
       "data-kind": section.kind,
       "aria-current": inspecting() === section.kind,
-      title: "Folvane writes this page. Drag to move it; press for its settings.",
+      title: `Folvane writes this page. ${isMovable ? "Drag to move it; press" : "Press"} for its settings.`,
       onclick: () => openWritten(section.kind),
     },
     [
-      grip(),
+      isMovable && grip(),
       h("span", { class: "fv-kind" }, name),
       h("span", { class: "fv-auto" }, "Auto-generated"),
       h("b", { dir: "auto" }, section.title || name),
     ],
   )
-  growing.makeWrittenDraggable(row, section.kind)
+  if (isMovable) growing.makeWrittenDraggable(row, section.kind)
   return h("div", { class: "fv-row" }, row)
 }
 
@@ -58,9 +61,8 @@ interface ManuscriptFile {
 }
 
 const manuscriptFile = (state: BookState) => (path: string): ManuscriptFile => {
-  const name = fileName(path)
-  const sections = state.sections.filter(section => section.source === name)
-  return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || name }
+  const sections = state.sections.filter(section => section.source === path)
+  return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || fileName(path) }
 }
 
 const lengthOf = ({ sections }: ManuscriptFile): string => count(sections.reduce((sum, section) => sum + section.words, 0), "word")
@@ -68,7 +70,7 @@ const lengthOf = ({ sections }: ManuscriptFile): string => count(sections.reduce
 function fileRow(file: ManuscriptFile): HTMLElement {
   const { path, sections, kind, label } = file
   const borrowed = borrowedPages().pages.find(({ page }) => page === path)
-  const waiting = margin.waiting[fileName(path)]
+  const waiting = margin.waiting[path]
   const title = sections.length ? joined(sections.map(labelElement), " · ") : [fileName(path)]
   const row = h(
     "button",
@@ -125,7 +127,8 @@ function rowMenu(button: HTMLElement, { path, sections, kind, label }: Manuscrip
   return items
 }
 
-// The pages that the program writes come first, then the files, with the chapters of a part below it.
+// The pages that the program writes come first, then the files, with the chapters of a part below it. One that belongs
+// to the back matter stands among the files there.
 function rows(state: BookState): HTMLElement[] {
   const list: HTMLElement[] = []
   let group: HTMLElement | null = null
@@ -139,10 +142,21 @@ function rows(state: BookState): HTMLElement[] {
   }
 
   const written = state.sections.filter(section => !section.source)
-  if (written.length) head("Front matter")
-  written.forEach(section => add(writtenRow(section)))
+  const inFront = written.filter(section => !isBackMatter(section))
+  if (inFront.length) head("Front matter")
+  inFront.forEach(section => add(writtenRow(section)))
 
+  const behind = written.filter(isBackMatter)
+  const placeOf = (section: BookSection | undefined): number => (section ? state.sections.indexOf(section) : Infinity)
+  const addWrittenBefore = (place: number): void => {
+    while (behind[0] && placeOf(behind[0]) < place) {
+      head("Back matter")
+      group = null
+      add(writtenRow(behind.shift()!))
+    }
+  }
   for (const file of state.files.map(manuscriptFile(state))) {
+    if (file.sections[0]) addWrittenBefore(placeOf(file.sections[0]))
     head(partOfTheBook(file.kind))
     if (file.kind === "part") group = null
     add(fileRow(file))
@@ -150,6 +164,7 @@ function rows(state: BookState): HTMLElement[] {
     group = h("div", { class: "fv-part-group", "data-file": file.path, hidden: shutParts.has(file.path) })
     list.push(group)
   }
+  addWrittenBefore(Infinity)
   return list
 }
 
@@ -206,7 +221,7 @@ export function renderOutline(): void {
 }
 
 function outlineHowMenu(button: HTMLElement): void {
-  const parts = (book()?.files ?? []).map(path => ({ path, kind: book()?.sections.find(({ source }) => source === fileName(path))?.kind })).filter(({ kind }) => kind === "part")
+  const parts = (book()?.files ?? []).map(path => ({ path, kind: book()?.sections.find(({ source }) => source === path)?.kind })).filter(({ kind }) => kind === "part")
   const anyOpen = parts.some(({ path }) => !shutParts.has(path))
   const items: MenuItem[] = [
     {

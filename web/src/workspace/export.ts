@@ -2,7 +2,7 @@
 import { reveal } from "../api/book.js"
 import { buildBook, getBuilt, type BuildResult, type BuiltFile, type BuiltFiles } from "../api/publishing.js"
 import { saveEverything } from "../chapter/rewriting.js"
-import { count, whenText } from "../text/numbers.js"
+import { count, listText, whenText } from "../text/numbers.js"
 import { byId, h } from "../ui/elements.js"
 import { tell, when } from "../ui/events.js"
 import { closeScreen, measureBar, openScreen } from "../ui/screens.js"
@@ -42,6 +42,8 @@ function chip(): Chip | null {
   if (!lastBuilt?.any) return null
   const stale = lastBuilt.files.filter(file => file.stale)
   if (stale.length) return staleChip(stale, lastBuilt.files)
+  if (lastBuilt.missing.length)
+    return { says: `${listText(lastBuilt.missing.map(format => format.toUpperCase()))} not exported yet`, title: "Press to see what there is.", kind: "fv-stale" }
   const newest = Math.max(0, ...lastBuilt.files.map(file => file.made))
   return {
     says: newest ? `Exports up to date · ${whenText(newest)}` : "Exports up to date",
@@ -49,14 +51,21 @@ function chip(): Chip | null {
   }
 }
 
+// "The text and the design have changed since these files were exported."
+export function changedSince(changed: string[]): string {
+  const what = listText(changed) || "the book"
+  const areMany = changed.length > 1 || what.endsWith("s")
+  return `${what.charAt(0).toUpperCase()}${what.slice(1)} ${areMany ? "have" : "has"} changed since these files were exported.`
+}
+
 // A book that is sold in two shops has two ebooks; their kind is named once.
 function staleChip(stale: BuiltFile[], all: BuiltFile[]): Chip {
   const kinds = [...new Set(stale.map(file => file.format.toUpperCase()))]
-  const names = kinds.join(" and ")
+  const names = listText(kinds)
   const needs = kinds.length === 1 && stale.length === 1 ? "needs" : "need"
   const files = stale.length > kinds.length ? ` (${count(stale.length, "file")})` : ""
   const why =
-    stale.length === all.length ? "The book has changed since these files were exported." : `Only ${names} is affected by what changed; the rest still match the book.`
+    stale.length === all.length ? changedSince(lastBuilt?.changed ?? []) : `Only ${names} is affected by what changed; the rest still match the book.`
   return { says: `${names} ${needs} updating${files}`, title: `${why} Press to see them.`, kind: "fv-stale" }
 }
 
@@ -81,7 +90,7 @@ function showExport(state: typeof exportState, why = ""): void {
 
 async function writeTheFiles(): Promise<void> {
   showExport("working")
-  const answer = await buildBook(["epub", "pdf"])
+  const answer = await buildBook()
   const results = "value" in answer ? answer.value.results : []
   if ("value" in answer) lastBuild = results.filter(result => result.ok)
   await refreshBuilt() // first, or the chip would speak of the old files for a moment

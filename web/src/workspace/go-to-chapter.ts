@@ -2,9 +2,9 @@
 import { openFile } from "../chapter/chapter.js"
 import { closeScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
-import { book, fileName } from "./book.js"
+import { book } from "./book.js"
 
-export const pathOf = (source: string): string | undefined => book()?.files.find(path => fileName(path) === source)
+export const pathOf = (source: string): string | undefined => book()?.files.find(path => path === source)
 
 // The path of the first chapter with this title. One without a title goes by its id.
 export const chapterFile = (name: string): string | undefined =>

@@ -61,7 +61,7 @@ function say(note: string, isError = false): void {
 
 // The web view keeps the pages of a frame that is merely taken away: some 20 MB each.
 function putAway(frame: HTMLIFrameElement | null | undefined): void {
-  frame?.contentDocument?.documentElement.replaceChildren()
+  frame?.contentDocument?.querySelector("html")?.replaceChildren() // a document that is being made has none
   frame?.remove()
 }
 

@@ -29,7 +29,7 @@ export const notePassage = (passage: string): void => void (onPassage = passage)
 
 function question(): PreviewQuestion {
   const written = inspecting()
-  const source = written ? `kind:${written}` : fileName(current.file ?? "")
+  const source = written ? `kind:${written}` : (current.file ?? "")
   return { theme: book()?.theme ?? "", device, source, ...(onPassage && !written ? { at: onPassage } : {}) }
 }
 
@@ -69,10 +69,10 @@ const widths: Partial<Record<DeviceId, string>> = { phone: "narrow", kindle: "ty
 
 function sectionShowing(): string {
   const written = inspecting()
-  const name = fileName(current.file ?? "")
-  if (written || !name) return written ? readerName(written) : ""
-  const section = book()?.sections.find(section => section.source === name)
-  return section ? section.title || readerName(section.kind) : name.replace(/\.[a-z]+$/i, "")
+  const file = current.file
+  if (written || !file) return written ? readerName(written) : ""
+  const section = book()?.sections.find(section => section.source === file)
+  return section ? section.title || readerName(section.kind) : fileName(file).replace(/\.[a-z]+$/i, "")
 }
 
 function sayWhichBook(): void {

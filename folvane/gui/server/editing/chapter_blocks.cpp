@@ -1,13 +1,17 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "base/text.hpp"
+#include "base/time.hpp"
 #include "base/unicode.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/project/conflicted_copies.hpp"
+#include "folvane/render/markdown.hpp"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 
 namespace folvane::gui::server {
@@ -49,6 +53,18 @@ Error in_file(Error error, std::string_view path)
     return error;
 }
 
+// The kind that a chapter has in the book that was loaded last, where its neighbours count too.
+std::optional<ir::SectionKind> kind_in_book(BookContext& context, Path const& file)
+{
+    std::lock_guard const lock(context.loaded.mutex);
+    if (!context.loaded.book)
+        return std::nullopt;
+    auto const source = file.lexically_relative(context.folder).generic_string();
+    auto const& sections = context.loaded.book->sections;
+    auto const section = std::ranges::find(sections, source, [](ir::Section const& section) { return section.source.value_or(""); });
+    return section == sections.end() ? std::nullopt : std::optional(section->kind);
+}
+
 // Expects `editing` to be held. What the author types lands in a text of theirs, or not at all.
 // Without a revision any text may be replaced, but not one that can't be read: that is never an empty one.
 Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision = {})
@@ -58,11 +74,20 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
         return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = valid_utf8(old_bytes);
-    auto const written = chapter::chapter_text(old_text, blocks);
+    chapter::Known const known { &context.earlier_texts, [&] { return kind_in_book(context, file); } };
+    auto const written = chapter::chapter_text(old_text, blocks, chapter::Kind::Stays, known);
     if (!written)
         return fail(in_file(written.error(), path));
     auto const& text = *written;
-    if (trim(text).empty() && !trim(old_text).empty())
+    // A comment or a definition may be left, but no words.
+    auto const is_blank = [](ir::Block const& block) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        return paragraph && std::ranges::all_of(paragraph->c, [](ir::Inline const& run) {
+            auto const* words = std::get_if<ir::Str>(&run.kind);
+            return words && trim(words->v).empty();
+        });
+    };
+    if (text != old_text && std::ranges::all_of(render::markdown::drop_empty_paragraphs(blocks), is_blank) && !trim(old_text).empty())
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
     if (text == old_bytes)
@@ -112,11 +137,29 @@ Result<Json> save_blocks(BookContext& context, std::string_view path, Json const
     return save_into(context, file, path, blocks, revision.value_or(""));
 }
 
+namespace {
+
+// Somebody else's text gives way to the author's, and stays beside it.
+Result<void> keep_beside(Path const& file)
+{
+    auto const bytes = TRY(bytes_of(file));
+    auto const today = date_text(now());
+    auto beside = file.parent_path() / project::conflicted_name(file.filename().string(), today);
+    for (int number = 2; files::exists(beside); ++number)
+        beside = file.parent_path() / project::conflicted_name(file.filename().string(), today + " " + std::to_string(number));
+    return trim(bytes).empty() ? Result<void> {} : in_context("writing " + beside.string(), files::write(beside, bytes));
+}
+
+}
+
 Result<Json> keep_mine(BookContext& context, std::string_view path, Json const& blocks)
 {
     std::lock_guard const lock(context.editing);
     auto const file = text_manuscript_path(context, path);
-    return file ? save_into(context, *file, path, blocks) : save_missing(context, path, blocks, file.error());
+    if (!file)
+        return save_missing(context, path, blocks, file.error());
+    TRY(keep_beside(*file));
+    return save_into(context, *file, path, blocks);
 }
 
 Result<Json> save_file(BookContext& context, std::string_view path, std::optional<std::string> const& content)

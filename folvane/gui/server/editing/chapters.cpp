@@ -9,6 +9,7 @@
 #include "folvane/gui/server/file_changes.hpp"
 #include "folvane/gui/server/order.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/project/file_names.hpp"
 #include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
@@ -94,17 +95,25 @@ Result<ir::SectionKind> section_kind(std::string_view asked)
     return *kind;
 }
 
-// Of a page that the program writes, when it can be switched on.
+// Of a page that only the program writes, when it can be switched on.
 std::string switch_of(ir::SectionKind const& kind)
 {
     auto const* page = project::generated_page_kind(kind);
-    return std::string(page ? page->frontmatter_key : "");
+    return std::string(page && !page->may_be_written ? page->frontmatter_key : "");
+}
+
+// The author may write a list of other titles, or have the program's back that was switched off.
+bool is_switched_off_list(project::Project const& project, ir::SectionKind const& kind)
+{
+    auto const* frontmatter = toml_member<TomlTable>(project.config, "frontmatter");
+    auto const* is_on = frontmatter ? toml_member<bool>(*frontmatter, "also_by") : nullptr;
+    return kind == ir::SectionKind::AlsoBy && is_on && !*is_on && !project::also_by(project).empty();
 }
 
 Result<Json> turn_on_page(BookContext& context, ir::SectionKind const& kind)
 {
     auto const project = TRY(open_project(context));
-    auto const key = switch_of(kind);
+    std::string const key(project::generated_page_kind(kind)->frontmatter_key);
     if (auto const found = project.config.find("frontmatter"); found != project.config.end()) {
         auto const* table = std::get_if<TomlTable>(&found->second.kind);
         if (!table)
@@ -141,7 +150,8 @@ Result<Json> new_chapter(BookContext& context, ir::SectionKind const& kind, std:
 Result<Json> new_element(BookContext& context, std::string_view asked_kind, std::string_view title)
 {
     auto const kind = TRY(section_kind(asked_kind));
-    return switch_of(kind).empty() ? new_chapter(context, kind, title) : turn_on_page(context, kind);
+    auto const is_turned_on = !switch_of(kind).empty() || is_switched_off_list(TRY(open_project(context)), kind);
+    return is_turned_on ? turn_on_page(context, kind) : new_chapter(context, kind, title);
 }
 
 Result<Json> set_element_kind(BookContext& context, std::string_view path, std::string_view asked_kind)
@@ -155,8 +165,8 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         auto const text = TRY(read_chapter(file));
         auto blocks = import::markdown::read(text);
         auto* heading = chapter::first_heading(blocks);
-        if (!heading)
-            return fail("this file has no heading, so there is nothing to change");
+        if (!heading) // a dedication needs none, so it gets one without words
+            heading = &std::get<ir::Heading>(blocks.insert(blocks.begin(), { ir::Heading {} })->kind);
         auto const parts = TRY(parts_of_files(context));
 
         chapter::set_kind(*heading, kind);

@@ -63,6 +63,25 @@ std::string safe_name(std::string_view name)
     return first == safe.npos ? "" : safe.substr(first, safe.find_last_not_of(ends) + 1 - first);
 }
 
+std::vector<Path> folders_of_pictures(Path const& root) // the root first
+{
+    std::vector<Path> folders { root };
+    for (auto const* name : picture_folders)
+        folders.push_back(root / name);
+    for (auto const& folder : std::vector(folders))
+        std::ranges::copy_if(entries_of(folder), std::back_inserter(folders), files::is_dir);
+    return folders;
+}
+
+std::optional<Path> picture_with(std::string_view bytes, Path const& root)
+{
+    for (auto const& folder : folders_of_pictures(root))
+        for (auto const& entry : entries_of(folder))
+            if (content_type(entry) && files::size(entry) == bytes.size() && files::read(entry) == bytes)
+                return entry;
+    return std::nullopt;
+}
+
 Result<Path> create_picture(Path const& folder, Path const& name, std::string_view bytes)
 {
     constexpr int last_number = 999;
@@ -108,14 +127,8 @@ Result<Picture> get_cover(BookContext& context)
 Result<Json> list_media(BookContext& context)
 {
     auto const root = TRY(open_project(context)).root;
-    std::vector<Path> folders { root };
-    for (auto const* name : picture_folders)
-        folders.push_back(root / name);
-    for (auto const& folder : std::vector(folders))
-        std::ranges::copy_if(entries_of(folder), std::back_inserter(folders), files::is_dir);
-
     std::set<std::string> pictures;
-    for (auto const& folder : folders) {
+    for (auto const& folder : folders_of_pictures(root)) {
         for (auto const& entry : entries_of(folder)) {
             if (content_type(entry) && !entry.stem().string().starts_with("cover"))
                 pictures.insert(entry.lexically_relative(root).generic_string());
@@ -139,6 +152,8 @@ Result<Json> add_media(BookContext& context, Json const& body)
         return fail(Error { "reading the picture", { "it did not arrive whole" } });
 
     auto const root = TRY(open_project(context)).root;
+    if (auto const same = picture_with(*bytes, root)) // taken in before, perhaps for another place
+        return Json { { "path", same->lexically_relative(root).generic_string() } };
     auto const is_there = std::ranges::find_if(picture_folders, [&](auto const* folder) { return files::is_dir(root / folder); });
     Path const folder = is_there == picture_folders.end() ? picture_folders.front() : *is_there;
     TRY(files::inside(root, folder));

@@ -170,7 +170,7 @@ Result<Json> get_chapter_history(BookContext& context, std::string_view source)
         return fail("say which chapter");
     auto const project = TRY(open_project(context));
     auto const chapters = TRY(project::manuscript_files(project));
-    auto const chapter = std::ranges::find_if(chapters, [&](Path const& file) { return file.filename().string() == source; });
+    auto const chapter = std::ranges::find_if(chapters, [&](Path const& file) { return file.lexically_relative(project.root).generic_string() == source; });
     if (chapter == chapters.end())
         return fail(std::string(source) + " is not a file this book is made of");
 

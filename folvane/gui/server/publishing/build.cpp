@@ -20,7 +20,7 @@ static Json to_json(exports::Outcome const& outcome, std::filesystem::path const
     return view;
 }
 
-Result<Json> build_book(BookContext& context, std::vector<std::string> const& formats, std::optional<std::string> const& store)
+Result<Json> build_book(BookContext& context, std::vector<std::string> const& asked_formats, std::optional<std::string> const& store)
 {
     std::lock_guard const one_at_a_time(context.building);
     auto const project = TRY(open_project(context));
@@ -29,6 +29,7 @@ Result<Json> build_book(BookContext& context, std::vector<std::string> const& fo
     if (store && !known_stores(project).contains(*store))
         return fail("This book knows no store called " + *store + ".");
 
+    auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;
     auto results = Json::array();
     for (auto const& outcome : exports::make(project, *book, design, formats, store))
         results.push_back(to_json(outcome, project.root));

@@ -117,6 +117,19 @@ bool Exports::stale() const
     return std::ranges::any_of(files, [](ExportedFile const& file) { return file.stale && file.format != Format::Cover; });
 }
 
+bool Exports::has(Format format) const { return std::ranges::count(files, format, &ExportedFile::format) > 0; }
+
+std::vector<std::string> Exports::changed() const
+{
+    std::vector<std::string> all;
+    for (auto const& file : files)
+        if (file.stale && file.format != Format::Cover)
+            for (auto const& part : file.changed)
+                if (std::ranges::count(all, part) == 0)
+                    all.push_back(part);
+    return all;
+}
+
 ExportedFile const* Exports::find(std::string_view download) const
 {
     auto const found = std::ranges::find(files, download, &ExportedFile::download);
@@ -138,7 +151,7 @@ Exports list_exports(project::Project const& project, ir::Book const& book, Them
 {
     auto const output = project::real_output_folder(project);
     if (!output)
-        return {};
+        return { .missing = formats::usual_exports(project) };
     auto found = own_files(project, *output, present_names(project, book.meta.title));
     drop_superseded(found);
 
@@ -149,8 +162,14 @@ Exports list_exports(project::Project const& project, ir::Book const& book, Them
         if (text.empty())
             text = record_text(own.format, project, book, design);
         auto const download = own.file.lexically_relative(*output).generic_string();
-        exports.files.push_back({ own.file, download, own.format, files::size(own.file).value_or(0), own.made_from != text });
+        auto& exported = exports.files.emplace_back(own.file, download, own.format, files::size(own.file).value_or(0), own.made_from != text);
+        if (exported.stale && own.format != Format::Cover)
+            exported.changed = build_records::changed_since(build_records::read_made_record(own.file.parent_path()), own.file.filename().string(),
+                build_records::made_from(own.format, book, design));
     }
+    for (auto const& name : formats::usual_exports(project))
+        if (auto const* row = formats::find_exported(name); row && !exports.has(row->format))
+            exports.missing.push_back(name);
     std::ranges::sort(exports.files, {}, &ExportedFile::download);
     return exports;
 }
@@ -165,7 +184,13 @@ Result<Json> get_built(BookContext& context)
     auto listed = Json::array();
     for (auto const& exported : exports.files)
         listed.push_back(file_view(exported, project.root));
-    return Json { { "any", !exports.files.empty() }, { "files", std::move(listed) }, { "stale", exports.stale() } };
+    return Json {
+        { "any", !exports.files.empty() },
+        { "changed", exports.changed() },
+        { "files", std::move(listed) },
+        { "missing", exports.missing },
+        { "stale", exports.stale() },
+    };
 }
 
 // The book file says where the output folder is, and may say "/": so only what the book has built is handed out.

@@ -6,6 +6,8 @@
 #include "folvane/release/formats.hpp"
 
 #include <set>
+#include <string>
+#include <vector>
 
 namespace folvane::gui::server {
 
@@ -15,12 +17,16 @@ struct ExportedFile {
     formats::Format format;
     std::uint64_t bytes;
     bool stale;
+    std::vector<std::string> changed = {}; // since then: "the text", "the design"; empty when nobody knows
 };
 
 struct Exports {
-    std::vector<ExportedFile> files; // sorted by path
+    std::vector<ExportedFile> files = {}; // sorted by path
+    std::vector<std::string> missing = {}; // what an export writes, and no file is of: "epub"
 
     bool stale() const; // covers don't count: no export makes them again
+    bool has(formats::Format format) const;
+    std::vector<std::string> changed() const; // what makes them stale
     ExportedFile const* find(std::string_view download) const; // null when there is none
 };
 

@@ -36,11 +36,26 @@ struct CoverBook {
     }
 };
 
+Result<std::string> front_in_book(project::Project const& project, std::string const& front)
+{
+    if (front.empty())
+        return fail("Choose the picture for the front of the cover.");
+    auto const file = files::inside(project.root, front);
+    if (!file || !files::is_file(*file))
+        return fail("The cover has to be a picture inside the book, not " + front);
+    auto const format = picture_format(files::read(*file).value_or(""));
+    if (format != PictureFormat::Png && format != PictureFormat::Jpeg)
+        return fail("A cover picture has to be a PNG or a JPEG. " + front + " is neither.");
+    return file->lexically_relative(project.root).generic_string();
+}
+
 Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
 {
     auto const pages = TRY(subject.count_pages());
+    auto const of_the_ebook = Path(subject.book->meta.cover.value_or("")).lexically_relative(subject.project.root).generic_string();
     return Json {
         { "declared", false },
+        { "front", front_in_book(subject.project, of_the_ebook).value_or("") }, // what print can take as well
         { "pages", pages },
         { "paper", cover::paper_of(subject.project, *subject.book, subject.design) },
         { "papers", press::cover_papers(subject.project, subject.design) },
@@ -101,19 +116,6 @@ Result<Json> make_cover(BookContext& context, CoverBook const& subject)
     build_records::made_record(file.parent_path(), file.filename().string(), key);
     forget_loaded(context);
     return Json { { "built", shown_path(project.root, file) } };
-}
-
-Result<std::string> front_in_book(project::Project const& project, std::string const& front)
-{
-    if (front.empty())
-        return fail("Choose the picture for the front of the cover.");
-    auto const file = files::inside(project.root, front);
-    if (!file || !files::is_file(*file))
-        return fail("The cover has to be a picture inside the book, not " + front);
-    auto const format = picture_format(files::read(*file).value_or(""));
-    if (format != PictureFormat::Png && format != PictureFormat::Jpeg)
-        return fail("A cover picture has to be a PNG or a JPEG. " + front + " is neither.");
-    return file->lexically_relative(project.root).generic_string();
 }
 
 }

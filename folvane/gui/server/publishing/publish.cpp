@@ -193,6 +193,19 @@ void check_fonts_carried(ExportedFile const* pdf, check::Findings& found)
         });
 }
 
+// An ebook needs none, and no export makes one.
+void check_cover_made(Exports const& exports, std::vector<std::string> const& formats, check::Findings& found)
+{
+    if (std::ranges::count(formats, "pdf") > 0 && !exports.has(formats::Format::Cover))
+        found.push_back({
+            .level = Level::Note,
+            .where = "cover",
+            .message = "The printed book has no cover yet.",
+            .hint = "A printer wants it as a file of its own, one sheet with the spine in the middle.",
+            .fix = "wrap:",
+        });
+}
+
 }
 
 Result<Json> get_publish(BookContext& context)
@@ -215,10 +228,15 @@ Result<Json> get_publish(BookContext& context)
     check_printable(print, findings);
     check_fonts_carried(exports.find(formats::built_file_name(book->meta.title, formats::Format::PrintFile)), findings);
 
+    auto const exported_formats = formats::usual_exports(project);
+    check_cover_made(exports, exported_formats, findings);
+
     return Json {
         { "ebook", ebook_view(ebook, price) },
         { "errors", std::ranges::count(findings, Level::Error, &Finding::level) },
-        { "exports", { { "any", !exports.files.empty() }, { "stale", exports.stale() } } },
+        { "exports",
+            { { "any", !exports.files.empty() }, { "changed", exports.changed() }, { "formats", exported_formats }, { "missing", exports.missing },
+                { "stale", exports.stale() } } },
         { "items", findings.size() },
         { "print", print_view(print, setup_view(print, design, price)) },
         { "ready", readiness_groups(findings, { .page_count = print.is_being_set(), .ebook_size = !ebook }) },

@@ -96,7 +96,7 @@ Result<Json> get_suggestions(BookContext& context, std::string_view path)
     if (!repo)
         return Json { { "questions", Json::array() }, { "suggestions", Json::array() } };
     auto const project = TRY(open_project(context));
-    auto const name = trim(path).substr(trim(path).rfind('/') + 1);
+    auto const name = trim(path);
     auto const source = name.empty() ? std::nullopt : std::optional(std::string(name));
 
     auto const found = TRY(suggest::editor_suggestions(project, *repo, source));

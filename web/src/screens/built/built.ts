@@ -2,14 +2,14 @@
 import { downloadAddress, type BuiltFile } from "../../api/publishing.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { inTheApp } from "../../shell/bridge.js"
-import { count, sizeText, whenText } from "../../text/numbers.js"
+import { count, listText, sizeText, whenText } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { redraw } from "../../ui/redraw.js"
 import { onScreen, openScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { explanation, hint, waiting } from "../../ui/sentences.js"
 import { pill } from "../../ui/standing.js"
-import { exportButton, exportedFiles, exportedPages, refreshBuilt, revealExports } from "../../workspace/export.js"
+import { changedSince, exportButton, exportedFiles, exportedPages, refreshBuilt, revealExports } from "../../workspace/export.js"
 
 const nothingYet = "Nothing exported yet. Press Export and the EPUB and the PDF are written into this book's output folder."
 const aboutTheSpine =
@@ -18,9 +18,10 @@ const aboutTheSpine =
 function renderBuilt(): void {
   const built = exportedFiles()
   if (!built?.any) return redraw(panelOf("built"), [explanation(nothingYet)])
-  const { files, stale } = built
+  const { files, stale, changed, missing } = built
   redraw(panelOf("built"), [
-    h("p", { class: "fv-verdict" }, stale ? "These were exported before the last word was written." : "These match the book as it stands."),
+    h("p", { class: "fv-verdict" }, stale ? changedSince(changed) : "These match the book as it stands."),
+    missing.length > 0 && hint(`There is no ${listText(missing.map(format => format.toUpperCase())).replace(" and ", " and no ")} yet. Export writes it.`),
     files.some(file => file.stale && file.kind === "cover") && hint(aboutTheSpine),
     h("ul", { class: "fv-builtrows" }, files.map(fileRow)),
     h("div", { class: "fv-buttons" }, [

@@ -28,6 +28,8 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
       return openScreen("details")
     case "publish":
       return openScreen("publish")
+    case "wrap":
+      return openScreen("wrap")
   }
 }
 

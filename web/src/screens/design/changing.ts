@@ -5,7 +5,7 @@ import { setStyle } from "../../api/details.js"
 import { wroteItOurselves } from "../../chapter/watch.js"
 import { chooseAmong } from "../../ui/questions.js"
 import { toast } from "../../ui/toast.js"
-import { load } from "../../workspace/book.js"
+import { bookFile, load } from "../../workspace/book.js"
 import { refreshPreview } from "../../workspace/preview.js"
 import { designNow, thenRedraw, undoList } from "./session.js"
 
@@ -39,7 +39,7 @@ function wayBack(change: DesignChange, { decisions, values }: Design): DesignCha
 }
 
 function sayWhere({ file, forked, freed }: DesignChanged): void {
-  if (freed) toast(`Changed in ${file}, and removed the setting in book.toml that was overriding it.`, 7000)
+  if (freed) toast(`Changed in ${file}, and removed the setting in ${bookFile()} that was overriding it.`, 7000)
   else if (forked) toast(`Took a copy of the style into ${file} — this book's own.`, 6000)
   else toast(`Changed in ${file}.`)
 }

@@ -23,7 +23,7 @@ const choose = (what: keyof typeof chosen) => (value: string): void => {
 
 function chapters(): { value: string; label: string }[] {
   const titles = new Map<string, string>()
-  for (const { source, title } of book()?.sections ?? []) if (source && !titles.has(source)) titles.set(source, title || source)
+  for (const { source, title } of book()?.sections ?? []) if (source && !titles.has(source)) titles.set(source, title || fileName(source))
   return [...titles].map(([value, label]) => ({ value, label }))
 }
 
@@ -42,7 +42,7 @@ export function pageSide(): Part {
     show(design) {
       options.show(design)
       chooser.hidden = !list.length
-      list.value = chosen.chapter || fileName(current.file ?? "")
+      list.value = chosen.chapter || (current.file ?? "")
       list.selectedIndex = Math.max(list.selectedIndex, 0)
       edition.show(chosen.edition)
       fit.show(chosen.fit)

@@ -7,7 +7,7 @@ import { keepField, type KeptField } from "../../ui/fields.js"
 import { onScreen, type Screen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
-import { book, load } from "../../workspace/book.js"
+import { book, bookFile, load } from "../../workspace/book.js"
 import { refreshPreview } from "../../workspace/preview.js"
 import { makeCover } from "./cover.js"
 import { languageField, languageName, languageTag, whatTheLanguageDecides } from "./languages.js"
@@ -38,7 +38,7 @@ let cover = { show: (): void => {} }
 const state = h("p", { class: "fv-hint fv-details-state", role: "status" })
 
 function draw(panel: HTMLElement): void {
-  state.textContent = "Saved to book.toml as you type."
+  state.textContent = `Saved to ${bookFile()} as you type.`
   const unsaved = fields.map(([key, field]) => ({ key, text: field.take() })) // when the screen closed last
   fields = (Object.keys(labels) as Key[]).map(key => [key, makeField(key)])
   for (const { key, text } of unsaved) if (text !== null) fields.find(([name]) => name === key)![1].control.value = text
@@ -105,7 +105,7 @@ async function send(typed: typeof fields): Promise<boolean> {
     toast(`Could not save: ${answer.error}`, 5000)
     return false
   }
-  state.textContent = `Saved to book.toml · ${whenText(Date.now() / 1000)}`
+  state.textContent = `Saved to ${bookFile()} · ${whenText(Date.now() / 1000)}`
   await load()
   refreshPreview()
   return true

@@ -8,7 +8,6 @@ import { openFullPage } from "../../ui/full-page.js"
 import { explanation } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
-import { fileName } from "../../workspace/book.js"
 import { compare } from "./comparison.js"
 import { versionRow } from "./version-row.js"
 
@@ -33,6 +32,6 @@ function row(version: Version, source: string): HTMLElement {
 export function startChapterHistory(): void {
   const link = byId("chapter-history")
   const onePage = oneAtATime()
-  link.addEventListener("click", () => void onePage(() => openChapterHistory(fileName(currentFile() ?? ""))))
+  link.addEventListener("click", () => void onePage(() => openChapterHistory(currentFile() ?? "")))
   when("chapter opened", () => void (link.hidden = !currentFile()))
 }

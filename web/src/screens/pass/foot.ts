@@ -6,7 +6,6 @@ import { h } from "../../ui/elements.js"
 import { chooseAmong } from "../../ui/questions.js"
 import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
-import { fileName } from "../../workspace/book.js"
 import { chapterFile, goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { compare } from "../history/comparison.js"
 import { beyondTheMargin, land } from "./landing.js"
@@ -49,7 +48,7 @@ function stillToAnswer(page: PassPage): (HTMLElement | string)[] {
   const goThere = (): void => {
     const file = chapterFile(chapters[0] ?? "")
     page.close()
-    if (file) goToTheChapter(fileName(file))
+    if (file) goToTheChapter(file)
     else toast(`Open ${chapters[0]} — its margin has what is left to answer.`, 6000)
   }
   return [

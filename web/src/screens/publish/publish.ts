@@ -1,13 +1,13 @@
 // Whether the book can go out, read from top to bottom: the verdict, how it is made, what was found, the two editions, one button.
 import { getPublish, type PublishView } from "../../api/publishing.js"
 import { saveFirst } from "../../chapter/chapter.js"
-import { count } from "../../text/numbers.js"
+import { count, listText } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
 import { when } from "../../ui/events.js"
 import { redraw } from "../../ui/redraw.js"
 import { onScreen, openScreen, panelOf, type Screen } from "../../ui/screens.js"
 import { failure, hint, waiting } from "../../ui/sentences.js"
-import { exportButton } from "../../workspace/export.js"
+import { changedSince, exportButton } from "../../workspace/export.js"
 import { editions } from "./editions.js"
 import { readiness } from "./readiness.js"
 import { publishingSetup } from "./setup.js"
@@ -58,7 +58,7 @@ function show(view: PublishView): void {
       exports.any && h("button", { class: "fv-btn", onclick: () => openScreen("built") }, "Open exported files"),
     ]),
     hint(whatComesOut(view)),
-    exports.stale && h("p", { class: "fv-hint fv-warn" }, "What is on disk was exported before the last word was written."),
+    exports.stale && h("p", { class: "fv-hint fv-warn" }, changedSince(exports.changed)),
   ])
   if (print.setting) strip.countUp()
 }
@@ -69,10 +69,18 @@ function verdictOf({ errors, items }: PublishView): string {
   return items ? `Nothing found that stops it. ${count(items, "thing")} worth a look.` : "Nothing found that stops it."
 }
 
-const whatComesOut = ({ print }: PublishView): string =>
-  print.refused
-    ? "An EPUB for the ebook shops. The printed PDF cannot be made yet."
-    : "A PDF for the printer, and an EPUB for the ebook shops."
+const files = new Map([
+  ["pdf", "a PDF for the printer"],
+  ["epub", "an EPUB for the ebook shops"],
+  ["html", "one page of HTML"],
+])
+
+function whatComesOut({ print, exports }: PublishView): string {
+  const cannotBePrinted = print.refused !== undefined && exports.formats.includes("pdf")
+  const made = exports.formats.filter(format => !(cannotBePrinted && format === "pdf")).flatMap(format => files.get(format) ?? [])
+  const sentences = [made.length > 0 && `An export writes ${listText(made)}.`, cannotBePrinted && "The printed PDF cannot be made yet."]
+  return sentences.filter(Boolean).join(" ")
+}
 
 function draw(panel: HTMLElement): void {
   panel.className = "fv-publish"

@@ -6,6 +6,7 @@ import { redraw } from "../../ui/redraw.js"
 import { hint } from "../../ui/sentences.js"
 import { pill } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
+import { bookFile } from "../../workspace/book.js"
 import { goAndFix } from "../check/go-and-fix.js"
 import { choiceList, priceBox, type Changed, type ValueControl } from "./controls.js"
 
@@ -16,8 +17,8 @@ const withBleed =
   "This book is set with bleed, so pictures can run off the edge of the page. Choose “Bleed” when you upload it: " +
   "a file with bleed sent as one without is refused."
 const withoutBleed = "This book is set without bleed, so nothing can run off the edge of the page. Choose “No bleed” when you upload it."
-const whatConfirmingDoes =
-  "Writes them into book.toml, after which the costs are worked out from your own decisions rather than from Folvane's guesses."
+const whatConfirmingDoes = (): string =>
+  `Writes them into ${bookFile()}, after which the costs are worked out from your own decisions rather than from Folvane's guesses.`
 
 export interface Setup {
   elements: HTMLElement[]
@@ -85,11 +86,11 @@ function changeLink(fix: string): HTMLElement {
 
 function confirmButton(changed: Changed): HTMLElement {
   const label = "These are right — use them"
-  const button = h("button", { class: "fv-btn", title: whatConfirmingDoes, onclick: () => void act(button, label, confirm) }, label)
+  const button = h("button", { class: "fv-btn", title: whatConfirmingDoes(), onclick: () => void act(button, label, confirm) }, label)
   async function confirm(): Promise<unknown> {
     const answer = await confirmProduction()
     if ("error" in answer) return answer
-    toast("Written to book.toml. The costs are yours now.")
+    toast(`Written to ${bookFile()}. The costs are yours now.`)
     byId("screen-title").focus({ preventScroll: true }) // the button is about to go
     changed()
     return answer

@@ -4,12 +4,12 @@ import { h } from "../../ui/elements.js"
 import { toast } from "../../ui/toast.js"
 import { openThePictureDialog, takeInThePicture } from "../../workspace/pictures.js"
 
-export function declareACover({ why, pages, papers, paper }: NoCover, drawAgain: () => void): HTMLElement[] {
+export function declareACover({ why, front: ofTheEbook, pages, papers, paper }: NoCover, drawAgain: () => void): HTMLElement[] {
   const offered = papers.length ? papers : ["cream", "white", "colour"]
   const list = h("select", {}, offered.map(name => h("option", { value: name, selected: name === paper }, name)))
 
-  async function choose(): Promise<void> {
-    const front = await takeInThePicture(await openThePictureDialog()) // the dialog opens only within the press itself
+  const choose = async (): Promise<void> => declare(await takeInThePicture(await openThePictureDialog())) // the dialog opens only within the press itself
+  async function declare(front: string): Promise<void> {
     if (!front) return
     const answer = await declareCover(front, list.value)
     if ("error" in answer) return toast(answer.error, 8000)
@@ -23,7 +23,8 @@ export function declareACover({ why, pages, papers, paper }: NoCover, drawAgain:
   return [
     h("p", {}, `${why} ${whatItNeeds}`),
     h("div", { class: "fv-buttons" }, [
-      h("button", { class: "fv-btn fv-primary", onclick: () => void choose() }, "Choose the front picture…"),
+      ofTheEbook && h("button", { class: "fv-btn fv-primary", onclick: () => void declare(ofTheEbook) }, `Use ${ofTheEbook}, the ebook's cover`),
+      h("button", { class: ofTheEbook ? "fv-btn" : "fv-btn fv-primary", onclick: () => void choose() }, ofTheEbook ? "Choose another picture…" : "Choose the front picture…"),
       h("label", {}, ["Printed on ", list]),
     ]),
     h("p", { class: "fv-hint" },

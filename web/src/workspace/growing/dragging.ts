@@ -13,7 +13,7 @@ let dragged: { file: string } | { kind: string } | null = null
 // A row that vanishes ends its drag. While this answers yes the contents are not drawn; they are at its end.
 export const isDragging = (): boolean => dragged !== null
 
-const firstSection = (file: string) => book()?.sections.find(({ source }) => source === fileName(file))
+const firstSection = (file: string) => book()?.sections.find(({ source }) => source === file)
 const partOfFile = (file: string): PartOfBook => partOfTheBook(firstSection(file)?.kind)
 const shortName = (file: string): string => firstSection(file)?.title || fileName(file)
 

@@ -4,7 +4,7 @@ import { setOrder } from "../../api/growing.js"
 import { byId } from "../../ui/elements.js"
 import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
-import { book, load } from "../book.js"
+import { book, bookFile, load } from "../book.js"
 import { refreshPreview } from "../preview.js"
 
 const alone = oneAtATime()
@@ -27,13 +27,13 @@ async function settle(answer: Answer<unknown>, done: string, refused = ""): Prom
 
 export async function reorder(file: string, target: string, before: boolean): Promise<void> {
   const files = moved(book()?.files ?? [], file, target, before)
-  if (files) await alone(async () => settle(await setOrder({ files }), "Order saved to book.toml", "Could not reorder: "))
+  if (files) await alone(async () => settle(await setOrder({ files }), `Order saved to ${bookFile()}`, "Could not reorder: "))
 }
 
 export async function reorderWritten(kind: string, target: string, before: boolean): Promise<void> {
-  const kinds = [...byId("tab-outline").querySelectorAll<HTMLElement>(".fv-written")].map(row => row.dataset["kind"] ?? "")
+  const kinds = [...byId("tab-outline").querySelectorAll<HTMLElement>(".fv-written[draggable=true]")].map(row => row.dataset["kind"] ?? "")
   const front = moved(kinds, kind, target, before)
-  if (front) await alone(async () => settle(await setOrder({ front }), "The order of the pages Folvane writes is saved to book.toml", "Could not reorder: "))
+  if (front) await alone(async () => settle(await setOrder({ front }), `The order of the pages Folvane writes is saved to ${bookFile()}`, "Could not reorder: "))
 }
 
 export const resetOrder = (): Promise<void> => alone(async () => settle(await setOrder({ reset: true }), "Back to filename order"))
