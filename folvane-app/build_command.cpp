@@ -50,7 +50,7 @@ void say(check::Finding const& finding, std::ostream& out)
 Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& asked_formats, std::ostream& out, std::ostream& trouble)
 {
     auto const project = TRY(project::open(folder));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(project::load_book(project));
 
     auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;

@@ -61,7 +61,7 @@ Result<DesignEssential const*> find_essential(std::string_view id);
 Result<EssentialOption const*> find_option(DesignEssential const& essential, std::string_view id);
 Result<KeyValues> option_values(std::string_view style, EssentialOption const& option); // all of them, or the first refusal
 std::vector<std::string> describe_option(std::string_view style, EssentialOption const& option); // "size: 11.5pt"
-EssentialOption const* current_option(DesignEssential const& essential, std::string_view style, Theme const& design); // null when adjusted
+EssentialOption const* current_option(DesignEssential const& essential, std::string_view style, Design const& design); // null when adjusted
 
 // ---- Theme files of a book ----
 

@@ -42,13 +42,13 @@ std::optional<Path> find_book_file(Path const& folder); // a .folvane file, else
 Result<ir::Book> load_book(Project const& project);
 
 std::string theme_name(Project const& project);
-Result<Theme> load_theme(Project const& project, std::optional<std::string_view> name = {}); // the book's own unless one is named
+Result<Design> load_design(Project const& project, std::optional<std::string_view> name = {}); // the book's own unless one is named
 
 // Changes whenever something would look different. Typesets, previews and checks are found by it.
-std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Theme const& theme);
+std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Design const& design);
 
 // The files of all pictures that the book or its design names, there or not, with those prepared for print beside them.
-std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Theme const& theme);
+std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Design const& design);
 
 struct BoxSetEntry {
     Path path; // of the member's folder or book file

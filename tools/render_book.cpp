@@ -64,14 +64,14 @@ std::optional<Orders> read_orders(std::vector<std::string> const& words)
 }
 
 // A line for each setting, so that what balancing has won can be read off.
-void report(std::string_view name, pdf::Setting const& setting, Theme const& theme, std::chrono::steady_clock::time_point since)
+void report(std::string_view name, pdf::Setting const& setting, Design const& design, std::chrono::steady_clock::time_point since)
 {
     auto const& counts = setting.measures.counts;
-    auto const minimum = theme::count(theme, "type.last_page_lines");
+    auto const minimum = theme::count(design, "type.last_page_lines");
     std::chrono::duration<double> const taken = std::chrono::steady_clock::now() - since;
     std::cout << name << ": " << counts.pages << " pages, " << counts.widows << " widows, " << counts.orphans << " orphans, " << counts.uneven << " uneven of "
               << setting.measures.spreads.compared << " spreads, " << pdf::still_short_chapters(setting.measures.openers, minimum).size() << " short last pages, score "
-              << shortest_decimal(pdf::score(counts, pdf::balance_weights(theme))) << ", " << fixed_decimals(taken.count(), 2) << " s\n";
+              << shortest_decimal(pdf::score(counts, pdf::balance_weights(design))) << ", " << fixed_decimals(taken.count(), 2) << " s\n";
 }
 
 Result<void> write_svg(typst::Document const& document, Path const& folder)
@@ -89,14 +89,14 @@ Result<void> write_pdf(typst::Document const& document, std::string_view source,
     return in_context("writing " + file.string(), files::write(file, bytes));
 }
 
-Result<void> build_for_print(project::Project const& project, ir::Book const& book, Theme const& theme, Orders const& orders)
+Result<void> build_for_print(project::Project const& project, ir::Book const& book, Design const& design, Orders const& orders)
 {
     auto const memory = orders.option("--memory") ? read_unsigned(*orders.option("--memory")) : print::physical_memory();
     if (!memory)
         return fail("--memory takes a number of bytes.");
     auto const profile = printer::load_printer_profile(project);
     auto const options = TRY(print::options_from_profile(profile, project.root));
-    auto const outcome = TRY(print::render_print(book, theme, orders.option("--print"), project.root, *memory, options));
+    auto const outcome = TRY(print::render_print(book, design, orders.option("--print"), project.root, *memory, options));
     std::cout << profile.name << ": " << outcome.pages << " pages, " << outcome.widows << " widows, " << outcome.orphans << " orphans, "
               << outcome.uneven << " uneven of " << outcome.spreads.compared << " spreads, " << outcome.still_short.size() << " short last pages, "
               << "inside margin " << fixed_decimals(outcome.margin_inner_used, 3) << (outcome.margin_widened ? "in (widened)\n" : "in\n");
@@ -110,17 +110,17 @@ Result<void> carry_out(Orders const& orders)
     auto const faces = list_faces(orders.book);
     auto const project = TRY(project::open(orders.book));
     auto book = TRY(project::load_book(project));
-    auto theme = TRY(project::load_theme(project, orders.option("--style")));
+    auto design = TRY(project::load_design(project, orders.option("--style")));
     auto ebook = book;
     epub::resolve_store_links(ebook, project::also_by(project), orders.option("--store"));
     if (auto const file = orders.option("--epub"))
-        TRY(epub::write_epub(ebook, theme, project.root, *file, now()));
+        TRY(epub::write_epub(ebook, design, project.root, *file, now()));
     if (auto const file = orders.option("--html"))
-        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, theme, project.root))));
+        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, design, project.root))));
 
     if (orders.option("--print"))
-        return build_for_print(project, book, theme, orders);
-    theme::set_at_path(theme, "page.bleed", { "0in" });
+        return build_for_print(project, book, design, orders);
+    theme::set_at_path(design, "page.bleed", { "0in" });
 
     std::atomic<int> compiles = 0;
     pdf::Typesetter const typesetter {
@@ -134,9 +134,9 @@ Result<void> carry_out(Orders const& orders)
     pdf::SettingInputs const inputs {
         .book = &book,
         .measure_cache = &measured,
-        .theme = &theme,
+        .design = &design,
         .book_folder = project.root,
-        .root_folder = pdf::root_of_pictures(book, theme, project.root),
+        .root_folder = pdf::root_of_pictures(book, design, project.root),
         .typesetter = &typesetter,
     };
     if (auto const file = orders.option("--source"))
@@ -148,10 +148,10 @@ Result<void> carry_out(Orders const& orders)
     typst::SharedWork const shared_work;
     auto const start = std::chrono::steady_clock::now();
     auto setting = TRY(pdf::set_book(inputs, {}, "first"));
-    report("first", setting, theme, start);
+    report("first", setting, design, start);
     TRY(pdf::balance(setting, inputs, {}));
-    report("balanced", setting, theme, start);
-    for (auto const& [id, lines] : pdf::still_short_chapters(setting.measures.openers, theme::count(theme, "type.last_page_lines")))
+    report("balanced", setting, design, start);
+    for (auto const& [id, lines] : pdf::still_short_chapters(setting.measures.openers, theme::count(design, "type.last_page_lines")))
         std::cout << "  " << id << " closes on " << lines << (lines == 1 ? " line\n" : " lines\n");
     if (orders.timing) {
         rusage usage {};

@@ -88,7 +88,7 @@ std::vector<std::string> describe_option(std::string_view style, EssentialOption
     return lines;
 }
 
-EssentialOption const* current_option(DesignEssential const& essential, std::string_view style, Theme const& design)
+EssentialOption const* current_option(DesignEssential const& essential, std::string_view style, Design const& design)
 {
     auto is_current = [&](EssentialOption const& option) {
         auto values = option_values(style, option);

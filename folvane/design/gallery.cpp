@@ -13,9 +13,9 @@ namespace {
 using Path = std::filesystem::path;
 
 // The trimmed page, without drop capitals: they would cost each style more than its whole page.
-Result<std::string> first_page(Theme const& theme, ir::Book const& sample, Path const& book_folder, Path const& root_folder)
+Result<std::string> first_page(Design const& design, ir::Book const& sample, Path const& book_folder, Path const& root_folder)
 {
-    render::typst_gen::TypstContext const context(sample, theme, book_folder, root_folder, render::typst_gen::DropCapitals::Off);
+    render::typst_gen::TypstContext const context(sample, design, book_folder, root_folder, render::typst_gen::DropCapitals::Off);
     auto const document = TRY(render::pdf::compile_book(render::typst_gen::generate(context), root_folder, book_folder, "gallery"));
     if (document.pages.empty())
         return fail("that style set the page to nothing at all");
@@ -25,18 +25,18 @@ Result<std::string> first_page(Theme const& theme, ir::Book const& sample, Path 
 GallerySample sample_of(std::string const& name, ir::Book const& book, Path const& book_folder, Path const& root_folder)
 {
     GallerySample sample { .theme = name, .display = name, .description = {}, .category = "other", .svg = {}, .trouble = {} };
-    auto theme = theme::load(name);
-    if (!theme) {
-        sample.trouble = theme.error().message;
+    auto design = theme::load(name);
+    if (!design) {
+        sample.trouble = design.error().message;
         return sample;
     }
-    theme::set_at_path(*theme, "page.bleed", { "0in" });
-    sample.display = theme::text(*theme, "name");
-    sample.description = theme::text(*theme, "description");
-    sample.category = theme::text(*theme, "category");
+    theme::set_at_path(*design, "page.bleed", { "0in" });
+    sample.display = theme::text(*design, "name");
+    sample.description = theme::text(*design, "description");
+    sample.category = theme::text(*design, "category");
     if (book.sections.empty())
         return sample;
-    if (auto page = first_page(*theme, book, book_folder, root_folder))
+    if (auto page = first_page(*design, book, book_folder, root_folder))
         sample.svg = *std::move(page);
     else
         sample.trouble = page.error().message;

@@ -49,7 +49,7 @@ std::vector<StyleCard> theme_summary(project::Project const& project, std::strin
 {
     std::vector<StyleCard> cards;
     for (auto const& name : names) {
-        auto design = project::load_theme(project, name);
+        auto design = project::load_design(project, name);
         if (!design)
             continue;
         auto category = theme::text(*design, "category");

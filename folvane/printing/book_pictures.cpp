@@ -25,7 +25,7 @@ std::vector<std::string> sources_of(std::span<ir::Section const> sections)
     return sources;
 }
 
-std::vector<std::string> printed_sources(ir::Book const& book, Theme const& design)
+std::vector<std::string> printed_sources(ir::Book const& book, Design const& design)
 {
     std::vector<std::string> sources;
     auto const add = [&](std::string_view source) {

@@ -24,7 +24,7 @@ using Path = std::filesystem::path;
 std::vector<std::string> sources_of(std::span<ir::Section const> sections);
 
 inline constexpr std::string_view design_keys[] = { "chapter.image", "part.image", "book.image" }; // of the pictures above openings
-std::vector<std::string> printed_sources(ir::Book const& book, Theme const& design); // of the sections in print, then of the design
+std::vector<std::string> printed_sources(ir::Book const& book, Design const& design); // of the sections in print, then of the design
 
 // A file prepared for one output lies beside the original: "map.pdf.png" for print, "map.epub.png" for the ebook.
 // Nobody named it, so it counts only when no link leads it out of the book, or away from an original that lies outside.

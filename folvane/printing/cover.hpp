@@ -57,9 +57,9 @@ Result<void> check_binding(TomlTable const& cover, press::Production const& prod
 Result<void> check_lengths(TomlTable const& cover); // fails for the first that can't be read
 
 // The paper that the book is priced on. Where none was chosen, a picture in colour may rule out the usual one.
-std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design);
+std::string paper_of(project::Project const& project, ir::Book const& book, Design const& design);
 
-Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Theme const& design, std::uint64_t pages);
+Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages);
 
 // Where everything lies, from the sheet's upper left corner. Source, fit and cut all go by this.
 struct SheetSize {
@@ -90,9 +90,9 @@ struct CoverMadeFor {
 
 // Writes the cover, and beside it what it was made for and, of a whole sheet, the front for the ebook. After a refusal the
 // earlier cover is as it was.
-Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& file, Path const& book_folder);
+Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, Path const& file, Path const& book_folder);
 
 // For the record of built files: it changes with the book, its design and its paper.
-std::string made_key(project::Project const& project, ir::Book const& book, Theme const& design);
+std::string made_key(project::Project const& project, ir::Book const& book, Design const& design);
 
 }

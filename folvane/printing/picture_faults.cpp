@@ -88,7 +88,7 @@ Path shown_file(Path const& book_folder, std::string const& source, Edition edit
     return book_pictures::file_for_screens(files::canonicalize(picture).value_or(picture), book_folder);
 }
 
-std::vector<Place> places_of(ir::Book const& book, Theme const& design, Path const& book_folder, Edition edition)
+std::vector<Place> places_of(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition)
 {
     std::vector<Place> places;
     std::set<Path> met;
@@ -121,7 +121,7 @@ Fault described(Trouble const& trouble, std::string_view name, std::string_view 
 
 }
 
-std::vector<Fault> find(ir::Book const& book, Theme const& design, Path const& book_folder, Edition edition)
+std::vector<Fault> find(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition)
 {
     auto const places = places_of(book, design, book_folder, edition);
     std::vector<Trouble> troubles(places.size());
@@ -143,7 +143,7 @@ std::optional<Fault> fault_of(Path const& picture, Path const& book_folder)
     return trouble.words.empty() ? std::nullopt : std::optional(described(trouble, shown_path(book_folder, picture), ""));
 }
 
-Result<void> refuse_faults(ir::Book const& book, Theme const& design, Path const& book_folder, Edition edition)
+Result<void> refuse_faults(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition)
 {
     std::string refusal;
     for (auto const& fault : find(book, design, book_folder, edition))

@@ -29,9 +29,9 @@ struct Fault {
 };
 
 // In the order of the book, each picture once. A file is read again only when it has changed.
-std::vector<Fault> find(ir::Book const& book, Theme const& design, Path const& book_folder, Edition edition);
+std::vector<Fault> find(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition);
 std::optional<Fault> fault_of(Path const& picture, Path const& book_folder); // of one that stands in no chapter, such as a cover's
 
-Result<void> refuse_faults(ir::Book const& book, Theme const& design, Path const& book_folder, Edition edition);
+Result<void> refuse_faults(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition);
 
 }

@@ -131,7 +131,7 @@ struct Production {
 Production default_production(std::string_view trim);
 
 // The book file's [production] over the design. A choice that the press doesn't know leaves the default.
-Production production_settings(project::Project const& project, Theme const& design);
+Production production_settings(project::Project const& project, Design const& design);
 
 Result<SharedPress> press_of(Production const& production); // a refusal is one sentence, without causes
 
@@ -219,6 +219,6 @@ struct Choice {
 inline constexpr std::array<std::string_view, 4> KEYS_WITH_CHOICES { "provider", "market", "binding", "paper" };
 std::vector<Choice> production_choices(Production const& production, std::string_view key); // none for any other key
 
-std::vector<std::string> cover_papers(project::Project const& project, Theme const& design); // their ids
+std::vector<std::string> cover_papers(project::Project const& project, Design const& design); // their ids
 
 }

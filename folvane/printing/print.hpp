@@ -60,9 +60,9 @@ struct PrintOutcome {
 // Blocks until it is done. A book that is too long for this many bytes of memory is set in pieces. When it fails, an
 // earlier file is untouched. Without an output nothing is written, and no picture is prepared. The output is taken as it
 // is: one that a book has named must have passed files::inside.
-Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std::optional<Path> const& output, Path const& book_folder,
+Result<PrintOutcome> render_print(ir::Book const& book, Design const& design, std::optional<Path> const& output, Path const& book_folder,
     std::uint64_t memory, PrintOptions const& options);
-Result<PrintOutcome> render_print_default(ir::Book const& book, Theme const& design, Path const& book_folder); // only measures
+Result<PrintOutcome> render_print_default(ir::Book const& book, Design const& design, Path const& book_folder); // only measures
 
 std::uint64_t physical_memory(); // bytes; the greatest number when the system doesn't say
 

@@ -111,7 +111,7 @@ NamedIntent read_intent(TomlValue const& document)
 // A service that is only assumed has no say.
 std::optional<std::string> profile_of_print_service(project::Project const& project)
 {
-    auto const design = project::load_theme(project);
+    auto const design = project::load_design(project);
     if (!design)
         return std::nullopt;
     auto const production = press::production_settings(project, *design);
@@ -179,7 +179,7 @@ std::optional<std::string> colour_warning(PrinterProfile const& profile)
         + ". Send the file only if the printer has said it will take it.";
 }
 
-Result<TrimSize> page_trim(Theme const& design)
+Result<TrimSize> page_trim(Design const& design)
 {
     if (auto const written = theme::unreadable_trim(design))
         return fail("The trim size “" + std::string(*written) + "” can't be read. Write it like 5.5x8.5in, 148x210mm or A5.");

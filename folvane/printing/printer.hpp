@@ -83,6 +83,6 @@ PrinterProfile load_printer_profile(project::Project const& project); // "generi
 std::optional<std::string> colour_warning(PrinterProfile const& profile);
 
 // The size to which the design's pages are cut. Nothing is printed in another one because the author's doesn't read.
-Result<TrimSize> page_trim(Theme const& design);
+Result<TrimSize> page_trim(Design const& design);
 
 }

@@ -42,7 +42,7 @@ std::string theme_name(Project const& project)
     return name ? *name : "athenaeum";
 }
 
-Result<Theme> load_theme(Project const& project, std::optional<std::string_view> name)
+Result<Design> load_design(Project const& project, std::optional<std::string_view> name)
 {
     auto wanted = name ? std::string(*name) : theme_name(project);
     auto reference = wanted;

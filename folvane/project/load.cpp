@@ -50,18 +50,18 @@ Result<ir::Book> load_book(Project const& project)
     return book;
 }
 
-std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Theme const& theme)
+std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Design const& design)
 {
     auto hash = fnv1a_64(theme_name);
-    hash = fnv1a_64(ir::toml_to_json(theme), hash);
+    hash = fnv1a_64(ir::toml_to_json(design), hash);
     return fnv1a_64(ir::book_to_json(book), hash);
 }
 
-std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Theme const& theme)
+std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, Design const& design)
 {
     std::vector<std::string> sources { book.meta.cover.value_or(""), book.meta.imprint_logo.value_or("") };
     for (auto const* key : { "chapter.image", "part.image", "book.image" })
-        sources.emplace_back(theme::text(theme, key));
+        sources.emplace_back(theme::text(design, key));
     for (auto const& section : book.sections) {
         sources.push_back(section.image.value_or(""));
         ir::collect_picture_sources(section.blocks, sources);
@@ -77,8 +77,8 @@ std::vector<Path> picture_files(Path const& book_folder, ir::Book const& book, T
 
 bool chapter_number_restart_at_part(Project const& project)
 {
-    auto theme = load_theme(project);
-    return theme && theme::text(*theme, "chapter.number_restart") == "part";
+    auto design = load_design(project);
+    return design && theme::text(*design, "chapter.number_restart") == "part";
 }
 
 void absolute_picture_source(Path const& folder, std::string& source)

@@ -42,7 +42,7 @@ ir::Metadata details_in(formats::FormatRow const& made, ir::Metadata details)
     return details;
 }
 
-std::uint64_t with_design(std::uint64_t hash, formats::FormatRow const& made, Theme const& design)
+std::uint64_t with_design(std::uint64_t hash, formats::FormatRow const& made, Design const& design)
 {
     for (auto const& group : design::GROUPS) {
         for (auto const& row : group.keys) {
@@ -60,14 +60,14 @@ std::string key_of_parts(std::string_view file_name) { return valid_utf8(file_na
 
 }
 
-std::string made_fingerprint(formats::Format format, ir::Book const& book, Theme const& design)
+std::string made_fingerprint(formats::Format format, ir::Book const& book, Design const& design)
 {
     auto const& made = formats::row_of(format);
     auto const text = ir::book_to_json({ details_in(made, book.meta), book.sections });
     return hex_16(with_design(fnv1a_64(text, fnv1a_64(made.name)), made, design));
 }
 
-std::string made_from(formats::Format format, ir::Book const& book, Theme const& design)
+std::string made_from(formats::Format format, ir::Book const& book, Design const& design)
 {
     auto const& made = formats::row_of(format);
     auto const hash_of = [](ir::Book const& part) { return hex_16(fnv1a_64(ir::book_to_json(part))); };

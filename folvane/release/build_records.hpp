@@ -15,10 +15,10 @@
 namespace folvane::build_records {
 
 // Of the whole book, and of the settings that the format depends on. 16 hexadecimal digits.
-std::string made_fingerprint(formats::Format format, ir::Book const& book, Theme const& design);
+std::string made_fingerprint(formats::Format format, ir::Book const& book, Design const& design);
 
 // The same in parts: the text, the book's details, the design. Kept beside it, they tell what has changed since.
-std::string made_from(formats::Format format, ir::Book const& book, Theme const& design);
+std::string made_from(formats::Format format, ir::Book const& book, Design const& design);
 std::vector<std::string> changed_since(Json const& record, std::string_view file_name, std::string_view made_from_now); // "the text"; none when unknown
 
 Json read_made_record(std::filesystem::path const& folder); // an object; an empty one when there is no record to be read

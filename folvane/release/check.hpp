@@ -36,13 +36,13 @@ struct Finding {
 using Findings = std::vector<Finding>;
 
 // The project's findings, then the book's.
-Findings check_all(project::Project const& project, ir::Book const& book, Theme const& design);
+Findings check_all(project::Project const& project, ir::Book const& book, Design const& design);
 
 // What the book file says beside the text: patterns, other titles, borrowed pages, delivery, the printer. In that order.
-Findings check_project(project::Project const& project, ir::Book const& book, Theme const& design);
+Findings check_project(project::Project const& project, ir::Book const& book, Design const& design);
 
 // The book under its design. Sorted by level, then by `where`. Without a book file, it is the one that the folder opens by.
-Findings check_book(ir::Book const& book, Theme const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {});
+Findings check_book(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {});
 
 // In pixels, of a PNG or JPEG file. A file is read again only when it has changed: covers are large, and asked for
 // after every save.

@@ -62,7 +62,7 @@ Result<Made> make_or_say_why(Export const& wanted, std::string const& format)
 
 }
 
-std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Theme const& design, std::span<std::string const> formats,
+std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Design const& design, std::span<std::string const> formats,
     std::optional<std::string> const& store)
 {
     auto edition = book;

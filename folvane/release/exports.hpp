@@ -23,7 +23,7 @@ struct Outcome {
 };
 
 // Whatever becomes of one format, the next is still made. With a store, the links to the author's other titles lead there.
-std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Theme const& design, std::span<std::string const> formats,
+std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Design const& design, std::span<std::string const> formats,
     std::optional<std::string> const& store = {});
 
 }

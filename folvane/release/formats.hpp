@@ -25,7 +25,7 @@ enum class Format : std::uint8_t {
 
 struct Edition {
     project::Project const& project;
-    Theme const& design;
+    Design const& design;
     ir::Book const& book;
 };
 using PageCount = std::optional<std::uint64_t>; // only a printed book has one

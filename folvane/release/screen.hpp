@@ -34,6 +34,6 @@ Result<std::string> drawn_pdf(Path const& pdf);
 // The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
 // as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They are made anew,
 // in ".screen" below the output folder.
-std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Theme const& theme, Path const& output_folder);
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder);
 
 }

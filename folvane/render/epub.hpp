@@ -32,7 +32,7 @@ void resolve_store_links(ir::Book& book, std::span<project::AlsoByEntry const> o
 
 // Writes an EPUB 3 file whole or not at all, and makes its folder. Pictures made for screens are left in ".screen" beside
 // it. The same book and time give the same bytes.
-Result<void> write_epub(ir::Book const& book, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified);
+Result<void> write_epub(ir::Book const& book, Design const& design, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified);
 
 // ---- The one page ----
 
@@ -60,7 +60,7 @@ struct PageOptions {
     std::optional<std::string> at = {}; // … and there on this passage
     std::optional<std::string> picture_base = {}; // stands before a picture's path in the book; else pictures are named by "file://"
 };
-std::string write_book_html(ir::Book const& book, Theme const& theme, Path const& book_folder, PageOptions const& options = {});
+std::string write_book_html(ir::Book const& book, Design const& design, Path const& book_folder, PageOptions const& options = {});
 
 // Whether this is the section that the window calls so: by its file, or a page that the program writes by "kind:titlepage".
 bool is_meant_by(std::string_view source, ir::Section const& section);

@@ -82,7 +82,7 @@ std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagno
 Path common_root(Path const& left, Path const& right); // the deepest folder that holds both
 
 // The deepest folder that holds the book and all its pictures. Typesetting drops a picture that lies outside its root.
-Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder);
+Path root_of_pictures(ir::Book const& book, Design const& design, Path const& book_folder);
 
 // FOLVANE_TIMING, set to anything but "" or "0", writes a line for each layout to the error stream.
 bool timing_enabled();
@@ -134,7 +134,7 @@ struct Typesetter;
 struct SettingInputs {
     ir::Book const* book = nullptr;
     ChapterMeasureCache* measure_cache = nullptr;
-    Theme const* theme = nullptr;
+    Design const* design = nullptr;
     Path book_folder = {};
     Path root_folder = {};
     std::vector<std::string> chapter_ids = {}; // the sections that are set; empty for the whole book
@@ -182,7 +182,7 @@ Result<void> try_candidates(Setting& setting, SettingInputs const& inputs, Sourc
 Result<void> recheck_short_last_pages(Setting& setting, SettingInputs const& inputs, SourceTarget const& target);
 
 // The other costs of widows and orphans that are worth a try for a layout with these counts.
-std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Theme const& theme);
+std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Design const& design);
 
 // Chapters whose last page stays shorter than the design wants, with the lines on it.
 std::vector<std::pair<std::string, std::size_t>> still_short_chapters(std::vector<OpenerEntry> openers, std::size_t minimum);
@@ -197,7 +197,7 @@ struct Typeset {
     std::vector<std::string> folios = {}; // the page number printed on it, or nothing
     Size page_size = {};
 };
-Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder, std::stop_token stop = {}); // fails when it is stopped
+Result<Typeset> typeset_book(ir::Book const& book, Design const& design, Path const& book_folder, std::stop_token stop = {}); // fails when it is stopped
 
 // — Long books —
 

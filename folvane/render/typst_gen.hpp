@@ -34,11 +34,11 @@ using Ids = std::set<std::string>;
 
 // What the generator works from. It refers to the book and the design and must not outlive them.
 struct TypstContext {
-    TypstContext(ir::Book const& book, Theme const& theme, std::filesystem::path book_folder, std::filesystem::path root_folder,
+    TypstContext(ir::Book const& book, Design const& design, std::filesystem::path book_folder, std::filesystem::path root_folder,
         DropCapitals drop_capitals = DropCapitals::AsDesigned);
 
     ir::Book const& book;
-    Theme const& theme;
+    Design const& design;
     std::filesystem::path book_folder; // relative pictures are looked for here
     std::filesystem::path root_folder; // pictures outside of it can't be set
 
@@ -68,22 +68,22 @@ bool opens_the_book(ir::Book const& book, ir::Section const& section);
 std::string typst_string(std::string_view text);
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
-std::vector<std::string> font_families(Theme const& theme, std::string_view role, std::string_view entry); // "body", "typst"
+std::vector<std::string> font_families(Design const& design, std::string_view role, std::string_view entry); // "body", "typst"
 
 // What a section is called where the book lists it.
 struct SectionName {
     std::string label, title; // one of them may be empty
     bool operator==(SectionName const&) const = default;
 };
-SectionName number_and_title(std::string_view language, Theme const& theme, ir::Section const& section);
-std::string contents_label(std::string_view language, Theme const& theme, ir::Section const& section);
+SectionName number_and_title(std::string_view language, Design const& design, ir::Section const& section);
+std::string contents_label(std::string_view language, Design const& design, ir::Section const& section);
 
 // The number of a section as its opening shows it: under a title, or standing alone ("II", "Part II").
 struct NumberLabel {
     std::string with_title, alone;
     bool operator==(NumberLabel const&) const = default;
 };
-NumberLabel section_number_label(std::string_view language, Theme const& theme, ir::Section const& section);
+NumberLabel section_number_label(std::string_view language, Design const& design, ir::Section const& section);
 
 // References. Figures and tables are counted through the given sections, which stand in the order in which the reader
 // meets them; a picture that isn't shown has no number. The titles of all other sections are known too.

@@ -32,7 +32,7 @@ scene_break = { edge_mark = "· · ·" }
 page = { notes = "foot" }
 )";
 
-void lay_over(Theme& design, TomlValue const& layer)
+void lay_over(Design& design, TomlValue const& layer)
 {
     auto const readable = in_its_kind("", layer);
     if (!readable)
@@ -62,7 +62,7 @@ Result<ThemeSource> find_theme(std::string_view name, std::filesystem::path cons
     return fail("unknown theme " + std::string(name) + ". Available: " + join(builtin_names(), ", "));
 }
 
-Result<Theme> load_with_parents(std::string_view name, std::filesystem::path const& book_folder, std::vector<std::string>& children)
+Result<Design> load_with_parents(std::string_view name, std::filesystem::path const& book_folder, std::vector<std::string>& children)
 {
     auto source = TRY(find_theme(name, book_folder));
     if (std::ranges::find(children, source.identity) != children.end())
@@ -82,7 +82,7 @@ Result<Theme> load_with_parents(std::string_view name, std::filesystem::path con
 
 }
 
-Result<Theme> load(std::string_view name, TomlValue const* overlay, std::filesystem::path const& book_folder)
+Result<Design> load(std::string_view name, TomlValue const* overlay, std::filesystem::path const& book_folder)
 {
     std::vector<std::string> children;
     auto design = TRY(load_with_parents(name, book_folder, children));
@@ -91,9 +91,9 @@ Result<Theme> load(std::string_view name, TomlValue const* overlay, std::filesys
     return design;
 }
 
-Theme defaults(TomlValue const* overlay)
+Design defaults(TomlValue const* overlay)
 {
-    Theme design { parse_toml(defaults_text()).value() };
+    Design design { parse_toml(defaults_text()).value() };
     merge(design, { parse_toml(unlisted_defaults).value() });
     if (overlay)
         lay_over(design, *overlay);

@@ -13,7 +13,7 @@ namespace {
 
 [[noreturn]] void refuse(std::string_view key) { throw InternalFault("the design has no value of the right kind for " + std::string(key)); }
 
-template <typename T> T const& stated(Theme const& design, std::string_view key)
+template <typename T> T const& stated(Design const& design, std::string_view key)
 {
     auto const* value = lookup(design, key);
     auto const* of_this_kind = value ? std::get_if<T>(&value->kind) : nullptr;
@@ -48,7 +48,7 @@ TomlValue const* value_at_path(TomlValue const& value, std::string_view path)
     return found;
 }
 
-TomlValue const* lookup(Theme const& design, std::string_view key)
+TomlValue const* lookup(Design const& design, std::string_view key)
 {
     constexpr std::string_view member_book = "book.";
     auto const* found = value_at_path(design, key);
@@ -57,9 +57,9 @@ TomlValue const* lookup(Theme const& design, std::string_view key)
     return found;
 }
 
-std::string_view text(Theme const& design, std::string_view key) { return stated<std::string>(design, key); }
+std::string_view text(Design const& design, std::string_view key) { return stated<std::string>(design, key); }
 
-double number(Theme const& design, std::string_view key)
+double number(Design const& design, std::string_view key)
 {
     auto const* value = lookup(design, key);
     if (auto const* whole = value ? std::get_if<std::int64_t>(&value->kind) : nullptr)
@@ -67,15 +67,15 @@ double number(Theme const& design, std::string_view key)
     return stated<double>(design, key);
 }
 
-std::uint64_t count(Theme const& design, std::string_view key)
+std::uint64_t count(Design const& design, std::string_view key)
 {
     auto const value = number(design, key);
     return value > 0 ? static_cast<std::uint64_t>(std::min(value, 0x1p63)) : 0;
 }
 
-bool flag(Theme const& design, std::string_view key) { return stated<bool>(design, key); }
+bool flag(Design const& design, std::string_view key) { return stated<bool>(design, key); }
 
-Length length(Theme const& design, std::string_view key)
+Length length(Design const& design, std::string_view key)
 {
     auto const length = read_length(text(design, key));
     if (!length)
@@ -83,13 +83,13 @@ Length length(Theme const& design, std::string_view key)
     return *length;
 }
 
-double ems(Theme const& design, std::string_view key)
+double ems(Design const& design, std::string_view key)
 {
     auto const length = theme::length(design, key);
     return length.is_on_paper() ? length.points() / theme::length(design, "type.size").points() : length.number;
 }
 
-TrimSize trim(Theme const& design)
+TrimSize trim(Design const& design)
 {
     auto const trim = read_trim(text(design, "page.trim"));
     if (!trim)
@@ -97,14 +97,14 @@ TrimSize trim(Theme const& design)
     return *trim;
 }
 
-std::optional<std::string_view> unreadable_trim(Theme const& design)
+std::optional<std::string_view> unreadable_trim(Design const& design)
 {
     auto const* written = value_at_path(design, "page.unreadable_trim");
     auto const* trim = written ? std::get_if<std::string>(&written->kind) : nullptr;
     return trim && !trim->empty() ? std::optional<std::string_view>(*trim) : std::nullopt;
 }
 
-std::string colour(Theme const& design, std::string_view name) { return std::string(text(design, "colors." + std::string(name))); }
+std::string colour(Design const& design, std::string_view name) { return std::string(text(design, "colors." + std::string(name))); }
 
 bool is_ink_colour(std::string_view text)
 {
@@ -139,7 +139,7 @@ std::optional<std::array<std::uint8_t, 3>> parse_hex_colour(std::string_view tex
     return channels;
 }
 
-void set_at_path(Theme& design, std::string_view key, TomlValue value)
+void set_at_path(Design& design, std::string_view key, TomlValue value)
 {
     auto* place = &design;
     for (auto piece : split(key, ".")) {

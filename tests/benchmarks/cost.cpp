@@ -43,7 +43,7 @@ void fifteen_renders_alone(benchmark::State& state)
 {
     auto const project = project::open(novel).value();
     auto const book = project::load_book(project).value();
-    auto design = project::load_theme(project).value();
+    auto design = project::load_design(project).value();
     for (auto _ : state) {
         for (std::string const trim : { "5x8in", "5.25x8in", "5.5x8.5in", "6x9in", "6.14x9.21in" }) {
             for (std::string const size : { "10.3pt", "10.8pt", "11.3pt" }) {

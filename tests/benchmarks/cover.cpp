@@ -19,7 +19,7 @@ void make_a_wraparound(benchmark::State& state)
     files::write(folder / "book.toml", "[cover]\nwrap = 'wrap.jpg'\n").value();
 
     auto const project = project::open(folder).value();
-    auto const design = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     auto sheet = cover::read_cover_sheet(project, {}, design, 346).value();
     if (state.range(0) == 1)
         sheet.profile.file.write = render::PdfxStandard::X1a;

@@ -23,7 +23,7 @@ void render_alone(benchmark::State& state)
     Novel const novel;
     auto const project = project::open(novel.folder).value();
     auto const book = project::load_book(project).value();
-    auto const design = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     for (auto _ : state)
         print::render_print_default(book, design, project.root).value();
 }

@@ -17,9 +17,9 @@ void ebook_of_a_novel(benchmark::State& state)
 {
     auto const project = project::open(FOLVANE_SOURCE "/tests/data/books/sherlock").value();
     auto const book = project::load_book(project).value();
-    auto const theme = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     for (auto _ : state)
-        render::epub::write_epub(book, theme, project.root, folder / "novel.epub", {}).value();
+        render::epub::write_epub(book, design, project.root, folder / "novel.epub", {}).value();
     std::filesystem::remove_all(folder);
 }
 BENCHMARK(ebook_of_a_novel)->Unit(benchmark::kMillisecond);

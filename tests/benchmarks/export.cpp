@@ -18,7 +18,7 @@ void the_two_writers(benchmark::State& state)
     Novel const novel;
     auto const project = project::open(novel.folder).value();
     auto const book = project::load_book(project).value();
-    auto const design = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     auto const options = print::options_from_profile(printer::load_printer_profile(project), project.root).value();
     for (auto _ : state) {
         render::epub::write_epub(book, design, project.root, project.root / "build/a.epub", now()).value();

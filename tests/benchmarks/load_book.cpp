@@ -19,9 +19,9 @@ void take_its_fingerprint(benchmark::State& state)
 {
     auto const project = project::open(FOLVANE_SOURCE "/tests/data/books/sherlock").value();
     auto const book = project::load_book(project).value();
-    auto const theme = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     for (auto _ : state)
-        benchmark::DoNotOptimize(project::fingerprint(book, "athenaeum", theme));
+        benchmark::DoNotOptimize(project::fingerprint(book, "athenaeum", design));
 }
 BENCHMARK(take_its_fingerprint)->Unit(benchmark::kMillisecond);
 

@@ -14,8 +14,8 @@ typst::Document const& novel()
 {
     static auto const document = [] {
         auto const project = project::open(FOLVANE_SOURCE "/tests/data/books/sherlock").value();
-        auto const theme = project::load_theme(project, std::nullopt).value();
-        return render::pdf::typeset_book(project::load_book(project).value(), theme, project.root).value().document;
+        auto const design = project::load_design(project, std::nullopt).value();
+        return render::pdf::typeset_book(project::load_book(project).value(), design, project.root).value().document;
     }();
     return document;
 }

@@ -18,7 +18,7 @@ namespace {
 struct Novel {
     project::Project project = project::open(FOLVANE_SOURCE "/tests/data/books/sherlock").value();
     ir::Book book = project::load_book(project).value();
-    Theme design = project::load_theme(project).value();
+    Design design = project::load_design(project).value();
     PrintOptions options = options_from_profile(printer::load_printer_profile(project), project.root).value();
     ScratchFolder scratch = scratch_folder("benchmark", "print").value();
     Path output = scratch.path() / "book.pdf";

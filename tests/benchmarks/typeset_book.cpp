@@ -18,16 +18,16 @@ namespace {
 struct Novel {
     std::filesystem::path folder;
     ir::Book book;
-    Theme theme;
+    Design design;
 };
 
 Result<Novel> read_novel(std::filesystem::path const& folder)
 {
     auto const project = TRY(project::open(folder));
     auto book = TRY(project::load_book(project));
-    auto theme = TRY(project::load_theme(project));
-    theme::set_at_path(theme, "page.bleed", { "0in" });
-    return Novel { project.root, std::move(book), std::move(theme) };
+    auto design = TRY(project::load_design(project));
+    theme::set_at_path(design, "page.bleed", { "0in" });
+    return Novel { project.root, std::move(book), std::move(design) };
 }
 
 // The longest chapter, as the preview of one chapter sets it.
@@ -41,7 +41,7 @@ void typeset(benchmark::State& state, Novel const& novel, ir::Book const& book)
 {
     std::size_t pages = 0;
     for (auto _ : state)
-        pages = typeset_book(book, novel.theme, novel.folder).value().document.pages.size();
+        pages = typeset_book(book, novel.design, novel.folder).value().document.pages.size();
     state.counters["pages"] = static_cast<double>(pages);
 }
 
@@ -64,14 +64,14 @@ void show_gallery(benchmark::State& state, Novel const& novel, ir::Book const& s
 void write_source(benchmark::State& state, Novel const& novel)
 {
     for (auto _ : state)
-        benchmark::DoNotOptimize(typst_gen::generate({ novel.book, novel.theme, novel.folder, novel.folder }));
+        benchmark::DoNotOptimize(typst_gen::generate({ novel.book, novel.design, novel.folder, novel.folder }));
 }
 
 void measure_pages(benchmark::State& state, Novel const& novel)
 {
-    auto const document = compile_book(typst_gen::generate({ novel.book, novel.theme, novel.folder, novel.folder }), novel.folder, novel.folder, "measured").value();
+    auto const document = compile_book(typst_gen::generate({ novel.book, novel.design, novel.folder, novel.folder }), novel.folder, novel.folder, "measured").value();
     for (auto _ : state)
-        benchmark::DoNotOptimize(measure(document, novel.book.sections, novel.theme));
+        benchmark::DoNotOptimize(measure(document, novel.book.sections, novel.design));
 }
 
 }

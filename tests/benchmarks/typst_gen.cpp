@@ -19,9 +19,9 @@ static ir::Book novel()
 static void generate_novel(benchmark::State& state)
 {
     auto const book = novel();
-    auto const theme = *theme::load("athenaeum");
+    auto const design = *theme::load("athenaeum");
     for (auto _ : state)
-        benchmark::DoNotOptimize(generate({ book, theme, ".", "." }));
+        benchmark::DoNotOptimize(generate({ book, design, ".", "." }));
 }
 BENCHMARK(generate_novel)->Unit(benchmark::kMillisecond);
 

@@ -243,7 +243,7 @@ TEST(CheckOfTheBook, NamesEveryDesignValueThatDoesNotCount)
                 settings += std::string(row.key) + " = " + value + "\n";
         book.say(settings);
         auto const found = join(book.findings(), "\n");
-        auto const loaded = project::load_theme(project::open(book.path).value()).value();
+        auto const loaded = project::load_design(project::open(book.path).value()).value();
         auto const usual = theme::load("athenaeum").value();
         for (auto const& group : design::GROUPS) {
             for (auto const& row : group.keys) {

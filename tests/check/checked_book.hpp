@@ -65,7 +65,7 @@ struct CheckedBook : TemporaryFolder {
         auto const project = project::open(path).value();
         auto book = project::load_book(project).value();
         change(book);
-        return lines_from(check_all(project, book, project::load_theme(project).value()));
+        return lines_from(check_all(project, book, project::load_design(project).value()));
     }
 };
 

@@ -10,9 +10,9 @@ TEST(ThemeFiles, ABookGetsItsOwnCopyOnce)
 {
     TemporaryFolder book;
     auto set = [&](std::string_view key, std::optional<TomlValue> value) {
-        auto theme = editable_theme_file(book.path, "athenaeum");
-        ASSERT_TRUE(theme) << full_text(theme.error());
-        auto written = write_theme_key(theme->file, key, std::move(value));
+        auto design = editable_theme_file(book.path, "athenaeum");
+        ASSERT_TRUE(design) << full_text(design.error());
+        auto written = write_theme_key(design->file, key, std::move(value));
         ASSERT_TRUE(written) << full_text(written.error());
     };
     EXPECT_TRUE(editable_theme_file(book.path, "athenaeum")->copied);

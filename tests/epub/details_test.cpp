@@ -51,7 +51,7 @@ std::string all_that_is_shown(TemporaryFolder const& folder)
 {
     auto const project = project::open(folder.path).value();
     auto const book = project::load_book(project).value();
-    auto const design = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     auto shown = typst_gen::generate({ book, design, project.root, project.root });
     BookFolder const packed;
     auto const ebook = packed.ebook(folder.path);

@@ -156,14 +156,14 @@ BookFolder::BookFolder(std::string const& book_file)
 Result<Ebook> BookFolder::ebook(files::Path const& book) const
 {
     auto const project = project::open(book.empty() ? path : book).value();
-    TRY(write_epub(project::load_book(project).value(), project::load_theme(project).value(), project.root, path / "build/book.epub", {}));
+    TRY(write_epub(project::load_book(project).value(), project::load_design(project).value(), project.root, path / "build/book.epub", {}));
     return Ebook { read("build/book.epub"), unpacked(path / "build/book.epub") };
 }
 
 Markup BookFolder::one_page() const
 {
     auto const project = project::open(path).value();
-    auto const page = write_book_html(project::load_book(project).value(), project::load_theme(project).value(), project.root);
+    auto const page = write_book_html(project::load_book(project).value(), project::load_design(project).value(), project.root);
     auto const begin = page.find("<div class=\"vp-stage\">");
     return Markup(page.substr(begin, page.find("<script>") - begin));
 }

@@ -31,7 +31,7 @@ constexpr std::string_view own_catalogue = R"(
         { ink = "black", class = "large", band = [{ pages = [1, 827], fixed = 4 }] },
     ])";
 
-Theme design_with(std::string_view settings)
+Design design_with(std::string_view settings)
 {
     TomlValue const layer { parse_toml(settings).value() };
     return theme::defaults(&layer);

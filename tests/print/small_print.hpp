@@ -42,7 +42,7 @@ public:
 
     project::Project project() const { return project::open(folder).value(); }
     ir::Book book() const { return project::load_book(project()).value(); }
-    Theme design() const { return project::load_theme(project()).value(); }
+    Design design() const { return project::load_design(project()).value(); }
     Result<print::PrintOutcome> measure() const { return print::render_print_default(book(), design(), folder); }
 
     TemporaryFolder around;

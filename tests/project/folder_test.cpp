@@ -41,8 +41,8 @@ TEST(BookFolder, HasADesign)
     setenv("FOLVANE_DESIGNS", (folder.path / "designs").c_str(), 1);
     auto size = [&](std::string_view book_file, std::optional<std::string_view> name = {}) {
         folder.write("book/book.toml", book_file);
-        auto theme = load_theme(open(folder.path / "book").value(), name);
-        return theme ? std::string(theme::text(*theme, "type.size")) : full_text(theme.error());
+        auto design = load_design(open(folder.path / "book").value(), name);
+        return design ? std::string(theme::text(*design, "type.size")) : full_text(design.error());
     };
     folder.write("designs/noir.toml", "type.size = '8pt'");
     folder.write("designs/folio.toml", "type.size = '9pt'");

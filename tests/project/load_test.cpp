@@ -54,9 +54,9 @@ TEST_F(LoadedBook, IsANovel)
     EXPECT_EQ(kinds, "halftitle (empty), titlepage (empty), copyright, toc (empty), chapter 1, chapter 2, chapter 3, chapter 4, chapter 5, "
                      "chapter 6, chapter 7, chapter 8, chapter 9, chapter 10, chapter 11, chapter 12, ");
 
-    auto const theme = load_theme(project).value();
-    EXPECT_EQ(fingerprint(book, "athenaeum", theme), fingerprint(load_book(project).value(), "athenaeum", theme));
-    EXPECT_NE(fingerprint(book, "athenaeum", theme), fingerprint(book, "noir", theme));
+    auto const design = load_design(project).value();
+    EXPECT_EQ(fingerprint(book, "athenaeum", design), fingerprint(load_book(project).value(), "athenaeum", design));
+    EXPECT_NE(fingerprint(book, "athenaeum", design), fingerprint(book, "noir", design));
 }
 
 TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)

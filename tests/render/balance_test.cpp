@@ -57,7 +57,7 @@ TEST(Balance, AskedForPagesStayShort)
     ASSERT_TRUE(measure_short_pages(setting, toy.inputs(), {}));
     EXPECT_THAT(toy.labels(), ElementsAre("first"));
 
-    theme::set_at_path(toy.theme, "type.last_page_lines", { std::int64_t { 0 } });
+    theme::set_at_path(toy.design, "type.last_page_lines", { std::int64_t { 0 } });
     ASSERT_TRUE(balance(setting, toy.inputs(), {}));
     EXPECT_THAT(setting.fixes.chapter_lines, IsEmpty()) << "a minimum of no lines switches the step off";
 }
@@ -89,7 +89,7 @@ TEST(Balance, GapsThatBuyNothingAreTakenOut)
 {
     // The gap is too small to bring page 2 down to page 3.
     Toy toy({ { "one", { 6, 2, 9, 2, 6, 10, 10, 10 } } });
-    theme::set_at_path(toy.theme, "type.fill_rounds", { std::int64_t { 0 } });
+    theme::set_at_path(toy.design, "type.fill_rounds", { std::int64_t { 0 } });
     auto setting = set_book(toy.inputs(), { .fills = { { 3, 12.0 } } }, "first").value();
     ASSERT_TRUE(fill_short_pages(setting, toy.inputs(), {}));
     EXPECT_THAT(setting.fixes.fills, IsEmpty());
@@ -99,7 +99,7 @@ TEST(Balance, GapsThatBuyNothingAreTakenOut)
 TEST(Balance, ABalanceOfLinesAloneFillsNothing)
 {
     Toy toy({ { "one", { 6, 2, 9, 2, 6, 10, 10, 10 } } });
-    theme::set_at_path(toy.theme, "type.balance", { "lines" });
+    theme::set_at_path(toy.design, "type.balance", { "lines" });
     auto setting = first_setting(toy);
     ASSERT_TRUE(fill_short_pages(setting, toy.inputs(), {}));
     ASSERT_TRUE(try_candidates(setting, toy.inputs(), {}));
@@ -110,8 +110,8 @@ TEST(Balance, FreeLinesWinWhereSpreadsStayUneven)
 {
     // Page 2 holds one long paragraph: no gap can be opened, only a free last line makes it as long as page 3.
     Toy toy({ { "one", { 6, 11, 8, 10, 10, 1 } } });
-    theme::set_at_path(toy.theme, "type.last_page_lines", { std::int64_t { 0 } });
-    theme::set_at_path(toy.theme, "type.widow_weight", { 0.5 });
+    theme::set_at_path(toy.design, "type.last_page_lines", { std::int64_t { 0 } });
+    theme::set_at_path(toy.design, "type.widow_weight", { 0.5 });
     auto setting = first_setting(toy);
     ASSERT_EQ(setting.measures.counts.uneven, 1u);
 
@@ -139,11 +139,11 @@ TEST(Balance, KnowsTheSpaceBetweenParagraphs)
         double gap;
     } const cases[] = { { "0em", 1.44, false, 4.62 }, { "0em", 1.05, false, 1.05 }, { "0em", 1.44, true, 4.62 }, { "0.5em", 1.44, true, 19.74 } };
     for (auto const& [spacing, leading, grid, gap] : cases) {
-        auto theme = theme::defaults();
-        theme::set_at_path(theme, "type.paragraph_spacing", { std::string(spacing) });
-        theme::set_at_path(theme, "type.leading", { leading });
-        theme::set_at_path(theme, "type.grid", { grid });
-        EXPECT_NEAR(paragraph_gap(theme), gap, 1e-9) << spacing << ' ' << leading;
+        auto design = theme::defaults();
+        theme::set_at_path(design, "type.paragraph_spacing", { std::string(spacing) });
+        theme::set_at_path(design, "type.leading", { leading });
+        theme::set_at_path(design, "type.grid", { grid });
+        EXPECT_NEAR(paragraph_gap(design), gap, 1e-9) << spacing << ' ' << leading;
     }
 }
 
@@ -169,7 +169,7 @@ TEST(Pieces, JoinAsIfTheBookHadBeenSetWhole)
     EXPECT_EQ(on_the_right.pages.size(), 11u);
     EXPECT_TRUE(on_the_right.pages[3].frame->items.empty());
 
-    theme::set_at_path(toy.theme, "chapter.starts_on", { "any" });
+    theme::set_at_path(toy.design, "chapter.starts_on", { "any" });
     auto const on_any_side = set_in_pieces(toy.inputs(), pieces, fixes, false, {}).value();
     EXPECT_EQ(on_any_side.pages.size(), 9u) << "the blank sheet that puts a piece on the left is taken out again";
 }

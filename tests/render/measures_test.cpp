@@ -9,13 +9,13 @@ namespace {
 
 constexpr Size paper { 396, 612 };
 
-Theme design(std::initializer_list<std::pair<std::string_view, TomlValue>> values)
+Design design(std::initializer_list<std::pair<std::string_view, TomlValue>> values)
 {
-    auto theme = theme::defaults();
-    theme::set_at_path(theme, "page.bleed", { "0in" });
+    auto design = theme::defaults();
+    theme::set_at_path(design, "page.bleed", { "0in" });
     for (auto const& [key, value] : values)
-        theme::set_at_path(theme, key, value);
-    return theme;
+        theme::set_at_path(design, key, value);
+    return design;
 }
 
 // Lines of body text with their baselines 15 points apart.

@@ -116,15 +116,15 @@ struct Toy::Log {
 };
 
 Toy::Toy(std::vector<ToyChapter> chapters)
-    : theme(theme::defaults())
+    : design(theme::defaults())
     , log_(std::make_shared<Log>())
     , chapters_(std::move(chapters))
 {
-    theme::set_at_path(theme, "page.bleed", { "0in" });
-    theme::set_at_path(theme, "type.size", { "10pt" });
-    theme::set_at_path(theme, "type.leading", { 1.5 });
-    theme::set_at_path(theme, "page.margin_top", { "1in" });
-    theme::set_at_path(theme, "page.margin_bottom", { "1in" });
+    theme::set_at_path(design, "page.bleed", { "0in" });
+    theme::set_at_path(design, "type.size", { "10pt" });
+    theme::set_at_path(design, "type.leading", { 1.5 });
+    theme::set_at_path(design, "page.margin_top", { "1in" });
+    theme::set_at_path(design, "page.margin_bottom", { "1in" });
     for (auto const& chapter : chapters_)
         book.sections.push_back({ .id = chapter.id });
     typesetter.generate = write;

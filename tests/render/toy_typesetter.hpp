@@ -21,11 +21,11 @@ class Toy {
 public:
     explicit Toy(std::vector<ToyChapter> chapters);
 
-    SettingInputs inputs() { return { .book = &book, .measure_cache = &cache, .theme = &theme, .typesetter = &typesetter }; }
+    SettingInputs inputs() { return { .book = &book, .measure_cache = &cache, .design = &design, .typesetter = &typesetter }; }
     std::vector<std::string> labels() const; // of the layouts so far
 
     ir::Book book;
-    Theme theme;
+    Design design;
     ChapterMeasureCache cache;
     Typesetter typesetter;
 

@@ -51,9 +51,9 @@ class Book {
 public:
     explicit Book(std::vector<ir::Section> sections, std::string_view style = "athenaeum")
         : book { { .title = "The Long Road", .author = "A. Writer" }, std::move(sections) }
-        , theme(theme::load(style).value())
+        , design(theme::load(style).value())
     {
-        theme::set_at_path(theme, "page.bleed", { "0in" });
+        theme::set_at_path(design, "page.bleed", { "0in" });
         typesetter = { generate_with_fixes, [this](SettingInputs const& inputs, std::string const& source, std::string_view label) {
                           {
                               std::lock_guard const lock(mutex);
@@ -63,12 +63,12 @@ public:
                       } };
     }
 
-    SettingInputs inputs() { return { .book = &book, .measure_cache = &cache, .theme = &theme, .book_folder = folder.path, .root_folder = folder.path, .typesetter = &typesetter }; }
+    SettingInputs inputs() { return { .book = &book, .measure_cache = &cache, .design = &design, .book_folder = folder.path, .root_folder = folder.path, .typesetter = &typesetter }; }
     Setting set(LayoutFixes fixes = {}) { return set_book(inputs(), std::move(fixes), "test").value(); }
 
     TemporaryFolder folder;
     ir::Book book;
-    Theme theme;
+    Design design;
     ChapterMeasureCache cache;
     Typesetter typesetter;
     std::mutex mutex; // of labels
@@ -109,9 +109,9 @@ std::size_t page_with(std::vector<std::string> const& texts, std::string_view na
 TEST(TypesetBook, TellsWhatStandsOnEachPage)
 {
     // Noir opens its chapters with a figure that is four times as large as the text.
-    auto theme = theme::load("noir").value();
-    theme::set_at_path(theme, "page.bleed", { "0in" });
-    auto const typeset = typeset_book(two_stories(), theme, FOLVANE_SOURCE "/tests/data/books/sherlock").value();
+    auto design = theme::load("noir").value();
+    theme::set_at_path(design, "page.bleed", { "0in" });
+    auto const typeset = typeset_book(two_stories(), design, FOLVANE_SOURCE "/tests/data/books/sherlock").value();
     auto const& pages = typeset.document.pages;
     ASSERT_EQ(typeset.folios.size(), pages.size());
     ASSERT_EQ(typeset.openers.size(), 3u) << "the contents and two chapters";
@@ -144,9 +144,9 @@ TEST(TypesetBook, GivesTheSameBytesAlsoBesideAnotherBook)
 TEST(TypesetBook, KeepsNothingAfterwards)
 {
     auto const book = two_stories();
-    auto const theme = theme::load("athenaeum").value();
+    auto const design = theme::load("athenaeum").value();
     auto const in_use = [] { return mallinfo2().uordblks + mallinfo2().hblkhd; };
-    auto const set = [&] { return typeset_book(book, theme, FOLVANE_SOURCE "/tests/data/books/sherlock").value(); };
+    auto const set = [&] { return typeset_book(book, design, FOLVANE_SOURCE "/tests/data/books/sherlock").value(); };
     (void)set(); // what the whole program shares is loaded once
     auto const before = in_use();
     (void)set();
@@ -156,8 +156,8 @@ TEST(TypesetBook, KeepsNothingAfterwards)
 TEST(TypesetBook, SaysWhyThereAreNoPages)
 {
     Book wide({ { .id = "one", .blocks = { para("It rained.") } } });
-    theme::set_at_path(wide.theme, "colors.text", { "wide" });
-    auto const typeset = typeset_book(wide.book, wide.theme, wide.folder.path);
+    theme::set_at_path(wide.design, "colors.text", { "wide" });
+    auto const typeset = typeset_book(wide.book, wide.design, wide.folder.path);
     ASSERT_FALSE(typeset);
     EXPECT_THAT(typeset.error().message, testing::ContainsRegex("^typesetting failed:\n  .* — line [0-9]+: .*rgb\\(.wide"));
 }
@@ -166,7 +166,7 @@ TEST(PageEnds, NeedNoGapsAndAreTheSameForAChapterAlone)
 {
     for (auto side : { "recto", "any" }) {
         Book book(two_stories().sections);
-        theme::set_at_path(book.theme, "chapter.starts_on", { side });
+        theme::set_at_path(book.design, "chapter.starts_on", { side });
         auto setting = book.set();
         ASSERT_TRUE(balance(setting, book.inputs(), {}));
         EXPECT_EQ(book.labels.size(), 1u) << "nothing was left to mend: " << side;
@@ -188,7 +188,7 @@ TEST(PageEnds, ComeAsTheyFallUnlessSpreadsAreBalancedOnAGrid)
     for (auto const& [key, value] : { std::pair("type.balance", TomlValue { "lines" }), std::pair("type.grid", TomlValue { false }) }) {
         Book book({ chapter_with_notes("a", 1) });
         EXPECT_THAT(book.set().source, HasSubstr("#set page(grid:"));
-        theme::set_at_path(book.theme, key, value);
+        theme::set_at_path(book.design, key, value);
         EXPECT_THAT(book.set().source, testing::Not(HasSubstr("#set page(grid:"))) << key;
     }
 }
@@ -210,7 +210,7 @@ TEST(Notes, StandOnThePageOfTheirNumber)
 TEST(Notes, AreLiftedWherePagesEndAsTheyCome)
 {
     Book book({ chapter_with_notes("a", 160) });
-    theme::set_at_path(book.theme, "type.balance", { "lines" });
+    theme::set_at_path(book.design, "type.balance", { "lines" });
     auto setting = book.set();
     auto const uneven_before = setting.measures.counts.uneven;
     ASSERT_TRUE(balance(setting, book.inputs(), {}));
@@ -234,14 +234,14 @@ TEST(Gaps, MoveExactlyTheirParagraph)
         para("P3"),
     };
     Book book({ { .id = "contents", .kind = ir::SectionKind("contents") }, { .id = "preface", .kind = ir::SectionKind::Preface, .blocks = { para("First."), para("P0") } }, { .id = "one", .title = "One", .blocks = blocks } });
-    theme::set_at_path(book.theme, "chapter.sink", { 0.0 }); // so that all of it stays on one page
+    theme::set_at_path(book.design, "chapter.sink", { 0.0 }); // so that all of it stays on one page
     auto const before = book.set().measures.paragraphs;
     std::size_t tried = 0;
     for (auto const& start : before) {
         if (!start.follows_paragraph)
             continue;
         ++tried;
-        auto const after = book.set({ .fills = { { start.number, paragraph_gap(book.theme) + 20 } } }).measures.paragraphs;
+        auto const after = book.set({ .fills = { { start.number, paragraph_gap(book.design) + 20 } } }).measures.paragraphs;
         ASSERT_EQ(after.size(), before.size());
         for (std::size_t i = 0; i < after.size(); ++i) {
             if (before[i].number > start.number)
@@ -256,7 +256,7 @@ TEST(Gaps, MoveExactlyTheirParagraph)
 TEST(Balance, OfLinesAloneSetsTheBookOnce)
 {
     Book book({ chapter_with_notes("a", 100) });
-    theme::set_at_path(book.theme, "type.balance", { "lines" });
+    theme::set_at_path(book.design, "type.balance", { "lines" });
     auto setting = book.set();
     ASSERT_TRUE(balance(setting, book.inputs(), {}));
     EXPECT_THAT(book.labels, Each(testing::AnyOf("test", "notes", "short pages", "short pages, one chapter")));
@@ -274,8 +274,8 @@ TEST(Pieces, HaveThePagesOfTheWholeBook)
     std::vector<Piece> const pieces { { "preface", "a" }, { "b" }, { "part", "c", "d" } };
     for (auto starts : { "body", "cover" }) {
         for (auto side : { "recto", "any" }) {
-            theme::set_at_path(book.theme, "page.numbering_starts", { starts });
-            theme::set_at_path(book.theme, "chapter.starts_on", { side });
+            theme::set_at_path(book.design, "page.numbering_starts", { starts });
+            theme::set_at_path(book.design, "chapter.starts_on", { side });
             std::vector<LayoutFixes> fixes;
             auto const joined = set_in_pieces(book.inputs(), pieces, fixes, false, {});
             ASSERT_TRUE(joined) << full_text(joined.error());

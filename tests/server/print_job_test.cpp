@@ -12,7 +12,7 @@ struct PrintJobs : testing::Test {
     {
         auto const project = project::open(book.folder.path).value();
         auto loaded = std::make_shared<ir::Book const>(project::load_book(project).value());
-        return print_page_count(slots, { std::move(loaded), project.root, project::load_theme(project).value(), fingerprint });
+        return print_page_count(slots, { std::move(loaded), project.root, project::load_design(project).value(), fingerprint });
     }
 
     SmallBook book;

@@ -5,7 +5,7 @@
 namespace folvane::theme {
 namespace {
 
-Theme const design = { parse_toml(R"(
+Design const design = { parse_toml(R"(
 type = { size = "10.5pt", scale = 2 }
 chapter = { drop_lines = 3, ragged = true }
 part = { sink = 0.34, title_size = "3em" }
@@ -14,7 +14,7 @@ colors = { accent = "#8a6a3d" }
 )")
                            .value() };
 
-TEST(Theme, FindsValuesByTheirKeys)
+TEST(Design, FindsValuesByTheirKeys)
 {
     EXPECT_EQ(text(design, "type.size"), "10.5pt");
     EXPECT_EQ(number(design, "chapter.drop_lines"), 3);
@@ -25,7 +25,7 @@ TEST(Theme, FindsValuesByTheirKeys)
         EXPECT_EQ(lookup(design, key), nullptr) << key;
 }
 
-TEST(Theme, MemberBooksFollowThePartOpener)
+TEST(Design, MemberBooksFollowThePartOpener)
 {
     EXPECT_EQ(number(design, "book.sink"), 0.34);
     EXPECT_EQ(text(design, "book.title_size"), "2.6em");
@@ -33,7 +33,7 @@ TEST(Theme, MemberBooksFollowThePartOpener)
     EXPECT_EQ(value_at_path(design, "book.sink"), nullptr);
 }
 
-TEST(Theme, ReadsHexColours)
+TEST(Design, ReadsHexColours)
 {
     struct Case {
         std::string_view text;
@@ -55,7 +55,7 @@ TEST(Theme, ReadsHexColours)
         EXPECT_EQ(parse_hex_colour(text), channels) << text;
 }
 
-TEST(Theme, SetsValuesAndMakesTheTablesOnTheWay)
+TEST(Design, SetsValuesAndMakesTheTablesOnTheWay)
 {
     auto changed = design;
     set_at_path(changed, "type.size", { "12pt" });

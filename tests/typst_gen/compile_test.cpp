@@ -14,17 +14,17 @@ class Styles : public testing::TestWithParam<std::string> { };
 
 TEST_P(Styles, SetTheWholeBook)
 {
-    auto const theme = theme::load(GetParam());
-    ASSERT_TRUE(theme);
+    auto const design = theme::load(GetParam());
+    ASSERT_TRUE(design);
     for (auto const& book : { whole_book(), hebrew_book(), whole_book_of("\"] #x() \\ <a> // {} $*_") }) {
-        auto const document = pdf::compile_book(generate({ book, *theme, data, data }), data, data, "test");
+        auto const document = pdf::compile_book(generate({ book, *design, data, data }), data, data, "test");
         EXPECT_TRUE(document) << full_text(document.error());
     }
 }
 
 TEST_P(Styles, KeepTheGridAndTheSpaceBetweenStanzas)
 {
-    auto const theme = theme::load(GetParam()).value();
+    auto const design = theme::load(GetParam()).value();
     ir::Block const stanza { ir::Verse { { { str("Stanza") } } } };
     ir::Table const table { .header = { { para("Cell") } }, .rows = { { { para("Cell") } }, { { para("Cell") } } } };
     auto captioned = table;
@@ -36,13 +36,13 @@ TEST_P(Styles, KeepTheGridAndTheSpaceBetweenStanzas)
              { ir::Messages { { { "A", { str("On") } }, { "B", { str("On") } } } } } })
         blocks.insert(blocks.end(), { block, para("On") });
     auto const book = book_of({ { .id = "one", .blocks = std::move(blocks) } });
-    auto const document = pdf::compile_book(generate({ book, theme, data, data }), data, data, "test").value();
+    auto const document = pdf::compile_book(generate({ book, design, data, data }), data, data, "test").value();
 
     std::vector<double> stanzas, lines;
     for (auto const& page : document.pages)
         for (auto const& run : typst::words_on(page))
             if (run.text == "Stanza" || run.text == "On")
-                (run.text == "On" ? lines : stanzas).push_back(run.y / pdf::line_step(theme));
+                (run.text == "On" ? lines : stanzas).push_back(run.y / pdf::line_step(design));
     ASSERT_EQ(stanzas.size(), 2u);
     EXPECT_NEAR(stanzas[1] - stanzas[0], 2, 0.001);
     EXPECT_GE(lines.size(), 14u);
@@ -67,7 +67,7 @@ TEST(RunningHeads, KeepToOneLine)
     for (auto words = 0; words < 3000; ++words) // trying every length of it would take minutes
         title += " Home";
     auto const book = book_of({ { .id = "one", .title = title, .blocks = { para("On the first page."), { ir::PageBreak {} }, para("On the second.") } } });
-    auto const document = pdf::compile_book(generate({ book, design("page.running_head = 'chapter'"), data, data }), data, data, "test");
+    auto const document = pdf::compile_book(generate({ book, design_of("page.running_head = 'chapter'"), data, data }), data, data, "test");
     ASSERT_TRUE(document);
     std::string head;
     for (auto const& run : typst::words_on(document->pages.back()))
@@ -109,8 +109,8 @@ TEST(Pieces, LookLikeTheWholeBook)
         { "chapter.starts_on = 'any'", 2, 1 },
     };
     for (auto const& [toml, first_page, empty_sheets] : cases) {
-        auto const theme = design(toml);
-        TypstContext context(book, theme, data, data);
+        auto const design = design_of(toml);
+        TypstContext context(book, design, data, data);
         auto const whole = pdf::compile_book(generate(context), data, data, "whole");
         context.piece = { "three", "two" };
         context.first_page = first_page;

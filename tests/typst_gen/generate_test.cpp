@@ -29,10 +29,10 @@ class WholeBook : public testing::TestWithParam<Sample> { };
 TEST_P(WholeBook, KeepsItsSource)
 {
     auto const overlay = settings(GetParam().overlay);
-    auto const theme = theme::load(GetParam().style, &overlay);
-    ASSERT_TRUE(theme);
+    auto const design = theme::load(GetParam().style, &overlay);
+    ASSERT_TRUE(design);
     auto const book = GetParam().book();
-    auto const source = generate({ book, *theme, data, data });
+    auto const source = generate({ book, *design, data, data });
 
     auto const name = std::string(GetParam().name) + ".typ";
     auto const expected = files::read(data / name);
@@ -77,8 +77,8 @@ TEST(Generate, CarriesOnInLaterPieces)
         { .id = "three", .blocks = { { ir::Para { .c = { { ir::Link { "#two", {} } } } } } } },
     });
     auto piece = [&](Ids ids, std::uint64_t first_page, std::string_view toml) {
-        auto const theme = design(toml);
-        TypstContext context(book, theme, data, data);
+        auto const design = design_of(toml);
+        TypstContext context(book, design, data, data);
         context.piece = std::move(ids);
         context.first_page = first_page;
         context.front_pages = 6;
@@ -124,8 +124,8 @@ TEST(Generate, LetsNoTextBecomeCode)
     std::string const text = "\"] #x() \\ <a> // {} $*_";
     auto const book = whole_book_of(text);
     for (auto style : { "noir", "athenaeum" }) {
-        auto const theme = theme::load(style);
-        auto const source = generate({ book, *theme, data, data, DropCapitals::Off });
+        auto const design = theme::load(style);
+        auto const source = generate({ book, *design, data, data, DropCapitals::Off });
 
         std::string open, read;
         auto found = 0;

@@ -6,9 +6,9 @@ namespace {
 std::string preamble_with(
     std::string_view toml, std::function<void(TypstContext&)> const& change = [](TypstContext&) {})
 {
-    auto const theme = design(toml);
+    auto const design = design_of(toml);
     auto const book = book_of({});
-    TypstContext context(book, theme, ".", ".");
+    TypstContext context(book, design, ".", ".");
     change(context);
     return generate(context);
 }

@@ -129,8 +129,8 @@ TEST(Openings, MoveDownInChaptersThatEndTooShort)
 {
     auto const book = book_of({ { .id = "one" } });
     for (auto const& [toml, source] : { std::pair { "", "#v(11 * vn-line)\n#v(2 * vn-line)\n" }, std::pair { "type.grid = false", "#v(26% - 1em)\n" } }) {
-        auto const theme = design(toml);
-        TypstContext context(book, theme, ".", ".");
+        auto const design = design_of(toml);
+        TypstContext context(book, design, ".", ".");
         context.fixes.chapter_lines = { { "one", 2 }, { "two", 1 } };
         EXPECT_EQ(between(generate(context), "#chapter-head.update(\"The Long Road\")\n", "#align"), source + std::string(*toml ? "" : "#vn-open[\n"));
     }
@@ -194,9 +194,9 @@ scene_break.after = "smallcaps")",
     EXPECT_EQ(opened({}, "drop"), R"(#par(first-line-indent: 0pt)[#(none)])");
     EXPECT_EQ(opened({ str("…") }, "raised"), R"(#par(first-line-indent: 0pt)[#(text("…"))])");
 
-    auto const theme = design("chapter.opener = 'drop'");
+    auto const design = design_of("chapter.opener = 'drop'");
     auto const book = book_of({ { .id = "one", .blocks = text } });
-    auto const without_package = generate({ book, theme, ".", ".", DropCapitals::Off });
+    auto const without_package = generate({ book, design, ".", ".", DropCapitals::Off });
     EXPECT_NE(without_package.find(R"(#par(first-line-indent: 0pt)[#(text("“W") + text("ell,” she said at last."))])"), std::string::npos);
     EXPECT_EQ(without_package.find("dropcap"), std::string::npos);
 }
@@ -214,8 +214,8 @@ TEST(GeneratedPages, ListWhatTheBookHolds)
     auto contents = [&](std::string_view toml, TextsById pages = {}, std::string language = "en") {
         auto translated = book;
         translated.meta.language = std::move(language);
-        auto const theme = design(toml);
-        TypstContext context(translated, theme, ".", ".");
+        auto const design = design_of(toml);
+        TypstContext context(translated, design, ".", ".");
         context.fixes.contents_pages = { pages.begin(), pages.end() };
         return between(generate(context), "#metadata(\"toc\") <vn-starts>\n#vn-folio-mark()\n", "\n#pagebreak(to");
     };

@@ -19,7 +19,7 @@ inline TomlValue settings(std::string_view toml)
 }
 
 // The program's defaults without what would dress up every small source, and above them what a test is about.
-inline Theme design(std::string_view toml)
+inline Design design_of(std::string_view toml)
 {
     auto layer = settings(R"(
 page = { bleed = "0in" }
@@ -37,8 +37,8 @@ inline ir::Book book_of(std::vector<ir::Section> sections) { return { { .title =
 
 inline std::string source_of(ir::Book const& book, std::string_view toml = "", std::filesystem::path const& folder = FOLVANE_SOURCE "/tests/data/typst")
 {
-    auto const theme = design(toml);
-    return generate({ book, theme, folder, folder });
+    auto const design = design_of(toml);
+    return generate({ book, design, folder, folder });
 }
 
 inline std::string between(std::string const& source, std::string_view begin, std::string_view end)

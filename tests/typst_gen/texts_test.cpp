@@ -66,12 +66,12 @@ TEST(Names, OfSectionsFollowDesignAndLanguage)
         { "numbers switched off", "en", "chapter.number_style = 'none'\nchapter.number_format = 'Chapter {n}'", "epilogue", 4, "After", {}, "After" },
     };
     for (auto const& [why, language, toml, kind, number, title, number_label, contents] : cases) {
-        auto const theme = design(toml);
+        auto const design = design_of(toml);
         ir::Section const section { .id = "x", .kind = ir::SectionKind(kind), .title = title, .number = number };
-        EXPECT_EQ(section_number_label(language, theme, section), number_label) << why;
-        EXPECT_EQ(contents_label(language, theme, section), contents) << why;
+        EXPECT_EQ(section_number_label(language, design, section), number_label) << why;
+        EXPECT_EQ(contents_label(language, design, section), contents) << why;
     }
-    EXPECT_EQ(section_number_label("en", design(""), { .id = "x", .number = 1, .numbered = false }), NumberLabel {});
+    EXPECT_EQ(section_number_label("en", design_of(""), { .id = "x", .number = 1, .numbered = false }), NumberLabel {});
 }
 
 TEST(Names, OfAuthorsMakeOnePhrase)

@@ -92,7 +92,7 @@ Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, proje
             inputs.push_back({ place.string() });
         std::ranges::sort(inputs);
         context.loaded.inputs = std::move(inputs);
-        context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_theme(project).value_or(theme::defaults()));
+        context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_design(project).value_or(theme::defaults()));
     }
     return context.loaded.book;
 }

@@ -39,7 +39,7 @@ struct PrintResult {
 struct PrintJob {
     std::shared_ptr<ir::Book const> book;
     std::filesystem::path folder;
-    Theme design;
+    Design design;
     std::uint64_t fingerprint = 0; // project::fingerprint of the two
 };
 

@@ -18,7 +18,7 @@ constexpr std::size_t most_kept = 5;
 void render_preview_job(RenderJob job, PendingTypesets::Running running)
 {
     auto const stop = running->get_token();
-    auto typeset = typeset_for_screen(*job.book, std::move(job.theme), job.root, stop);
+    auto typeset = typeset_for_screen(*job.book, std::move(job.design), job.root, stop);
     running = nullptr; // a typeset that failed begins anew with the next request
     if (typeset && !stop.stop_requested())
         job.kept->keep(std::make_shared<KeptTypeset const>(*std::move(typeset), job.fingerprint, Extent::WholeBook));
@@ -110,10 +110,10 @@ std::size_t PendingTypesets::size() const
     return static_cast<std::size_t>(std::ranges::count_if(typesets_, [](Entry const& entry) { return !entry.running.expired(); }));
 }
 
-Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root, std::stop_token stop)
+Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Design design, std::filesystem::path const& root, std::stop_token stop)
 {
-    theme::set_at_path(theme, "page.bleed", { "0in" });
-    return render::pdf::typeset_book(book, theme, root, std::move(stop));
+    theme::set_at_path(design, "page.bleed", { "0in" });
+    return render::pdf::typeset_book(book, design, root, std::move(stop));
 }
 
 void spawn_render_job(RenderJob job)
@@ -126,10 +126,10 @@ void spawn_render_job(RenderJob job)
     });
 }
 
-std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Theme const& theme)
+std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Design const& design)
 {
-    auto fingerprint = project::fingerprint(book, theme_name, theme);
-    for (auto const& picture : project::picture_files(book_folder, book, theme))
+    auto fingerprint = project::fingerprint(book, theme_name, design);
+    for (auto const& picture : project::picture_files(book_folder, book, design))
         fingerprint = fnv1a_64(std::to_string(files::stamp(picture)) + " ", fingerprint);
     return fingerprint;
 }
@@ -140,12 +140,12 @@ void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypese
     auto const turn = pending->next_turn();
     auto const faces = render::list_faces(project.root);
     auto book = project::load_book(project);
-    auto theme = project::load_theme(project);
-    if (!book || !theme)
+    auto design = project::load_design(project);
+    if (!book || !design)
         return;
     auto const theme_name = project::theme_name(project);
-    auto const fingerprint = typeset_fingerprint(project.root, *book, theme_name, *theme);
-    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project.root, theme_name, *std::move(theme), fingerprint, turn, std::move(pending), std::move(kept) });
+    auto const fingerprint = typeset_fingerprint(project.root, *book, theme_name, *design);
+    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project.root, theme_name, *std::move(design), fingerprint, turn, std::move(pending), std::move(kept) });
 }
 
 }

@@ -20,7 +20,7 @@
 namespace folvane::gui::server {
 
 // That of the book and its design, and when each of their pictures was last changed.
-std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Theme const& theme);
+std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::Book const& book, std::string_view theme_name, Design const& design);
 
 enum class Extent {
     WholeBook,
@@ -90,13 +90,13 @@ private:
 };
 
 // Pages for the screen have no bleed.
-Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Theme theme, std::filesystem::path const& root, std::stop_token stop = {});
+Result<render::pdf::Typeset> typeset_for_screen(ir::Book const& book, Design design, std::filesystem::path const& root, std::stop_token stop = {});
 
 struct RenderJob {
     std::shared_ptr<ir::Book const> book;
     std::filesystem::path root;
     std::string theme_name;
-    Theme theme;
+    Design design;
     std::uint64_t fingerprint = 0; // of the three
     std::uint64_t turn = 0;
     std::shared_ptr<PendingTypesets> pending;

@@ -126,7 +126,7 @@ Result<void> check_lengths(TomlTable const& cover)
     return {};
 }
 
-std::string paper_of(project::Project const& project, ir::Book const& book, Theme const& design)
+std::string paper_of(project::Project const& project, ir::Book const& book, Design const& design)
 {
     auto const production = press::production_settings(project, design);
     if (production.chose("paper"))
@@ -134,7 +134,7 @@ std::string paper_of(project::Project const& project, ir::Book const& book, Them
     return press::print_spec(production, 0, ink::book_has_colour(book, project.root)).paper;
 }
 
-Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Theme const& design, std::uint64_t pages)
+Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages)
 {
     auto const* table = toml_member<TomlTable>(project.config, "cover");
     if (!table)

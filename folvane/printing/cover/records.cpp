@@ -75,7 +75,7 @@ Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_
     return made;
 }
 
-std::string made_key(project::Project const& project, ir::Book const& book, Theme const& design)
+std::string made_key(project::Project const& project, ir::Book const& book, Design const& design)
 {
     return build_records::made_fingerprint(formats::Format::Cover, book, design) + "-" + paper_of(project, book, design);
 }

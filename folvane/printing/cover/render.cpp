@@ -111,7 +111,7 @@ struct SetCover {
 };
 
 // A line that would leave the safe part of the spine is set again, just so much smaller.
-Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& book_folder, print::PrintOptions const& print)
+Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, Path const& book_folder, print::PrintOptions const& print)
 {
     using render::Colours;
     auto const size = sheet_size(sheet);
@@ -140,7 +140,7 @@ Result<std::string> finish(std::string pdf, CoverSheet const& sheet, std::string
 
 }
 
-Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, Path const& file, Path const& book_folder)
+Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, Path const& file, Path const& book_folder)
 {
     TRY(check_sheet(sheet));
     auto const options = TRY(print::options_from_profile(sheet.profile, book_folder));

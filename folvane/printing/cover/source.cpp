@@ -26,7 +26,7 @@ public:
     {
     }
 
-    std::string write(ir::Metadata const& book, Theme const& design)
+    std::string write(ir::Metadata const& book, Design const& design)
     {
         auto const author = ir::author_line(book);
         auto families = render::typst_gen::font_families(design, "display", "typst");
@@ -96,7 +96,7 @@ private:
 
 }
 
-std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, SourceOptions const& options)
+std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, SourceOptions const& options)
 {
     return SourceWriter(sheet, options).write(book, design);
 }

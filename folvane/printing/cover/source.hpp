@@ -11,6 +11,6 @@ struct SourceOptions {
     render::Colours colours;
     double spine_points; // the size of the type on the spine
 };
-std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Theme const& design, SourceOptions const& options);
+std::string cover_source(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, SourceOptions const& options);
 
 }

@@ -27,7 +27,7 @@ constexpr GeneralPaper general_papers[] = {
 bool has_own_design(project::Project const& project) { return files::exists(project.root / "themes") || project.config.contains("theme"); }
 
 // Every design says "colour" unless it is told otherwise, so there only "black" is a choice.
-std::optional<std::string> chosen_ink(TomlTable const& stated, Theme const& design)
+std::optional<std::string> chosen_ink(TomlTable const& stated, Design const& design)
 {
     auto const word = text(stated, "ink");
     if (word == "colour" || word == "color")
@@ -51,7 +51,7 @@ bool Production::chose(std::string_view key) const { return holds(chosen, key); 
 
 Production default_production(std::string_view trim) { return { .trim = std::string(trim) }; }
 
-Production production_settings(project::Project const& project, Theme const& design)
+Production production_settings(project::Project const& project, Design const& design)
 {
     auto const& stated = table_at(project.config, "production");
     auto production = default_production(theme::text(design, "page.trim"));

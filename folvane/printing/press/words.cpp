@@ -105,7 +105,7 @@ std::vector<Choice> production_choices(Production const& production, std::string
     return {};
 }
 
-std::vector<std::string> cover_papers(project::Project const& project, Theme const& design)
+std::vector<std::string> cover_papers(project::Project const& project, Design const& design)
 {
     auto const press = press_or_null(production_settings(project, design));
     if (!press || press->papers.empty())

@@ -32,7 +32,7 @@ std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book
     return published ? *published : newest_modification(book_folder);
 }
 
-Result<std::string> finish_pdfx(std::string pdf, Theme const& design, ir::Metadata const& about, PrintOptions const& options)
+Result<std::string> finish_pdfx(std::string pdf, Design const& design, ir::Metadata const& about, PrintOptions const& options)
 {
     if (options.standard == render::PdfxStandard::None)
         return pdf;

@@ -8,6 +8,6 @@ namespace folvane::print {
 // The day on which the book says it is published, else the date of its sources.
 std::chrono::sys_seconds date_of_file(ir::Metadata const& book, Path const& book_folder);
 
-Result<std::string> finish_pdfx(std::string pdf, Theme const& design, ir::Metadata const& about, PrintOptions const& options);
+Result<std::string> finish_pdfx(std::string pdf, Design const& design, ir::Metadata const& about, PrintOptions const& options);
 
 }

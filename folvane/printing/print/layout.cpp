@@ -22,7 +22,7 @@ Result<pdf::Setting> set_and_balance(pdf::SettingInputs const& inputs, std::opti
 
 // A wider margin may add pages, and more pages may want a wider margin. Each time balancing begins anew: what was found
 // for other lines would leave its gaps in the wrong places. `design` is the one that the inputs point to.
-Result<Layout> settle_margin(pdf::SettingInputs const& inputs, Theme& design, std::optional<BookInPieces>& pieces)
+Result<Layout> settle_margin(pdf::SettingInputs const& inputs, Design& design, std::optional<BookInPieces>& pieces)
 {
     constexpr int most_widenings = 3;
     auto setting = TRY(set_and_balance(inputs, pieces, "first"));
@@ -56,8 +56,8 @@ double least_inside_margin(std::uint64_t pages)
 
 Result<Layout> lay_out(pdf::SettingInputs inputs, std::uint64_t memory, render::Colours colours)
 {
-    auto design = *inputs.theme;
-    inputs.theme = &design;
+    auto design = *inputs.design;
+    inputs.design = &design;
     std::optional<BookInPieces> pieces;
     if (auto plan = plan_pieces(*inputs.book, memory); plan.size() > 1)
         pieces.emplace(std::move(plan));

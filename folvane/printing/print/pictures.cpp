@@ -80,7 +80,7 @@ Result<book_pictures::Copy> with_its_pictures(Path const& picture, Path const& i
 }
 
 // With its bleed, in inches: no picture is printed larger.
-Size whole_page(Theme const& design)
+Size whole_page(Design const& design)
 {
     auto const trim = theme::trim(design).inches();
     auto const bleed = theme::length(design, "page.bleed").inches();
@@ -88,7 +88,7 @@ Size whole_page(Theme const& design)
 }
 
 // A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
-Result<void> tint_page_as_pictures(Theme& design, drawing::Rgb page, std::string_view profile)
+Result<void> tint_page_as_pictures(Design& design, drawing::Rgb page, std::string_view profile)
 {
     if (page[0] == page[1] && page[1] == page[2])
         return {};

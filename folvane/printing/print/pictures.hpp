@@ -7,7 +7,7 @@ namespace folvane::print {
 
 struct Edition {
     ir::Book book;
-    Theme design;
+    Design design;
 };
 
 // Grey, then flat, then in inks, as far as design and options ask for it. The copies are written below the folder.

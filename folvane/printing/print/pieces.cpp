@@ -60,8 +60,8 @@ Result<pdf::Setting> BookInPieces::set_and_balance(Inputs const& inputs)
 {
     fixes_.clear();
     auto best = TRY(set(inputs, fixes_, true));
-    auto const weights = pdf::balance_weights(*inputs.theme);
-    for (auto const& costs : pdf::candidate_costs(best.measures.counts, *inputs.theme)) {
+    auto const weights = pdf::balance_weights(*inputs.design);
+    for (auto const& costs : pdf::candidate_costs(best.measures.counts, *inputs.design)) {
         std::vector fixes(plan_.size(), costs);
         auto candidate = TRY(set(inputs, fixes, true));
         if (pdf::score(candidate.measures.counts, weights) < pdf::score(best.measures.counts, weights)) {
@@ -92,7 +92,7 @@ Result<pdf::Setting> BookInPieces::set_again(Inputs const& inputs) { return set(
 Result<pdf::Setting> BookInPieces::set(Inputs const& inputs, std::vector<render::LayoutFixes>& fixes, bool balancing) const
 {
     auto document = TRY(pdf::set_in_pieces(inputs, plan_, fixes, balancing, std::nullopt));
-    auto measures = pdf::measure(document, inputs.book->sections, *inputs.theme);
+    auto measures = pdf::measure(document, inputs.book->sections, *inputs.design);
     return Setting { std::move(document), pdf::merge_piece_fixes({}, fixes), {}, std::move(measures) };
 }
 

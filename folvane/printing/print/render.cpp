@@ -17,7 +17,7 @@ using render::Colours;
 
 namespace {
 
-Result<Layout> set_pages(ir::Book const& book, Theme const& design, Path const& book_folder, std::uint64_t memory, PrintOptions const& options)
+Result<Layout> set_pages(ir::Book const& book, Design const& design, Path const& book_folder, std::uint64_t memory, PrintOptions const& options)
 {
     typst::SharedWork const shared_work;
     pdf::CompileMemoScope const memo;
@@ -25,14 +25,14 @@ Result<Layout> set_pages(ir::Book const& book, Theme const& design, Path const& 
     pdf::SettingInputs const inputs {
         .book = &book,
         .measure_cache = &measured,
-        .theme = &design,
+        .design = &design,
         .book_folder = book_folder,
         .root_folder = pdf::root_of_pictures(book, design, book_folder),
     };
     return lay_out(inputs, memory, options.pdfx1a() ? Colours::Cmyk : Colours::Rgb);
 }
 
-PrintOutcome outcome_of(Layout const& layout, Theme const& design)
+PrintOutcome outcome_of(Layout const& layout, Design const& design)
 {
     auto const& measures = layout.setting.measures;
     auto const& fixes = layout.setting.fixes;
@@ -81,7 +81,7 @@ Result<void> write_file(pdf::Setting const& setting, Edition const& edition, Pat
 
 }
 
-Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std::optional<Path> const& output, Path const& book_folder,
+Result<PrintOutcome> render_print(ir::Book const& book, Design const& design, std::optional<Path> const& output, Path const& book_folder,
     std::uint64_t memory, PrintOptions const& options)
 {
     if (!output) {
@@ -101,7 +101,7 @@ Result<PrintOutcome> render_print(ir::Book const& book, Theme const& design, std
     return outcome;
 }
 
-Result<PrintOutcome> render_print_default(ir::Book const& book, Theme const& design, Path const& book_folder)
+Result<PrintOutcome> render_print_default(ir::Book const& book, Design const& design, Path const& book_folder)
 {
     return render_print(book, design, std::nullopt, book_folder, physical_memory(), {});
 }

@@ -16,7 +16,7 @@ void check_teasers(Project const& project, Findings& found);
 void check_borrowed_pages(Project const& project, Findings& found);
 void check_shared_pages(Project const& project, Findings& found); // of a set
 void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found);
-void check_print_cover(Project const& project, Theme const& design, Findings& found);
+void check_print_cover(Project const& project, Design const& design, Findings& found);
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found);
 
 // Of the book
@@ -25,14 +25,14 @@ void check_cover_picture(ir::Metadata const& meta, Path const& folder, Findings&
 void check_blurbs(ir::Book const& book, Findings& found);
 void check_structure(ir::Book const& book, Findings& found);
 void check_typography(ir::Book const& book, Findings& found);
-void check_pictures(ir::Book const& book, Theme const& design, Path const& folder, Findings& found);
-void check_resolution(ir::Book const& book, Theme const& design, Path const& folder, Findings& found);
-void check_trim(Theme const& design, Findings& found);
-void check_inside_margin(ir::Book const& book, Theme const& design, Findings& found);
-void check_ink(ir::Book const& book, Theme const& design, Path const& folder, Findings& found);
+void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
+void check_resolution(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
+void check_trim(Design const& design, Findings& found);
+void check_inside_margin(ir::Book const& book, Design const& design, Findings& found);
+void check_ink(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
 void check_design_files(Path const& folder, Path const& book_file, Findings& found);
 void check_book_files(Path const& folder, Path const& book_file, Findings& found);
-void check_figure_style(Theme const& design, Findings& found);
+void check_figure_style(Design const& design, Findings& found);
 void check_contributors(ir::Metadata const& meta, Findings& found);
 
 }

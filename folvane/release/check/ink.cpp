@@ -27,7 +27,7 @@ std::string capitalised(std::string_view sentence)
 }
 
 // Begins with a space; empty when there is no price to compare with.
-std::string cost_sentence(ir::Book const& book, Theme const& design)
+std::string cost_sentence(ir::Book const& book, Design const& design)
 {
     auto const production = press::default_production(theme::text(design, "page.trim"));
     auto const pages = estimated_pages(book);
@@ -41,7 +41,7 @@ std::string cost_sentence(ir::Book const& book, Theme const& design)
 
 }
 
-void check_ink(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+void check_ink(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
 {
     auto const prints_in_black = theme::text(design, "page.ink") == "black"; // then all but drawings get grey copies
     std::vector<std::string> coloured;

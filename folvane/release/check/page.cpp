@@ -41,7 +41,7 @@ std::uint64_t estimated_pages(ir::Book const& book)
     return (words + words_on_a_page / 2) / words_on_a_page;
 }
 
-void check_trim(Theme const& design, Findings& found)
+void check_trim(Design const& design, Findings& found)
 {
     if (auto const written = theme::unreadable_trim(design))
         return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(*written)), "Use e.g. '5.5x8.5in'." });
@@ -57,7 +57,7 @@ void check_trim(Theme const& design, Findings& found)
     });
 }
 
-void check_inside_margin(ir::Book const& book, Theme const& design, Findings& found)
+void check_inside_margin(ir::Book const& book, Design const& design, Findings& found)
 {
     auto const margin = theme::length(design, "page.margin_inner").inches();
     auto const pages = estimated_pages(book);

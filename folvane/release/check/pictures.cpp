@@ -17,7 +17,7 @@ bool is_missing(Path const& folder, std::string const& source)
 }
 
 // The path stays as the chapter has it: the fix looks for that text.
-void find_missing(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+void find_missing(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
 {
     auto const openings = opening_pictures(book.sections, design);
     auto const say = [&](std::string const& path, std::optional<std::string> const& source, std::optional<std::string> const& fix) {
@@ -40,7 +40,7 @@ void find_missing(ir::Book const& book, Theme const& design, Path const& folder,
             say(opening.path, opening.source, opening.design_key ? "design:" + *opening.design_key : "");
 }
 
-void find_faulty(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+void find_faulty(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
 {
     using picture_faults::Edition;
     auto faults = picture_faults::find(book, design, folder, Edition::Print);
@@ -63,7 +63,7 @@ void find_wordless(ir::Book const& book, Findings& found)
 
 }
 
-void check_pictures(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
 {
     find_missing(book, design, folder, found);
     find_faulty(book, design, folder, found);

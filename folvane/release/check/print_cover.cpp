@@ -17,9 +17,9 @@ using printer::PrinterProfile;
 
 std::string const* text_at(TomlTable const& table, std::string_view key) { return toml_member<std::string>(table, key); }
 
-std::string_view page_trim(Theme const& design) { return theme::text(design, "page.trim"); }
+std::string_view page_trim(Design const& design) { return theme::text(design, "page.trim"); }
 
-void check_papers(Project const& project, Theme const& design, Findings& found)
+void check_papers(Project const& project, Design const& design, Findings& found)
 {
     auto const production = press::production_settings(project, design);
     auto const press = press::press_of(production);
@@ -32,7 +32,7 @@ void check_papers(Project const& project, Theme const& design, Findings& found)
             name, name) });
 }
 
-void check_printer(Project const& project, Theme const& design, TomlTable const& cover, PrinterProfile const& profile, Findings& found)
+void check_printer(Project const& project, Design const& design, TomlTable const& cover, PrinterProfile const& profile, Findings& found)
 {
     auto const binding = cover::check_binding(cover, press::production_settings(project, design));
     if (!binding)
@@ -58,7 +58,7 @@ bool trims_agree(std::string_view one, std::string_view other)
     return first && second ? is_same_trim(*first, *second) : trim(one) == trim(other);
 }
 
-void check_production_trim(Project const& project, Theme const& design, Findings& found)
+void check_production_trim(Project const& project, Design const& design, Findings& found)
 {
     auto const* production = toml_member<TomlTable>(project.config, "production");
     auto const* written = production ? text_at(*production, "trim") : nullptr;
@@ -75,7 +75,7 @@ struct PrintedCover {
     double wanted_dpi;
 };
 
-PrintedCover printed_cover(TomlTable const& cover, Theme const& design, Result<PrinterProfile> const& profile)
+PrintedCover printed_cover(TomlTable const& cover, Design const& design, Result<PrinterProfile> const& profile)
 {
     auto const length = [&](std::string_view key, double usual) { return text_at(cover, key) ? read_inches(*text_at(cover, key)).value_or(0) : usual; };
     auto const of_jacket = [&](std::string_view key) { return cover.contains("jacket") ? length(key, 0) : 0; };
@@ -109,7 +109,7 @@ void check_art(Path const& picture, std::optional<project::CoverKind> const& she
 
 }
 
-void check_print_cover(Project const& project, Theme const& design, Findings& found)
+void check_print_cover(Project const& project, Design const& design, Findings& found)
 {
     auto const* cover = toml_member<TomlTable>(project.config, "cover");
     if (!cover)

@@ -15,7 +15,7 @@ namespace {
 constexpr double wanted_dpi = 300;
 constexpr double figure_share = 0.8; // of the width of the text
 
-Inches text_block(Theme const& design)
+Inches text_block(Design const& design)
 {
     auto const margin = [&](std::string_view key) { return theme::length(design, key).inches(); };
     auto const page = theme::trim(design).inches();
@@ -26,7 +26,7 @@ Inches text_block(Theme const& design)
 }
 
 // Of the picture above an opening.
-double device_width(Theme const& design, std::string const& level, Inches block)
+double device_width(Design const& design, std::string const& level, Inches block)
 {
     auto const width = theme::text(design, level + ".image_width");
     if (width.ends_with('%'))
@@ -40,7 +40,7 @@ struct LowPictures {
     double widest_device = 0;
 };
 
-LowPictures low_pictures(ir::Book const& book, Theme const& design, Path const& folder, Inches block)
+LowPictures low_pictures(ir::Book const& book, Design const& design, Path const& folder, Inches block)
 {
     auto const plates = plate_sources(book.sections);
     auto const openings = opening_pictures(book.sections, design);
@@ -86,7 +86,7 @@ std::string what_is_wanted(LowPictures const& low, Inches block)
 
 }
 
-void check_resolution(ir::Book const& book, Theme const& design, Path const& folder, Findings& found)
+void check_resolution(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
 {
     auto const block = text_block(design);
     auto const low = low_pictures(book, design, folder, block);

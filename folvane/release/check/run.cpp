@@ -16,14 +16,14 @@ Json Finding::serialize() const
     return written;
 }
 
-Findings check_all(Project const& project, ir::Book const& book, Theme const& design)
+Findings check_all(Project const& project, ir::Book const& book, Design const& design)
 {
     auto found = check_project(project, book, design);
     std::ranges::move(check_book(book, design, project.root, project.book_file), std::back_inserter(found));
     return found;
 }
 
-Findings check_project(Project const& project, ir::Book const& book, Theme const& design)
+Findings check_project(Project const& project, ir::Book const& book, Design const& design)
 {
     Findings found;
     check_manuscript_patterns(project, found);
@@ -38,7 +38,7 @@ Findings check_project(Project const& project, ir::Book const& book, Theme const
     return found;
 }
 
-Findings check_book(ir::Book const& book, Theme const& design, Path const& book_folder, Path const& book_file)
+Findings check_book(ir::Book const& book, Design const& design, Path const& book_folder, Path const& book_file)
 {
     Findings found;
     auto const file_in_use = book_file.empty() ? project::find_book_file(book_folder).value_or(book_folder / "book.toml") : book_file;

@@ -95,7 +95,7 @@ void check_typography(ir::Book const& book, Findings& found)
 }
 
 // Lining figures are never missing: a face without that feature draws them by itself.
-void check_figure_style(Theme const& design, Findings& found)
+void check_figure_style(Design const& design, Findings& found)
 {
     using namespace render::typst_gen;
     if (theme::text(design, "type.figures") != "old-style")

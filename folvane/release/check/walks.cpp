@@ -39,7 +39,7 @@ void add_plate_sources(ir::Blocks const& blocks, std::set<std::string>& sources)
     });
 }
 
-OpeningPicture opening_picture(ir::Section const& section, Theme const& design)
+OpeningPicture opening_picture(ir::Section const& section, Design const& design)
 {
     std::string const level(ir::opening_word(section.kind));
     if (section.image)
@@ -87,7 +87,7 @@ std::set<std::string> plate_sources(std::span<ir::Section const> sections)
     return sources;
 }
 
-std::vector<OpeningPicture> opening_pictures(std::span<ir::Section const> sections, Theme const& design)
+std::vector<OpeningPicture> opening_pictures(std::span<ir::Section const> sections, Design const& design)
 {
     std::vector<OpeningPicture> pictures;
     for (auto const& section : sections)

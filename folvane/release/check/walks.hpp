@@ -28,6 +28,6 @@ struct OpeningPicture {
     std::optional<std::string> source = {}; // … and else the file with the heading that does
 };
 // The pictures above openings, each once for a level. Sorted by path, then by level.
-std::vector<OpeningPicture> opening_pictures(std::span<ir::Section const> sections, Theme const& design);
+std::vector<OpeningPicture> opening_pictures(std::span<ir::Section const> sections, Design const& design);
 
 }

@@ -25,14 +25,14 @@ struct Settings {
     flatten::Rgb page;
 };
 
-Settings settings_of(Theme const& theme)
+Settings settings_of(Design const& design)
 {
-    auto const number = [&](std::string_view key, double lowest, double highest) { return std::clamp(theme::number(theme, key), lowest, highest); };
+    auto const number = [&](std::string_view key, double lowest, double highest) { return std::clamp(theme::number(design, key), lowest, highest); };
     return {
-        .makes_copies = theme::flag(theme, "epub.screen_pictures"),
+        .makes_copies = theme::flag(design, "epub.screen_pictures"),
         .longest_side = static_cast<std::uint32_t>(number("epub.picture_pixels", 200, 8000)),
         .quality = static_cast<int>(number("epub.picture_quality", 1, 100)),
-        .page = theme::parse_hex_colour(theme::colour(theme, "page")).value_or(flatten::Rgb { 255, 255, 255 }),
+        .page = theme::parse_hex_colour(theme::colour(design, "page")).value_or(flatten::Rgb { 255, 255, 255 }),
     };
 }
 
@@ -156,10 +156,10 @@ void prepare(Picture& picture, Settings settings, Path const& book_folder, Path 
 
 }
 
-std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Theme const& theme, Path const& output_folder)
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder)
 {
     auto pictures = find_pictures(sources, book_folder);
-    auto const settings = settings_of(theme);
+    auto const settings = settings_of(design);
     book_pictures::side_by_side(pictures.size(), [&](std::size_t i) { prepare(pictures[i], settings, book_folder, output_folder); });
     return pictures;
 }

@@ -26,16 +26,16 @@ std::string write_heading(XhtmlWriter& writer, ir::Heading const& heading)
     return filled("<h{}>{}</h{}>", level, write_inlines(writer, heading.c), level);
 }
 
-std::string write_scene_break(Theme const& theme, ir::SceneBreak const& scene_break)
+std::string write_scene_break(Design const& design, ir::SceneBreak const& scene_break)
 {
-    auto const style = scene_break.style ? std::string_view(*scene_break.style) : theme::text(theme, "scene_break.style");
+    auto const style = scene_break.style ? std::string_view(*scene_break.style) : theme::text(design, "scene_break.style");
     if (auto const drawn = typst_gen::drawn_ornament(style))
-        return filled(R"(<p class="scene-break drawn">{}</p>)", drawn_ornament_svg(*drawn, theme));
+        return filled(R"(<p class="scene-break drawn">{}</p>)", drawn_ornament_svg(*drawn, design));
     if (style == "blank")
         return R"(<p class="scene-break blank">&#160;</p>)";
     if (style == "rule")
         return R"(<hr class="scene-break rule"/>)";
-    auto const ornament = theme::text(theme, "scene_break.ornament");
+    auto const ornament = theme::text(design, "scene_break.ornament");
     auto const takes_stars = style == "asterism" && (ornament.empty() || ornament == "❦");
     return filled(R"(<p class="scene-break">{}</p>)", takes_stars ? "* * *" : xml_escape(ornament));
 }
@@ -169,7 +169,7 @@ std::string write_block(XhtmlWriter& writer, ir::Block const& block)
     auto markup = Match {
         [&](ir::Para const& paragraph) { return write_paragraph(writer, paragraph); },
         [&](ir::Heading const& heading) { return write_heading(writer, heading); },
-        [&](ir::SceneBreak const& scene_break) { return write_scene_break(writer.theme, scene_break); },
+        [&](ir::SceneBreak const& scene_break) { return write_scene_break(writer.design, scene_break); },
         [&](ir::BlockQuote const& quotation) { return write_quotation(writer, quotation); },
         [&](ir::Verse const& verse) { return write_verse(writer, verse); },
         [&](ir::List const& list) { return write_list(writer, list); },

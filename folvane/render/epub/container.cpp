@@ -36,12 +36,12 @@ img { max-width: 100%; max-height: 100%; object-fit: contain; vertical-align: to
 </style>)";
 
 // In the order of their numbers: the cover, those above chapters, those in the text.
-std::vector<std::string> picture_sources(ir::Book const& book, Theme const& theme)
+std::vector<std::string> picture_sources(ir::Book const& book, Design const& design)
 {
     auto const sections = sections_of(book, Output::Ebook);
     std::vector<std::string> sources { book.meta.cover.value_or("") };
     for (auto const* section : sections)
-        sources.emplace_back(opening_picture(theme, *section));
+        sources.emplace_back(opening_picture(design, *section));
     std::ranges::move(pictures_in_the_text(sections), std::back_inserter(sources));
     return sources;
 }
@@ -68,13 +68,13 @@ EpubDocument cover_page(ir::Metadata const& meta, std::string_view address)
     return { "text/000-cover.xhtml", xhtml_document(meta, "Cover", cover_style, body), &section };
 }
 
-std::vector<EpubDocument> write_documents(ir::Book const& book, Theme const& theme, ShownPictures pictures)
+std::vector<EpubDocument> write_documents(ir::Book const& book, Design const& design, ShownPictures pictures)
 {
     std::vector<EpubDocument> documents;
     if (auto const cover = pictures.find(book.meta.cover.value_or("")); cover != pictures.end())
         documents.push_back(cover_page(book.meta, cover->second.address));
 
-    XhtmlWriter writer(book, theme, Output::Ebook, std::move(pictures), documents.size());
+    XhtmlWriter writer(book, design, Output::Ebook, std::move(pictures), documents.size());
     for (std::size_t position = 0; auto const* section : writer.sections) {
         writer.begin_document();
         auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(section->kind.name()), write_section(writer, *section));
@@ -103,12 +103,12 @@ std::optional<std::string> identifier_to_keep(ir::Metadata const& meta, Path con
     return is_of_this_book && !meta.authors.empty() ? std::optional(earlier) : std::nullopt;
 }
 
-Result<std::string> archive_of(ir::Book const& book, Theme const& theme, Package const& package, std::chrono::sys_seconds modified)
+Result<std::string> archive_of(ir::Book const& book, Design const& design, Package const& package, std::chrono::sys_seconds modified)
 {
     std::vector<zip::Member> members {
         { "mimetype", "application/epub+zip", zip::Method::Stored }, // at a fixed place, where programs look for it
         { "META-INF/container.xml", filled("{}{}", xml_declaration, container) },
-        { "OEBPS/style.css", theme_css(theme, package.fonts, language_of(book.meta)) },
+        { "OEBPS/style.css", theme_css(design, package.fonts, language_of(book.meta)) },
     };
     for (auto const& font : package.fonts)
         for (auto const& face : font.faces)
@@ -122,30 +122,30 @@ Result<std::string> archive_of(ir::Book const& book, Theme const& theme, Package
         members.push_back({ "OEBPS/" + picture.name, std::move(bytes) });
     }
     members.push_back({ "OEBPS/content.opf", write_package_document(book.meta, package, modified) });
-    members.push_back({ "OEBPS/nav.xhtml", write_nav_document(book, theme, package.documents) });
-    members.push_back({ "OEBPS/toc.ncx", write_ncx(book, theme, package.documents) });
+    members.push_back({ "OEBPS/nav.xhtml", write_nav_document(book, design, package.documents) });
+    members.push_back({ "OEBPS/toc.ncx", write_ncx(book, design, package.documents) });
     return zip::write(members);
 }
 
 }
 
-Result<void> write_epub(ir::Book const& given, Theme const& theme, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified)
+Result<void> write_epub(ir::Book const& given, Design const& design, Path const& book_folder, Path const& file, std::chrono::sys_seconds modified)
 {
     auto book = given;
     if (auto earlier = identifier_to_keep(book.meta, file))
         book.meta.uid = std::move(earlier);
-    TRY(picture_faults::refuse_faults(book, theme, book_folder, picture_faults::Edition::Screen));
+    TRY(picture_faults::refuse_faults(book, design, book_folder, picture_faults::Edition::Screen));
     auto const folder = file.has_parent_path() ? file.parent_path() : ".";
     TRY(in_context("writing " + file.string(), files::create_dir_all(folder)));
 
     Package package;
-    package.fonts = TRY(embedded_fonts(theme, book_folder));
-    auto const pictures = screen::screen_pictures(picture_sources(book, theme), book_folder, theme, folder);
-    package.documents = write_documents(book, theme, pack_pictures(book.meta, pictures, package.pictures));
+    package.fonts = TRY(embedded_fonts(design, book_folder));
+    auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder);
+    package.documents = write_documents(book, design, pack_pictures(book.meta, pictures, package.pictures));
     if (package.documents.empty())
         return fail("This book has no page that belongs in the ebook.");
 
-    auto const archive = TRY(archive_of(book, theme, package, modified));
+    auto const archive = TRY(archive_of(book, design, package, modified));
     return files::write_inside(folder, file.filename(), archive);
 }
 

@@ -75,10 +75,10 @@ Result<EbookFont> font_of_the_author(TomlTable const& paths, files::Path const& 
     return EbookFont { family.value_or("Embedded"), std::move(faces) };
 }
 
-Result<EbookFont> font_for_role(Theme const& theme, std::string_view role, files::Path const& book_folder)
+Result<EbookFont> font_for_role(Design const& design, std::string_view role, files::Path const& book_folder)
 {
     auto const key = filled("fonts.{}.embed", role);
-    auto const* value = theme::lookup(theme, key);
+    auto const* value = theme::lookup(design, key);
     if (!value)
         return EbookFont {};
     if (auto const* name = std::get_if<std::string>(&value->kind))
@@ -105,11 +105,11 @@ void make_file_names_fit(std::vector<EbookFont>& fonts)
 
 }
 
-Result<std::vector<EbookFont>> embedded_fonts(Theme const& theme, files::Path const& book_folder)
+Result<std::vector<EbookFont>> embedded_fonts(Design const& design, files::Path const& book_folder)
 {
     std::vector<EbookFont> fonts;
     for (std::string_view const role : { "body", "display", "mono" }) {
-        auto font = TRY(font_for_role(theme, role, book_folder));
+        auto font = TRY(font_for_role(design, role, book_folder));
         if (font.faces.empty())
             continue;
         auto const known = std::ranges::find(fonts, font.family, &EbookFont::family);

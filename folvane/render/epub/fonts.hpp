@@ -18,6 +18,6 @@ struct EbookFont {
     std::vector<std::string_view> roles = {}; // that asked for it: "body", "display", "mono"
 };
 
-Result<std::vector<EbookFont>> embedded_fonts(Theme const& theme, std::filesystem::path const& book_folder);
+Result<std::vector<EbookFont>> embedded_fonts(Design const& design, std::filesystem::path const& book_folder);
 
 }

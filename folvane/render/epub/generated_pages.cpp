@@ -18,12 +18,12 @@ std::string contents_entry(XhtmlWriter const& writer, std::size_t position)
         return filled(R"(<li class="toc-{}"><a href="{}">{}</a></li>)", xml_escape(kind), writer.section_address(position), text);
     };
     if (!ir::is_part_or_book(section.kind))
-        return entry(section.kind.name(), xml_escape(typst_gen::contents_label(language, writer.theme, section)));
+        return entry(section.kind.name(), xml_escape(typst_gen::contents_label(language, writer.design, section)));
 
     auto const line = [](std::string_view what, std::string const& text) {
         return text.empty() ? "" : filled(R"(<span class="toc-part-{}">{}</span>)", what, xml_escape(text));
     };
-    auto const name = typst_gen::number_and_title(language, writer.theme, section);
+    auto const name = typst_gen::number_and_title(language, writer.design, section);
     return entry("part", line("number", name.label) + line("title", name.title));
 }
 
@@ -55,7 +55,7 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section)
     for (auto const& line : contributors::title_page_lines(meta))
         add_line("contributor", line);
     if (auto const* logo = writer.picture(section.image.value_or(""))) {
-        auto const height = fixed_decimals(2 * theme::number(writer.theme, "type.leading"), 2); // two lines
+        auto const height = fixed_decimals(2 * theme::number(writer.design, "type.leading"), 2); // two lines
         fill(out, "<p class=\"book-imprint\" style=\"margin-top: 3em\"><img src=\"{}\" alt=\"\" role=\"presentation\" style=\"height: {}em; width: auto\"/></p>\n",
             logo->address, height);
     }

@@ -13,7 +13,7 @@ std::string write_blocks(XhtmlWriter& writer, ir::Blocks const& blocks);
 
 std::string write_section(XhtmlWriter& writer, ir::Section const& section);
 std::optional<std::string_view> epub_type(ir::SectionKind const& kind); // what a reading system may look for: "dedication"
-std::string_view opening_picture(Theme const& theme, ir::Section const& section); // its source; empty when it shows none
+std::string_view opening_picture(Design const& design, ir::Section const& section); // its source; empty when it shows none
 
 // The pages that are made from the book's details.
 std::string half_title_page(XhtmlWriter& writer, ir::Section const& section);
@@ -21,6 +21,6 @@ std::string title_page(XhtmlWriter& writer, ir::Section const& section);
 std::string contents_page(XhtmlWriter& writer, ir::Section const& section);
 std::string contents_heading(ir::Book const& book);
 
-std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Theme const& theme); // in the accent colour
+std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Design const& design); // in the accent colour
 
 }

@@ -15,10 +15,10 @@ struct Entry {
 };
 
 // Never none: an empty list is a fault.
-std::vector<Entry> contents_entries(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents)
+std::vector<Entry> contents_entries(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents)
 {
     auto const entry = [&](EpubDocument const& document) {
-        auto const label = typst_gen::contents_label(book.meta.language, theme, *document.section);
+        auto const label = typst_gen::contents_label(book.meta.language, design, *document.section);
         return Entry { percent_encoded(document.name), is_blank(label) ? "Untitled" : xml_escape(label) };
     };
     std::vector<Entry> entries;
@@ -49,17 +49,17 @@ std::string write_landmarks(std::vector<EpubDocument> const& documents)
 
 }
 
-std::string write_nav_document(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents)
+std::string write_nav_document(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents)
 {
     auto const heading = contents_heading(book);
     auto body = filled("<body>\n<nav epub:type=\"toc\" id=\"toc\"><h1>{}</h1>\n<ol>\n", xml_escape(heading));
-    for (auto const& [address, text] : contents_entries(book, theme, documents))
+    for (auto const& [address, text] : contents_entries(book, design, documents))
         fill(body, "<li><a href=\"{}\">{}</a></li>\n", address, text);
     fill(body, "</ol></nav>\n{}</body>", write_landmarks(documents));
     return xhtml_document(book.meta, heading, R"(<link rel="stylesheet" type="text/css" href="style.css"/>)", body);
 }
 
-std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents)
+std::string write_ncx(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents)
 {
     auto out = filled("{}<ncx xmlns=\"http://www.daisy.org/z3986/2005/ncx/\" version=\"2005-1\">\n", xml_declaration);
     fill(out, "<head><meta name=\"dtb:uid\" content=\"{}\"/><meta name=\"dtb:depth\" content=\"1\"/></head>\n",
@@ -68,7 +68,7 @@ std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<Epub
     if (auto const authors = ir::author_line(book.meta); !is_blank(authors))
         fill(out, "<docAuthor><text>{}</text></docAuthor>\n", xml_escape(authors));
     out += "<navMap>\n";
-    for (std::size_t number = 1; auto const& [address, text] : contents_entries(book, theme, documents)) {
+    for (std::size_t number = 1; auto const& [address, text] : contents_entries(book, design, documents)) {
         fill(out, "<navPoint id=\"nav{}\" playOrder=\"{}\"><navLabel><text>{}</text></navLabel><content src=\"{}\"/></navPoint>\n",
             number, number, text, address);
         ++number;

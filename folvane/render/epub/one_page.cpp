@@ -52,7 +52,7 @@ Sections write_sections(XhtmlWriter& writer, std::optional<std::string> const& s
         auto const id = writer.own_id("s" + three_digits(position++));
         if (sections.opening_id.empty() && source && is_meant_by(*source, *section))
             sections.opening_id = id;
-        auto const label = typst_gen::contents_label(writer.book.meta.language, writer.theme, *section);
+        auto const label = typst_gen::contents_label(writer.book.meta.language, writer.design, *section);
         fill(sections.jump_list, R"(<option value="{}">{}</option>)", id, xml_escape(label));
         lines.add(filled(R"(<div class="vp-section {}" id="{}">{}</div>)", xml_escape(section->kind.name()), id, write_section(writer, *section)));
     }
@@ -97,32 +97,32 @@ bool is_meant_by(std::string_view source, ir::Section const& section)
     return source.starts_with(kind_mark) ? !section.source && section.kind.name() == source.substr(kind_mark.size()) : section.source == source;
 }
 
-std::string write_book_html(ir::Book const& book, Theme const& theme, Path const& book_folder, PageOptions const& options)
+std::string write_book_html(ir::Book const& book, Design const& design, Path const& book_folder, PageOptions const& options)
 {
-    XhtmlWriter writer(book, theme, Output::OnePage, shown_pictures(book, book_folder, options.picture_base));
+    XhtmlWriter writer(book, design, Output::OnePage, shown_pictures(book, book_folder, options.picture_base));
     writer.reserve_id("vp-jump");
     writer.reserve_id("vp-device");
     auto sections = write_sections(writer, options.source);
 
     auto const language = language_of(book.meta);
-    auto const paper = theme::trim(theme);
+    auto const paper = theme::trim(design);
     Mark const marks[] = {
         { "{title}", xml_escape(title_of(book.meta)) },
         { "{author}", xml_escape(ir::author_line(book.meta)) },
-        { "{theme}", xml_escape(design_name(theme)) },
+        { "{theme}", xml_escape(design_name(design)) },
         { "{stats}", options.bar == Bar::Shown ? stats(book) : "" }, // counting takes as long as writing the page
         { "{hide_chrome}", options.bar == Bar::Hidden ? ".vp-bar { display: none; } .vp-stage { padding-top: 0; }" : "" },
-        { "{book_css}", theme_css(theme, {}, language) },
+        { "{book_css}", theme_css(design, {}, language) },
         { "{devices}", device_buttons() },
         { "{nav}", std::move(sections.jump_list) },
         { "{language}", filled(R"(lang="{}"{})", xml_escape(language), direction_attribute(book.meta)) },
         { "{body}", std::move(sections.markup) },
         script_text("trim_w", length_text(paper.width)),
         script_text("trim_h", length_text(paper.height)),
-        script_text("margin_top", theme::text(theme, "page.margin_top")),
-        script_text("margin_bottom", theme::text(theme, "page.margin_bottom")),
-        script_text("margin_inner", theme::text(theme, "page.margin_inner")),
-        script_text("margin_outer", theme::text(theme, "page.margin_outer")),
+        script_text("margin_top", theme::text(design, "page.margin_top")),
+        script_text("margin_bottom", theme::text(design, "page.margin_bottom")),
+        script_text("margin_inner", theme::text(design, "page.margin_inner")),
+        script_text("margin_outer", theme::text(design, "page.margin_outer")),
         script_text("forced_device", forced_device(options.device)),
         script_text("open_section", sections.opening_id),
         script_text("open_at", trim(options.at.value_or(""))),

@@ -36,10 +36,10 @@ constexpr Drawing drawings[] = {
 
 }
 
-std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Theme const& theme)
+std::string drawn_ornament_svg(typst_gen::DrawnOrnament ornament, Design const& design)
 {
     auto const& [view_box, width, height, shapes] = drawings[static_cast<std::size_t>(ornament)];
-    auto const colour = xml_escape(theme::colour(theme, "accent"));
+    auto const colour = xml_escape(theme::colour(design, "accent"));
     return filled(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="{}" width="{}" height="{}" )"
                   R"(aria-hidden="true" preserveAspectRatio="xMidYMid meet">{}</svg>)",
         view_box, width, height, replace_all(shapes, "{}", colour));

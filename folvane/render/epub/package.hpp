@@ -33,8 +33,8 @@ std::string book_identifier(ir::Metadata const& meta);
 std::string write_package_document(ir::Metadata const& meta, Package const& package, std::chrono::sys_seconds modified);
 
 // The contents, twice: the NCX is for reading systems that know only EPUB 2.
-std::string write_nav_document(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents);
-std::string write_ncx(ir::Book const& book, Theme const& theme, std::vector<EpubDocument> const& documents);
+std::string write_nav_document(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents);
+std::string write_ncx(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents);
 
 // The frame around every document. `head` is what follows the title there.
 std::string xhtml_document(ir::Metadata const& meta, std::string_view title, std::string_view head, std::string_view body);

@@ -23,23 +23,23 @@ std::string_view structural_type(ir::SectionKind const& kind)
     return ir::is_back_matter(kind) ? "backmatter" : "bodymatter";
 }
 
-std::string rule_below_title(Theme const& theme)
+std::string rule_below_title(Design const& design)
 {
-    auto const rule = theme::text(theme, "chapter.rule");
+    auto const rule = theme::text(design, "chapter.rule");
     if (auto const drawn = typst_gen::drawn_ornament(rule))
-        return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament_svg(*drawn, theme));
+        return filled(R"(<p class="chapter-ornament drawn">{}</p>)", drawn_ornament_svg(*drawn, design));
     if (rule == "thin")
         return R"(<hr class="chapter-rule"/>)";
-    auto ornament = theme::text(theme, "chapter.ornament");
+    auto ornament = theme::text(design, "chapter.ornament");
     if (ornament.empty())
-        ornament = theme::text(theme, "scene_break.ornament");
+        ornament = theme::text(design, "scene_break.ornament");
     return rule == "ornament" && !ornament.empty() ? filled(R"(<p class="chapter-ornament">{}</p>)", xml_escape(ornament)) : "";
 }
 
 std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
 {
     auto const kind = ir::opening_word(section.kind); // begins the classes and the settings
-    auto const number = typst_gen::section_number_label(writer.book.meta.language, writer.theme, section);
+    auto const number = typst_gen::section_number_label(writer.book.meta.language, writer.design, section);
     auto const shows_title = section.show_title && section.title && *section.title != number.with_title;
 
     std::string out;
@@ -49,14 +49,14 @@ std::string write_header(XhtmlWriter const& writer, ir::Section const& section)
             lines.add(filled(R"(<{} class="{}-{}">{}</{}>)", tag, kind, what, xml_escape(text), tag));
     };
     lines.add(filled(R"(<header class="{}-header">)", kind));
-    if (auto const* picture = writer.picture(opening_picture(writer.theme, section)); picture && writer.output == Output::Ebook)
+    if (auto const* picture = writer.picture(opening_picture(writer.design, section)); picture && writer.output == Output::Ebook)
         lines.add(filled(R"(<p class="{}-image"><img src="{}" alt="" role="presentation"/></p>)", kind, picture->address));
     add_line("p", "number", shows_title ? number.with_title : number.alone);
     add_line("h1", "title", shows_title ? *section.title : "");
     add_line("p", "subtitle", section.subtitle.value_or(""));
     add_line("p", "author", section.author.value_or(""));
     if (!ir::is_part_or_book(section.kind))
-        lines.add(rule_below_title(writer.theme));
+        lines.add(rule_below_title(writer.design));
     lines.add("</header>");
     return out;
 }
@@ -81,7 +81,7 @@ std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, s
     if (!opening.capital.empty())
         fill(out, R"(<span class="{}">{}</span>)", capital_class(style), xml_escape(opening.capital));
     if (!opening.lead.empty()) {
-        auto const lead_case = theme::text(writer.theme, "chapter.lead_case");
+        auto const lead_case = theme::text(writer.design, "chapter.lead_case");
         fill(out, R"(<span class="{}">{}</span>)", lead_class(lead_case), write_inlines(writer, opening.lead));
     }
     return out + write_inlines(writer, opening.rest) + "</p>";
@@ -90,9 +90,9 @@ std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, s
 std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-    if (!paragraph || theme::text(writer.theme, "scene_break.after") != "smallcaps")
+    if (!paragraph || theme::text(writer.design, "scene_break.after") != "smallcaps")
         return write_block(writer, block);
-    auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count(writer.theme, "scene_break.after_words"), 1));
+    auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count(writer.design, "scene_break.after_words"), 1));
     if (words.lead.empty())
         return write_block(writer, block);
     auto const lead = write_inlines(writer, words.lead);
@@ -101,8 +101,8 @@ std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
 
 void write_text(XhtmlWriter& writer, ir::Blocks const& blocks, Pieces& lines)
 {
-    auto const style = theme::text(writer.theme, "chapter.opener");
-    auto const opening = opener::opening(blocks, style, theme::count(writer.theme, "chapter.lead_words"));
+    auto const style = theme::text(writer.design, "chapter.opener");
+    auto const opening = opener::opening(blocks, style, theme::count(writer.design, "chapter.lead_words"));
     auto const first_paragraph = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
     for (auto block = blocks.begin(); block != blocks.end(); ++block) {
         if (opening && block == first_paragraph)
@@ -137,7 +137,7 @@ std::string write_section(XhtmlWriter& writer, ir::Section const& section)
     if (section.kind == ir::SectionKind::Contents)
         return contents_page(writer, section);
 
-    if (theme::text(writer.theme, "page.notes") != "end")
+    if (theme::text(writer.design, "page.notes") != "end")
         writer.note_count = 0;
     std::string out;
     Pieces lines(out, "\n");
@@ -157,13 +157,13 @@ std::optional<std::string_view> epub_type(ir::SectionKind const& kind)
     return type.empty() ? std::nullopt : std::optional(type);
 }
 
-std::string_view opening_picture(Theme const& theme, ir::Section const& section)
+std::string_view opening_picture(Design const& design, ir::Section const& section)
 {
     if (section.kind == ir::SectionKind::TitlePage)
         return section.image ? std::string_view(*section.image) : std::string_view(); // the publisher's device
     if (!has_header(section))
         return {};
-    return section.image ? std::string_view(*section.image) : theme::text(theme, std::string(ir::opening_word(section.kind)) + ".image");
+    return section.image ? std::string_view(*section.image) : theme::text(design, std::string(ir::opening_word(section.kind)) + ".image");
 }
 
 }

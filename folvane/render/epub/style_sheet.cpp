@@ -61,76 +61,76 @@ std::string font_faces(std::span<EbookFont const> fonts)
     return out;
 }
 
-std::string font_stack(Theme const& theme, std::span<EbookFont const> fonts, std::string_view role)
+std::string font_stack(Design const& design, std::span<EbookFont const> fonts, std::string_view role)
 {
-    auto families = typst_gen::font_families(theme, role, "stack");
+    auto families = typst_gen::font_families(design, role, "stack");
     for (auto const& font : fonts)
         if (std::ranges::count(font.roles, role) > 0)
             families.insert(families.begin(), css_string(font.family));
     return join(families, ", ");
 }
 
-std::string case_declaration(Theme const& theme, std::string_view key)
+std::string case_declaration(Design const& design, std::string_view key)
 {
-    auto const letter_case = theme::text(theme, key);
+    auto const letter_case = theme::text(design, key);
     if (letter_case == "smallcaps")
         return "font-variant: small-caps;";
     return letter_case == "uppercase" ? "text-transform: uppercase;" : "";
 }
 
-std::string title_weight(Theme const& theme)
+std::string title_weight(Design const& design)
 {
-    auto const weight = theme::text(theme, "chapter.title_weight");
+    auto const weight = theme::text(design, "chapter.title_weight");
     if (weight == "bold")
         return "700";
     return weight == "medium" ? "600" : "normal";
 }
 
 // The design means the text's em; a margin counts in the ornament's own.
-std::string break_margin(Theme const& theme)
+std::string break_margin(Design const& design)
 {
-    auto const space = theme::length(theme, "scene_break.space"), size = theme::length(theme, "scene_break.size");
+    auto const space = theme::length(design, "scene_break.space"), size = theme::length(design, "scene_break.size");
     auto const are_in_ems = !space.is_on_paper() && !size.is_on_paper() && size.number > 0;
-    return are_in_ems ? css_number(space.number / size.number) + "em" : std::string(theme::text(theme, "scene_break.space"));
+    return are_in_ems ? css_number(space.number / size.number) + "em" : std::string(theme::text(design, "scene_break.space"));
 }
 
-std::vector<Mark> marks_of(Theme const& theme, std::span<EbookFont const> fonts)
+std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> fonts)
 {
     constexpr double capital_height = 0.7;
-    auto const leading = theme::number(theme, "type.leading");
+    auto const leading = theme::number(design, "type.leading");
     std::vector<Mark> marks {
-        { "{name}", replace_all(design_name(theme), "*/", "* /") },
+        { "{name}", replace_all(design_name(design), "*/", "* /") },
         { "{font_faces}", font_faces(fonts) },
-        { "{body_stack}", font_stack(theme, fonts, "body") },
-        { "{display_stack}", font_stack(theme, fonts, "display") },
-        { "{mono_stack}", font_stack(theme, fonts, "mono") },
+        { "{body_stack}", font_stack(design, fonts, "body") },
+        { "{display_stack}", font_stack(design, fonts, "display") },
+        { "{mono_stack}", font_stack(design, fonts, "mono") },
         { "{leading}", shortest_decimal(leading) },
-        { "{justification}", theme::flag(theme, "epub.justify") ? "justify" : "left" },
-        { "{hyphenation}", theme::flag(theme, "epub.hyphenate") ? "auto" : "manual" },
-        { "{number_case}", case_declaration(theme, "chapter.number_case") },
-        { "{title_case}", case_declaration(theme, "chapter.title_case") },
-        { "{part_case}", case_declaration(theme, "part.title_case") },
-        { "{title_weight}", title_weight(theme) },
-        { "{drop_size}", css_number(theme::number(theme, "chapter.drop_lines") * leading * 0.8) },
-        { "{raised_size}", css_number(((theme::number(theme, "chapter.drop_lines") - 1) * leading + capital_height) / capital_height) },
-        { "{break_margin}", break_margin(theme) },
-        { "{quote_italic}", theme::flag(theme, "quote.italic") ? "font-style: italic;" : "" },
+        { "{justification}", theme::flag(design, "epub.justify") ? "justify" : "left" },
+        { "{hyphenation}", theme::flag(design, "epub.hyphenate") ? "auto" : "manual" },
+        { "{number_case}", case_declaration(design, "chapter.number_case") },
+        { "{title_case}", case_declaration(design, "chapter.title_case") },
+        { "{part_case}", case_declaration(design, "part.title_case") },
+        { "{title_weight}", title_weight(design) },
+        { "{drop_size}", css_number(theme::number(design, "chapter.drop_lines") * leading * 0.8) },
+        { "{raised_size}", css_number(((theme::number(design, "chapter.drop_lines") - 1) * leading + capital_height) / capital_height) },
+        { "{break_margin}", break_margin(design) },
+        { "{quote_italic}", theme::flag(design, "quote.italic") ? "font-style: italic;" : "" },
     };
     for (auto const key : settings_as_written)
-        marks.push_back({ "{" + std::string(key) + "}", std::string(theme::text(theme, key)) });
+        marks.push_back({ "{" + std::string(key) + "}", std::string(theme::text(design, key)) });
     return marks;
 }
 
 }
 
-std::string theme_css(Theme const& theme, std::span<EbookFont const> fonts, std::string_view language)
+std::string theme_css(Design const& design, std::span<EbookFont const> fonts, std::string_view language)
 {
-    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks_of(theme, fonts)), "<", "\\3c ");
+    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks_of(design, fonts)), "<", "\\3c ");
     if (is_right_to_left(language))
         sheet += carried_file("ebook/right_to_left.css").value();
     return sheet;
 }
 
-std::string_view design_name(Theme const& theme) { return theme::text(theme, "name"); }
+std::string_view design_name(Design const& design) { return theme::text(design, "name"); }
 
 }

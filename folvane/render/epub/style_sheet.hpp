@@ -8,8 +8,8 @@
 namespace folvane::render::epub {
 
 // Whatever the design says, the sheet holds no "<": it can stand inside a page.
-std::string theme_css(Theme const& theme, std::span<EbookFont const> fonts, std::string_view language);
+std::string theme_css(Design const& design, std::span<EbookFont const> fonts, std::string_view language);
 
-std::string_view design_name(Theme const& theme);
+std::string_view design_name(Design const& design);
 
 }

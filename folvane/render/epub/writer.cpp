@@ -38,9 +38,9 @@ std::vector<std::string> pictures_in_the_text(typst_gen::SectionList const& sect
     return sources;
 }
 
-XhtmlWriter::XhtmlWriter(ir::Book const& book, Theme const& theme, Output output, ShownPictures pictures, std::size_t first_number)
+XhtmlWriter::XhtmlWriter(ir::Book const& book, Design const& design, Output output, ShownPictures pictures, std::size_t first_number)
     : book(book)
-    , theme(theme)
+    , design(design)
     , output(output)
     , sections(sections_of(book, output))
     , reference_texts(texts_of_references(book, sections, pictures))
@@ -93,7 +93,7 @@ std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) cons
 void XhtmlWriter::begin_document()
 {
     ids_.clear();
-    if (theme::text(theme, "page.notes") != "end")
+    if (theme::text(design, "page.notes") != "end")
         note_count = 0;
 }
 

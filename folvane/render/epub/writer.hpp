@@ -30,10 +30,10 @@ std::vector<std::string> pictures_in_the_text(typst_gen::SectionList const& sect
 // It refers to the book and the design and must not outlive them.
 class XhtmlWriter {
 public:
-    XhtmlWriter(ir::Book const& book, Theme const& theme, Output output, ShownPictures pictures, std::size_t first_number = 0);
+    XhtmlWriter(ir::Book const& book, Design const& design, Output output, ShownPictures pictures, std::size_t first_number = 0);
 
     ir::Book const& book;
-    Theme const& theme;
+    Design const& design;
     Output const output;
     typst_gen::SectionList const sections;
     typst_gen::TextsById const reference_texts;

@@ -6,10 +6,10 @@ namespace folvane::render::pdf {
 // pages brings them level; it is tried whole, then in halves.
 Result<void> lift_notes(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
-    if (!theme::flag(*inputs.theme, "type.lift_notes"))
+    if (!theme::flag(*inputs.design, "type.lift_notes"))
         return {};
-    auto const weights = balance_weights(*inputs.theme);
-    auto const smallest = line_step(*inputs.theme) / 8;
+    auto const weights = balance_weights(*inputs.design);
+    auto const smallest = line_step(*inputs.design) / 8;
     auto lift = notes_depth_difference(setting.measures.depths.all, setting.measures.foot_marks);
     for (int trial = 0; trial < 3 && lift > smallest; ++trial, lift /= 2) {
         auto fixes = setting.fixes;

@@ -33,21 +33,21 @@ bool is_better(SpreadCounts const& candidate, SpreadCounts const& best, BalanceW
 
 // Free widows and orphans sometimes let the spreads come out level. Such a setting costs whole layouts, so it is tried
 // only when spreads stay uneven.
-std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Theme const& theme)
+std::vector<LayoutFixes> candidate_costs(SpreadCounts const& counts, Design const& design)
 {
-    if (counts.uneven == 0 || !theme::flag(theme, "type.widow_control") || theme::text(theme, "type.balance") != "spreads")
+    if (counts.uneven == 0 || !theme::flag(design, "type.widow_control") || theme::text(design, "type.balance") != "spreads")
         return {};
-    return { { .widow_cost = theme::count(theme, "type.widow_cost"), .orphan_cost = 0 }, { .widow_cost = 0, .orphan_cost = 0 } };
+    return { { .widow_cost = theme::count(design, "type.widow_cost"), .orphan_cost = 0 }, { .widow_cost = 0, .orphan_cost = 0 } };
 }
 
 // The short pages of a candidate are filled only while it can still win.
 Result<void> try_candidates(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
-    auto const& theme = *inputs.theme;
-    auto candidates = TRY(in_parallel<Setting>(candidate_costs(setting.measures.counts, theme),
+    auto const& design = *inputs.design;
+    auto candidates = TRY(in_parallel<Setting>(candidate_costs(setting.measures.counts, design),
         [&](LayoutFixes const& costs) { return lay_out_candidate(inputs, setting.fixes.notes_lift, costs); }));
 
-    auto const weights = balance_weights(theme);
+    auto const weights = balance_weights(design);
     auto best_score = score(setting.measures.counts, weights);
     for (auto& candidate : candidates) {
         if (best_score > score_of_lonely_lines(candidate.measures.counts, weights)) {

@@ -215,7 +215,7 @@ Path common_root(Path const& left, Path const& right)
     return root.empty() ? a : root;
 }
 
-Path root_of_pictures(ir::Book const& book, Theme const& design, Path const& book_folder)
+Path root_of_pictures(ir::Book const& book, Design const& design, Path const& book_folder)
 {
     auto root = common_root(book_folder, book_folder);
     for (auto const& source : book_pictures::printed_sources(book, design)) {

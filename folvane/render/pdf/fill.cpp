@@ -9,7 +9,7 @@ namespace folvane::render::pdf {
 
 namespace {
 
-bool balances_spreads(Theme const& theme) { return theme::text(theme, "type.balance") == "spreads"; }
+bool balances_spreads(Design const& design) { return theme::text(design, "type.balance") == "spreads"; }
 
 double total(Gaps const& gaps)
 {
@@ -32,7 +32,7 @@ void take(Setting& setting, Setting better, SourceTarget const& target)
 // A gap whose page is still the shorter one of its spread has bought nothing.
 Result<void> withdraw_idle_gaps(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
-    auto const weights = balance_weights(*inputs.theme);
+    auto const weights = balance_weights(*inputs.design);
     auto remaining = without_idle_gaps(setting.fixes.fills, setting.measures);
     if (remaining == setting.fixes.fills)
         return {};
@@ -47,17 +47,17 @@ Result<void> withdraw_idle_gaps(Setting& setting, SettingInputs const& inputs, S
 
 Result<void> fill_short_pages(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
-    auto const& theme = *inputs.theme;
-    if (!theme::flag(theme, "type.fill_short_pages") || !balances_spreads(theme))
+    auto const& design = *inputs.design;
+    if (!theme::flag(design, "type.fill_short_pages") || !balances_spreads(design))
         return {};
 
-    auto const weights = balance_weights(theme);
-    auto const rounds = theme::count(theme, "type.fill_rounds");
+    auto const weights = balance_weights(design);
+    auto const rounds = theme::count(design, "type.fill_rounds");
     for (std::size_t round = 1; round <= rounds; ++round) {
-        auto const chosen = choose_gaps(setting.measures, line_step(theme));
+        auto const chosen = choose_gaps(setting.measures, line_step(design));
         if (chosen.empty())
             break;
-        auto trial = TRY(set_with_gaps(setting, with_gaps(setting.fixes.fills, chosen, paragraph_gap(theme)), inputs, "fill"));
+        auto trial = TRY(set_with_gaps(setting, with_gaps(setting.fixes.fills, chosen, paragraph_gap(design)), inputs, "fill"));
         auto const old_score = score(setting.measures.counts, weights), new_score = score(trial.measures.counts, weights);
         // An equal layout may be a step on the way, but there is no way after the last round.
         if (!(new_score < old_score || (new_score == old_score && weights.uneven > 0 && round < rounds)))

@@ -6,12 +6,12 @@
 
 namespace folvane::render::pdf {
 
-double paragraph_gap(Theme const& theme)
+double paragraph_gap(Design const& design)
 {
-    auto const size = body_size(theme);
-    auto const leading = line_step(theme) / size;
-    auto const extra = theme::ems(theme, "type.paragraph_spacing");
-    if (!(leading > 0) || !theme::flag(theme, "type.grid"))
+    auto const size = body_size(design);
+    auto const leading = line_step(design) / size;
+    auto const extra = theme::ems(design, "type.paragraph_spacing");
+    if (!(leading > 0) || !theme::flag(design, "type.grid"))
         return (std::max(leading - 1, 0.1) + extra) * size;
     // On the grid the way from one paragraph to the next is a whole number of lines.
     auto const lines = extra > 0 ? std::ceil((extra + leading) / leading) : 1;

@@ -10,7 +10,7 @@ namespace folvane::render::pdf {
 
 using Gaps = std::map<std::uint64_t, double>; // by paragraph, counted from 1: points before it
 
-double paragraph_gap(Theme const& theme); // what the design itself puts between two paragraphs
+double paragraph_gap(Design const& design); // what the design itself puts between two paragraphs
 
 // For each uneven spread the shortfall of its shorter page, before the first paragraph there that may take a gap.
 Gaps choose_gaps(Measures const& measures, double line_step);

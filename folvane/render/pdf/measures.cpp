@@ -77,14 +77,14 @@ double deepest_baseline(PageLines const& runs, double limit)
 
 }
 
-double body_size(Theme const& theme) { return theme::length(theme, "type.size").points(); }
+double body_size(Design const& design) { return theme::length(design, "type.size").points(); }
 
-double line_step(Theme const& theme) { return body_size(theme) * theme::number(theme, "type.leading"); }
+double line_step(Design const& design) { return body_size(design) * theme::number(design, "type.leading"); }
 
-Band page_margins(Theme const& theme, double page_height)
+Band page_margins(Design const& design, double page_height)
 {
     constexpr double overhang = 6;
-    auto const points = [&](std::string_view key) { return theme::length(theme, key).points(); };
+    auto const points = [&](std::string_view key) { return theme::length(design, key).points(); };
     auto const bleed = points("page.bleed");
     return { points("page.margin_top") + bleed - overhang, page_height - points("page.margin_bottom") - bleed + overhang };
 }
@@ -204,12 +204,12 @@ double notes_depth_difference(std::span<double const> all, std::map<std::size_t,
     return spreads::usual_depth(with_notes) - spreads::usual_depth(without);
 }
 
-BalanceWeights balance_weights(Theme const& theme)
+BalanceWeights balance_weights(Design const& design)
 {
     return {
-        .widow = theme::number(theme, "type.widow_weight"),
-        .orphan = theme::number(theme, "type.orphan_weight"),
-        .uneven = theme::number(theme, "type.uneven_weight"),
+        .widow = theme::number(design, "type.widow_weight"),
+        .orphan = theme::number(design, "type.orphan_weight"),
+        .uneven = theme::number(design, "type.uneven_weight"),
     };
 }
 
@@ -297,11 +297,11 @@ private:
 
 }
 
-Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Theme const& theme)
+Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Design const& design)
 {
     Measures measures;
     auto const& pages = document.pages;
-    measures.band = page_margins(theme, pages.empty() ? 0 : pages.front().frame->size.height);
+    measures.band = page_margins(design, pages.empty() ? 0 : pages.front().frame->size.height);
     auto const runs = page_baselines(pages);
     for (auto const& page : runs)
         measures.lines.push_back(within(page, measures.band));
@@ -311,12 +311,12 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
     measures.paragraphs = paragraph_positions(measures.marks);
     measures.openers = query_openers(sections, measures.marks, measures.lines);
     for (auto& opener : measures.openers) // a picture fills a page as well as lines do
-        opener.lines += static_cast<std::size_t>(height_of_pictures(*pages[opener.last_page - 1].frame) / line_step(theme));
+        opener.lines += static_cast<std::size_t>(height_of_pictures(*pages[opener.last_page - 1].frame) / line_step(design));
     measures.front_matter = front_matter_pages(sections, measures.marks, pages.size());
 
     measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
-    measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(theme));
-    LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(theme)).count(measures.paragraphs, measures.counts);
+    measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(design));
+    LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(design)).count(measures.paragraphs, measures.counts);
     measures.counts.uneven = measures.spreads.uneven.size();
     measures.counts.pages = pages.size();
     return measures;

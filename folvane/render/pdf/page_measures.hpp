@@ -22,13 +22,13 @@
 namespace folvane::render::pdf {
 
 // The design's lengths.
-double body_size(Theme const& theme);
-double line_step(Theme const& theme); // from baseline to baseline
+double body_size(Design const& design);
+double line_step(Design const& design); // from baseline to baseline
 
 struct Band { // the text block, with a little room for lines that overhang it
     double top = std::numeric_limits<double>::lowest(), bottom = std::numeric_limits<double>::max();
 };
-Band page_margins(Theme const& theme, double page_height);
+Band page_margins(Design const& design, double page_height);
 
 struct TextRun { // one stretch of a line with one face and size; its text belongs to the document
     std::string_view text;
@@ -78,7 +78,7 @@ double notes_depth_difference(std::span<double const> all, std::map<std::size_t,
 struct BalanceWeights {
     double widow = 2, orphan = 0, uneven = 1;
 };
-BalanceWeights balance_weights(Theme const& theme);
+BalanceWeights balance_weights(Design const& design);
 struct SpreadCounts {
     std::size_t widows = 0, orphans = 0, uneven = 0, pages = 0;
     bool operator==(SpreadCounts const&) const = default;
@@ -98,6 +98,6 @@ struct Measures {
     spreads::SpreadReport spreads;
     SpreadCounts counts;
 };
-Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Theme const& theme);
+Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Design const& design);
 
 }

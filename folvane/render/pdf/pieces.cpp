@@ -48,7 +48,7 @@ bool begins_on_the_right(Piece const& piece, SettingInputs const& inputs)
     auto const* first = piece.empty() ? nullptr : section_of(*inputs.book, piece.front());
     if (!first)
         return false;
-    return ir::is_part_or_book(first->kind) || theme::text(*inputs.theme, "chapter.starts_on") == "recto";
+    return ir::is_part_or_book(first->kind) || theme::text(*inputs.design, "chapter.starts_on") == "recto";
 }
 
 // The pages before the text begins: front matter, or the blank sheet that puts a piece on the left.

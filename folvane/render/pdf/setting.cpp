@@ -22,7 +22,7 @@ Typesetter const& typesetter_of(SettingInputs const& inputs) { return inputs.typ
 
 std::string generate_with_fixes(SettingInputs const& inputs, LayoutFixes const& fixes)
 {
-    typst_gen::TypstContext context(*inputs.book, *inputs.theme, inputs.book_folder, inputs.root_folder);
+    typst_gen::TypstContext context(*inputs.book, *inputs.design, inputs.book_folder, inputs.root_folder);
     context.fixes = fixes;
     context.colours = inputs.colours;
     if (!inputs.chapter_ids.empty()) {
@@ -43,7 +43,7 @@ Result<Setting> set_source(SettingInputs const& inputs, LayoutFixes fixes, std::
     if (inputs.stop.stop_requested())
         return fail("These pages are no longer wanted.");
     auto document = TRY(typesetter_of(inputs).compile(inputs, source, label));
-    auto measures = measure(document, inputs.book->sections, *inputs.theme);
+    auto measures = measure(document, inputs.book->sections, *inputs.design);
     return Setting { std::move(document), std::move(fixes), std::move(source), std::move(measures) };
 }
 

@@ -9,7 +9,7 @@ namespace {
 
 constexpr int most_rounds_of_a_piece = 4;
 
-std::size_t last_page_lines(SettingInputs const& inputs) { return theme::count(*inputs.theme, "type.last_page_lines"); }
+std::size_t last_page_lines(SettingInputs const& inputs) { return theme::count(*inputs.design, "type.last_page_lines"); }
 
 Result<void> set_with_space(Setting& setting, decltype(LayoutFixes::chapter_lines) chapter_lines, SettingInputs const& inputs, SourceTarget const& target)
 {
@@ -51,7 +51,7 @@ std::vector<std::pair<std::string, std::size_t>> still_short_chapters(std::vecto
 Result<void> measure_short_pages(Setting& setting, SettingInputs const& inputs, SourceTarget const& target)
 {
     auto const minimum = last_page_lines(inputs);
-    if (minimum == 0 || !theme::flag(*inputs.theme, "type.grid"))
+    if (minimum == 0 || !theme::flag(*inputs.design, "type.grid"))
         return {};
     if (!inputs.chapter_ids.empty())
         return measure_piece(setting, inputs, target, minimum);

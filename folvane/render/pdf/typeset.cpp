@@ -61,16 +61,16 @@ std::string printed_number(PageLines const& lines, double body_size, Band band)
 
 }
 
-Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path const& book_folder, std::stop_token stop)
+Result<Typeset> typeset_book(ir::Book const& book, Design const& design, Path const& book_folder, std::stop_token stop)
 {
     typst::SharedWork const shared_work;
     ChapterMeasureCache measured;
     SettingInputs const inputs {
         .book = &book,
         .measure_cache = &measured,
-        .theme = &theme,
+        .design = &design,
         .book_folder = book_folder,
-        .root_folder = root_of_pictures(book, theme, book_folder),
+        .root_folder = root_of_pictures(book, design, book_folder),
         .stop = std::move(stop),
     };
     auto setting = TRY(set_book(inputs, {}, "first"));
@@ -84,7 +84,7 @@ Result<Typeset> typeset_book(ir::Book const& book, Theme const& theme, Path cons
         .starts = query_marks(setting.measures.marks, page_marks::starts),
         .page_size = setting.document.pages.front().frame->size,
     };
-    auto const size = body_size(theme);
+    auto const size = body_size(design);
     for (auto const& page : page_baselines(setting.document.pages)) {
         typeset.texts.push_back(all_words(page));
         typeset.excerpts.push_back(opening_words(page, size));

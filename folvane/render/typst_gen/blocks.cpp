@@ -48,7 +48,7 @@ static void emit_heading(TypstContext const& context, ir::Heading const& heading
 
 static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& scene_break, std::string& out)
 {
-    auto design = [&](std::string_view key) { return theme::text(context.theme, key); };
+    auto design = [&](std::string_view key) { return theme::text(context.design, key); };
     auto const style = scene_break.style ? std::string_view(*scene_break.style) : design("scene_break.style");
     auto const length = design("scene_break.space");
     auto const size = design_code(design("scene_break.size"));
@@ -81,7 +81,7 @@ static void emit_attribution(TypstContext const& context, ir::Inlines const& att
     auto const words = [&](std::string& out) {
         fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string(has_dash ? "" : "—\u00A0"), code_of(context, attribution));
     };
-    auto const side = theme::text(context.theme, "quote.attribution_align");
+    auto const side = theme::text(context.design, "quote.attribution_align");
     fill(out, "\n{}#align({}, {})", context.grid_leading > 0 ? "" : "#v(0.4em)\n", side, words);
 }
 
@@ -90,9 +90,9 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
     if (quotation.blocks.empty() && !quotation.attribution)
         return;
     auto const space = snap_em(context, "1.2em");
-    auto const indent = design_code(theme::text(context.theme, "quote.indent"));
-    auto const size = design_code(theme::text(context.theme, "quote.size"));
-    auto const style = theme::flag(context.theme, "quote.italic") ? R"(style: "italic", )" : "";
+    auto const indent = design_code(theme::text(context.design, "quote.indent"));
+    auto const size = design_code(theme::text(context.design, "quote.size"));
+    auto const style = theme::flag(context.design, "quote.italic") ? R"(style: "italic", )" : "";
     auto const words = [&](std::string& out) {
         if (!quotation.attribution)
             return emit_blocks(context, quotation.blocks, out);

@@ -21,7 +21,7 @@ struct Entry {
 
 static Entry part_entry(TypstContext const& context, ir::Section const& section)
 {
-    auto const [label, title] = number_and_title(context.book.meta.language, context.theme, section);
+    auto const [label, title] = number_and_title(context.book.meta.language, context.design, section);
     std::string lines;
     Pieces joined(lines, "#linebreak()");
     for (auto const& line : { label, title }) {
@@ -34,7 +34,7 @@ static Entry part_entry(TypstContext const& context, ir::Section const& section)
 // The page is found while the book is set. In a book set in pieces the contents know only what typesetting tells them.
 static std::string page_number(TypstContext const& context, ir::Section const& section)
 {
-    if (theme::text(context.theme, "page.folio") == "none")
+    if (theme::text(context.design, "page.folio") == "none")
         return {};
     auto const& known = context.fixes.contents_pages;
     if (known.empty())
@@ -45,7 +45,7 @@ static std::string page_number(TypstContext const& context, ir::Section const& s
 
 static Entry chapter_entry(TypstContext const& context, ir::Section const& section)
 {
-    auto const label = contents_label(context.book.meta.language, context.theme, section);
+    auto const label = contents_label(context.book.meta.language, context.design, section);
     return { false, filled("#block(width: 100%, above: 0.55em, below: 0em)[#text({}){}]", typst_string(label), page_number(context, section)) };
 }
 

@@ -7,10 +7,10 @@
 namespace folvane::render::typst_gen {
 
 // From one baseline to the next, before the book's grid is known to the source.
-static std::string line_distance(Theme const& theme)
+static std::string line_distance(Design const& design)
 {
-    auto const leading = fixed_decimals(theme::number(theme, "type.leading"), 4);
-    return leading + " * " + design_code(theme::text(theme, "type.size"));
+    auto const leading = fixed_decimals(theme::number(design, "type.leading"), 4);
+    return leading + " * " + design_code(theme::text(design, "type.size"));
 }
 
 void define_drop_capitals(TypstContext const& context, std::string& out)
@@ -25,7 +25,7 @@ void define_drop_capitals(TypstContext const& context, std::string& out)
   body
 }
 // <<< folvane: the rhythm under a drop cap)typst",
-        line_distance(context.theme));
+        line_distance(context.design));
 }
 
 void define_raised_capitals(TypstContext const& context, std::string& out)
@@ -51,7 +51,7 @@ void define_raised_capitals(TypstContext const& context, std::string& out)
     top-edge: "baseline", bottom-edge: "baseline", letter)
 }
 // <<< folvane: a raised capital)typst",
-        line_distance(context.theme));
+        line_distance(context.design));
 }
 
 void define_breaks(std::string& out)
@@ -142,10 +142,10 @@ void define_end_notes(std::string& out)
 
 void define_grid(TypstContext const& context, std::string& out)
 {
-    auto const inches = [&](std::string_view key) { return theme::length(context.theme, key).inches(); };
+    auto const inches = [&](std::string_view key) { return theme::length(context.design, key).inches(); };
     auto const bleed = inches("page.bleed");
     auto const top = inches("page.margin_top") + bleed;
-    auto const bottom = theme::trim(context.theme).height.inches() + bleed - inches("page.margin_bottom");
+    auto const bottom = theme::trim(context.design).height.inches() + bleed - inches("page.margin_bottom");
     auto const leading = fixed_decimals(context.grid_leading, 4);
 
     fill(out, R"typst(
@@ -174,7 +174,7 @@ void define_grid(TypstContext const& context, std::string& out)
   }
   v(gap)
 })typst",
-        leading, design_code(theme::text(context.theme, "type.size")), leading, fixed_decimals(top, 4), fixed_decimals(bottom, 4));
+        leading, design_code(theme::text(context.design, "type.size")), leading, fixed_decimals(top, 4), fixed_decimals(bottom, 4));
 }
 
 void define_scene_ornament(std::string& out)

@@ -2,7 +2,7 @@
 
 namespace folvane::render::typst_gen {
 
-std::vector<std::string> font_families(Theme const& design, std::string_view role, std::string_view which)
+std::vector<std::string> font_families(Design const& design, std::string_view role, std::string_view which)
 {
     auto const* faces = theme::lookup(design, "fonts." + std::string(role));
     auto const* families = faces ? theme::value_at_path(*faces, which) : nullptr;

@@ -30,7 +30,7 @@ static void imprint(TypstContext const& context, ir::Section const& section, std
         return;
     out += "#v(1fr)\n";
     if (logo)
-        fill(out, "#image({}, height: {}em)\n", typst_string(*logo), fixed_decimals(2 * theme::number(context.theme, "type.leading"), 2));
+        fill(out, "#image({}, height: {}em)\n", typst_string(*logo), fixed_decimals(2 * theme::number(context.design, "type.leading"), 2));
     if (logo && publisher)
         out += "#v(0.6em)\n";
     if (publisher)

@@ -17,18 +17,18 @@
 
 namespace folvane::render::typst_gen {
 
-TypstContext::TypstContext(ir::Book const& book, Theme const& theme, std::filesystem::path book_folder, std::filesystem::path root_folder,
+TypstContext::TypstContext(ir::Book const& book, Design const& design, std::filesystem::path book_folder, std::filesystem::path root_folder,
     DropCapitals allowed)
     : book(book)
-    , theme(theme)
+    , design(design)
     , book_folder(std::move(book_folder))
     , root_folder(std::move(root_folder))
     , reference_sections(typst_gen::reference_sections(book.sections))
     , anchor_targets(typst_gen::anchor_targets(book.sections))
-    , grid_leading(theme::flag(theme, "type.grid") ? theme::number(theme, "type.leading") : 0)
+    , grid_leading(theme::flag(design, "type.grid") ? theme::number(design, "type.leading") : 0)
     , left_to_right(!is_right_to_left(book.meta.language))
-    , drop_capitals(allowed == DropCapitals::AsDesigned && theme::text(theme, "chapter.opener") == "drop")
-    , foot_notes(!notes_at_end(theme) && has_notes(book.sections))
+    , drop_capitals(allowed == DropCapitals::AsDesigned && theme::text(design, "chapter.opener") == "drop")
+    , foot_notes(!notes_at_end(design) && has_notes(book.sections))
 {
     auto shown = printed_sections(*this, Extent::Book);
     std::erase_if(shown, [](auto const* section) { return !prints_its_blocks(*section); });
@@ -78,7 +78,7 @@ static void carry_on_counters(TypstContext const& context, std::string& out)
         if (count > 0)
             fill(out, "\n#{}.update({})", counter, count);
     };
-    if (notes_at_end(context.theme))
+    if (notes_at_end(context.design))
         update("vn-note-count", notes.size());
     update("counter(figure.where(kind: image))", figures);
     update("counter(figure.where(kind: table))", tables);
@@ -86,8 +86,8 @@ static void carry_on_counters(TypstContext const& context, std::string& out)
 
 static void begin_body(TypstContext const& context, std::string& out)
 {
-    auto const pattern = numbering_pattern(theme::text(context.theme, "page.folio_style"));
-    auto const starts_again = theme::text(context.theme, "page.numbering_starts") == "body";
+    auto const pattern = numbering_pattern(theme::text(context.design, "page.folio_style"));
+    auto const starts_again = theme::text(context.design, "page.numbering_starts") == "body";
     if (context.first_page <= 1) {
         fill(out, "\n#pagebreak(to: \"odd\", weak: true)\n{}#set page(numbering: {})\n", starts_again ? "#counter(page).update(1)\n" : "", pattern);
         return;
@@ -108,7 +108,7 @@ static std::string notes_opening(TypstContext const& context)
     align(center, text(font: display-font, size: 1.6em, {}))
     v(1.4em)
     set par(first-line-indent: 0pt))typst",
-        page_marks::opener, heading, sink_space(context, theme::number(context.theme, "chapter.sink")), heading);
+        page_marks::opener, heading, sink_space(context, theme::number(context.design, "chapter.sink")), heading);
 }
 
 // The notes of a whole book are found while it is laid out, so list and numbers can't disagree.
@@ -157,14 +157,14 @@ std::string generate(TypstContext const& context)
         emit_section(context, *section, out);
     };
     if (body != printed.begin()) {
-        auto const numbering = theme::text(context.theme, "page.front_numbering");
+        auto const numbering = theme::text(context.design, "page.front_numbering");
         fill(out, "\n#set page(numbering: {})\n#counter(page).update(1)\n", numbering_pattern(numbering));
     }
     std::for_each(printed.begin(), body, emit);
     begin_body(context, out);
     std::for_each(body, printed.end(), emit);
 
-    if (notes_at_end(context.theme))
+    if (notes_at_end(context.design))
         context.piece.empty() ? query_end_notes(context, out) : list_end_notes(context, out);
     return out;
 }

@@ -46,8 +46,8 @@ std::string sink_space(TypstContext const& context, double fraction)
     if (leading <= 0)
         return filled("v({}% - 1em)", fixed_decimals(fraction * 100, 0));
 
-    auto const height = theme::trim(context.theme).height.points();
-    auto const size = theme::length(context.theme, "type.size").points();
+    auto const height = theme::trim(context.design).height.points();
+    auto const size = theme::length(context.design, "type.size").points();
     auto const lines = std::round(fraction * height / (leading * size));
     return filled("v({} * vn-line)", fixed_decimals(lines > 0 ? lines : 0, 0));
 }

@@ -46,7 +46,7 @@ constexpr std::string_view comma_between_marks = R"(super(","))";
 
 static void emit_note(TypstContext const& context, ir::Note const& note, std::string& out)
 {
-    fill(out, "{}[{}]", notes_at_end(context.theme) ? "vn-endnote" : "footnote", markup_of(context, note.blocks));
+    fill(out, "{}[{}]", notes_at_end(context.design) ? "vn-endnote" : "footnote", markup_of(context, note.blocks));
 }
 
 // Code has no styles inside it. Its notes follow behind, or they would be lost.

@@ -6,9 +6,9 @@
 
 namespace folvane::render::typst_gen {
 
-static CarriedFamily const* first_carried_font(Theme const& theme, std::string_view role)
+static CarriedFamily const* first_carried_font(Design const& design, std::string_view role)
 {
-    for (auto const& family : font_families(theme, role, "typst")) {
+    for (auto const& family : font_families(design, role, "typst")) {
         if (auto const* carried = carried_font(family))
             return carried;
     }
@@ -34,15 +34,15 @@ std::string cased_text(TypstContext const& context, std::string_view role, std::
 {
     if (!context.left_to_right)
         return std::string(content);
-    auto const* font = letter_case == "smallcaps" ? first_carried_font(context.theme, role) : nullptr;
+    auto const* font = letter_case == "smallcaps" ? first_carried_font(context.design, role) : nullptr;
     if (font && lacks_small_capitals(*font))
         return filled("text(size: 0.8em, tracking: 0.06em, upper({}))", content);
     return case_wrap(letter_case, content);
 }
 
-bool body_has_feature(Theme const& theme, std::string_view tag)
+bool body_has_feature(Design const& design, std::string_view tag)
 {
-    auto const* font = first_carried_font(theme, "body");
+    auto const* font = first_carried_font(design, "body");
     return font && carried_font_has_feature(font->family, tag).value_or(false);
 }
 

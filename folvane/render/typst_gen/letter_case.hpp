@@ -12,6 +12,6 @@ std::string case_wrap(std::string_view letter_case, std::string_view content);
 std::string cased_text(TypstContext const& context, std::string_view role, std::string_view letter_case, std::string_view content);
 
 // Whether the face of running text has a feature such as "tnum". Only faces that the program carries are asked.
-bool body_has_feature(Theme const& theme, std::string_view tag);
+bool body_has_feature(Design const& design, std::string_view tag);
 
 }

@@ -16,13 +16,13 @@ static std::string format_in(std::string_view language, std::string_view format)
     return std::string(format);
 }
 
-NumberLabel section_number_label(std::string_view language, Theme const& theme, ir::Section const& section)
+NumberLabel section_number_label(std::string_view language, Design const& design, ir::Section const& section)
 {
     if (!section.numbered)
         return {};
     std::string const kind(ir::opening_word(section.kind));
-    auto const format = format_in(language, theme::text(theme, kind + ".number_format"));
-    auto const style = number_style_for(theme::text(theme, kind + ".number_style"), language);
+    auto const format = format_in(language, theme::text(design, kind + ".number_format"));
+    auto const style = number_style_for(theme::text(design, kind + ".number_style"), language);
     auto const label = format_number(section.number, style, format);
     if (label.empty() || !ir::is_part_or_book(section.kind) || trim(format) != "{n}")
         return { label, label };
@@ -30,9 +30,9 @@ NumberLabel section_number_label(std::string_view language, Theme const& theme, 
     return { label, std::string(section.kind == ir::SectionKind::Part ? words.part : words.book) + " " + label };
 }
 
-SectionName number_and_title(std::string_view language, Theme const& theme, ir::Section const& section)
+SectionName number_and_title(std::string_view language, Design const& design, ir::Section const& section)
 {
-    auto const number = section_number_label(language, theme, section);
+    auto const number = section_number_label(language, design, section);
     auto title = section.title.value_or("");
     if (equals_ignoring_ascii_case(title, number.with_title) || equals_ignoring_ascii_case(title, number.alone))
         title.clear();
@@ -41,9 +41,9 @@ SectionName number_and_title(std::string_view language, Theme const& theme, ir::
     return { number.alone, title };
 }
 
-std::string contents_label(std::string_view language, Theme const& theme, ir::Section const& section)
+std::string contents_label(std::string_view language, Design const& design, ir::Section const& section)
 {
-    auto const [label, title] = number_and_title(language, theme, section);
+    auto const [label, title] = number_and_title(language, design, section);
     if (label.empty() || title.empty())
         return label + title;
     return ir::is_part_or_book(section.kind) ? label + ": " + title : title;

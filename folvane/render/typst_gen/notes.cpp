@@ -8,7 +8,7 @@
 
 namespace folvane::render::typst_gen {
 
-bool notes_at_end(Theme const& theme) { return theme::text(theme, "page.notes") == "end"; }
+bool notes_at_end(Design const& design) { return theme::text(design, "page.notes") == "end"; }
 
 bool has_notes(std::vector<ir::Section> const& sections)
 {

@@ -6,7 +6,7 @@
 namespace folvane::render::typst_gen {
 
 // The design's word on where notes stand: at the back of the book, or else at the foot of the page.
-bool notes_at_end(Theme const& theme);
+bool notes_at_end(Design const& design);
 
 bool has_notes(std::vector<ir::Section> const& sections);
 

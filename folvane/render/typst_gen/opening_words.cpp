@@ -17,14 +17,14 @@ namespace {
 
 // What a design says about first paragraphs, looked up once for a section.
 struct Openings {
-    explicit Openings(Theme const& theme)
-        : style(theme::text(theme, "chapter.opener"))
-        , lead_words(theme::count(theme, "chapter.lead_words"))
-        , indent(design_code(theme::text(theme, "type.indent")))
-        , indent_after_break(theme::flag(theme, "scene_break.indent_after"))
+    explicit Openings(Design const& design)
+        : style(theme::text(design, "chapter.opener"))
+        , lead_words(theme::count(design, "chapter.lead_words"))
+        , indent(design_code(theme::text(design, "type.indent")))
+        , indent_after_break(theme::flag(design, "scene_break.indent_after"))
     {
-        if (theme::text(theme, "scene_break.after") == "smallcaps")
-            lead_words_after_break = std::max<std::uint64_t>(theme::count(theme, "scene_break.after_words"), 1);
+        if (theme::text(design, "scene_break.after") == "smallcaps")
+            lead_words_after_break = std::max<std::uint64_t>(theme::count(design, "scene_break.after_words"), 1);
     }
 
     std::string_view style;
@@ -58,7 +58,7 @@ static void emit_words(TypstContext const& context, std::string_view first, ir::
 
 static void emit_opening(TypstContext const& context, opener::Opening const& opening, std::string_view style, std::string& out)
 {
-    auto const lead_case = theme::text(context.theme, "chapter.lead_case");
+    auto const lead_case = theme::text(context.design, "chapter.lead_case");
     auto words_after = [&](std::string first) {
         return [&, first](std::string& out) { emit_words(context, first, opening.lead, opening.rest, lead_case, out); };
     };
@@ -69,10 +69,10 @@ static void emit_opening(TypstContext const& context, opener::Opening const& ope
     } else if (style == "drop" && context.drop_capitals) {
         constexpr std::uint64_t most_drop_lines = 100; // more than any page has; each one is laid out to measure the capital
         fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]",
-            std::min(theme::count(context.theme, "chapter.drop_lines"), most_drop_lines), words_after(filled("text({})", capital)));
+            std::min(theme::count(context.design, "chapter.drop_lines"), most_drop_lines), words_after(filled("text({})", capital)));
     } else if (style == "raised") {
         // A raised capital adds no height to its line. Alone it would leave none, and the chapter would run beside the grid.
-        auto const lines = std::round(theme::number(context.theme, "chapter.drop_lines") * 100) / 100;
+        auto const lines = std::round(theme::number(context.design, "chapter.drop_lines") * 100) / 100;
         auto const strut = stands_alone ? " + text(\"\u00a0\")" : "";
         fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(filled("vn-raise({}, {}){}", shortest_decimal(lines), capital, strut)));
     } else {
@@ -100,7 +100,7 @@ static void emit_after_scene_break(TypstContext const& context, ir::Para const& 
 
 void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out)
 {
-    Openings const design(context.theme);
+    Openings const design(context.design);
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
     LeadIns const lead_ins(blocks);

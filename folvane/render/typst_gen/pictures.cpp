@@ -49,7 +49,7 @@ void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string
     auto const page = [&](std::string& out) { emit_plate_page(context, plate, out); };
     if (!picture_path(context, plate.src))
         return;
-    auto const on_right_hand_page = theme::text(context.theme, "plate.starts_on") == "recto";
+    auto const on_right_hand_page = theme::text(context.design, "plate.starts_on") == "recto";
     fill(out, "{}\n{}\n#pagebreak(weak: true)", on_right_hand_page ? "#vn-recto-break()" : "#pagebreak(weak: true)", page);
 }
 
@@ -63,8 +63,8 @@ void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::s
         if (!plate.caption)
             return fill(out, "#{}", picture);
         fill(out, "#grid(rows: (1fr, auto), row-gutter: {},\n  {},\n  align(center, text(size: {}, fill: muted)[#({})]),\n)",
-            design_code(theme::text(context.theme, "plate.caption_gap")), picture,
-            design_code(theme::text(context.theme, "plate.caption_size")), code_of(context, *plate.caption));
+            design_code(theme::text(context.design, "plate.caption_gap")), picture,
+            design_code(theme::text(context.design, "plate.caption_size")), code_of(context, *plate.caption));
     };
     fill(out, "#metadata(none) <vn-blind>\n#metadata(none) <{}>\n#block(width: 100%, height: 100%)[\n{}\n]", page_marks::ink, body);
 }

@@ -17,28 +17,28 @@ namespace folvane::render::typst_gen {
 
 static std::string design_length(TypstContext const& context, std::string_view key)
 {
-    return design_code(theme::text(context.theme, key));
+    return design_code(theme::text(context.design, key));
 }
 
 static std::string design_colour(TypstContext const& context, std::string_view name)
 {
-    return typst_colour(theme::colour(context.theme, name), context.colours);
+    return typst_colour(theme::colour(context.design, name), context.colours);
 }
 
 // It goes into a comment, and whatever stood behind a line break would run as code.
-static std::string name_on_one_line(Theme const& theme)
+static std::string name_on_one_line(Design const& design)
 {
-    auto characters = characters_of(theme::text(theme, "name"));
+    auto characters = characters_of(theme::text(design, "name"));
     std::ranges::replace_if(
         characters, [](char32_t character) { return std::u32string_view(U"\n\v\f\r\u0085\u2028\u2029").contains(character); }, U' ');
     return text_of(characters);
 }
 
-static std::string font_list(Theme const& theme, std::string_view role)
+static std::string font_list(Design const& design, std::string_view role)
 {
     std::string list;
     Pieces joined(list, " ");
-    for (auto const& family : font_families(theme, role, "typst"))
+    for (auto const& family : font_families(design, role, "typst"))
         joined.add(typst_string(family) + ","); // the comma behind a single name makes it a list
     return "(" + list + ")";
 }
@@ -54,7 +54,7 @@ static void set_faces_and_colours(TypstContext const& context, std::string& out)
   "Apple Symbols", "Segoe UI Symbol", "Noto Sans Symbols 2",
   "Arial Unicode MS", "DejaVu Sans",)
 #let accent = {})typst",
-        font_list(context.theme, "body"), font_list(context.theme, "display"), font_list(context.theme, "mono"),
+        font_list(context.design, "body"), font_list(context.design, "display"), font_list(context.design, "mono"),
         design_colour(context, "accent"));
     define_raised_capitals(context, out);
     fill(out, R"typst(
@@ -72,7 +72,7 @@ static std::string_view outer_side(TypstContext const& context)
 
 static std::string running_head(TypstContext const& context)
 {
-    auto const style = theme::text(context.theme, "page.running_head");
+    auto const style = theme::text(context.design, "page.running_head");
     if (style == "none")
         return "none";
     auto const title = typst_string(context.book.meta.title);
@@ -94,12 +94,12 @@ static std::string running_head(TypstContext const& context)
       tracking: 0.08em, {})))
 )typst",
         even, odd, outer_side(context), design_length(context, "page.running_head_size"),
-        case_wrap(theme::text(context.theme, "page.running_head_case"), "label"));
+        case_wrap(theme::text(context.design, "page.running_head_case"), "label"));
 }
 
 static std::string folio(TypstContext const& context)
 {
-    auto const place = theme::text(context.theme, "page.folio");
+    auto const place = theme::text(context.design, "page.folio");
     if (place == "none")
         return "none";
     return filled(R"typst(
@@ -117,15 +117,15 @@ static std::string folio(TypstContext const& context)
 // The paper grows by the bleed and the margins with it, so the text keeps its place on the cut page.
 static void set_page(TypstContext const& context, std::string& out)
 {
-    auto const& theme = context.theme;
+    auto const& design = context.design;
     auto const grown = [](Length length, double inches) { return inches == 0 ? length_text(length) : fixed_decimals(length.inches() + inches, 3) + "in"; };
-    auto const margin = [&](std::string_view side) { return theme::length(theme, "page.margin_" + std::string(side)); };
-    auto const bleed = theme::length(theme, "page.bleed").inches();
-    auto const spine_bleed = theme::text(theme, "page.bleed_edges") == "all" ? bleed : 0;
-    auto const [width, height] = theme::trim(theme);
+    auto const margin = [&](std::string_view side) { return theme::length(design, "page.margin_" + std::string(side)); };
+    auto const bleed = theme::length(design, "page.bleed").inches();
+    auto const spine_bleed = theme::text(design, "page.bleed_edges") == "all" ? bleed : 0;
+    auto const [width, height] = theme::trim(design);
     auto const lift = std::abs(context.fixes.notes_lift) >= 0.001 ? context.fixes.notes_lift / 72 : 0;
 
-    auto const paper = theme::text(theme, "colors.page");
+    auto const paper = theme::text(design, "colors.page");
     auto const is_white = paper == "#fff" || paper == "#ffffff";
     fill(out, R"typst(
 #set page(
@@ -142,16 +142,16 @@ static void set_page(TypstContext const& context, std::string& out)
         running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page")));
 
     fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size"));
-    if (auto const side = theme::text(theme, "figure.caption_align"); side != "center")
+    if (auto const side = theme::text(design, "figure.caption_align"); side != "center")
         fill(out, "\n#show figure.caption: set align({})", design_code(side));
 }
 
-static std::string_view figure_style(Theme const& theme)
+static std::string_view figure_style(Design const& design)
 {
-    auto const figures = theme::text(theme, "type.figures");
-    if (figures == "lining" && body_has_feature(theme, "lnum"))
+    auto const figures = theme::text(design, "type.figures");
+    if (figures == "lining" && body_has_feature(design, "lnum"))
         return ",\n  number-type: \"lining\"";
-    if (figures == "old-style" && body_has_feature(theme, "onum"))
+    if (figures == "old-style" && body_has_feature(design, "onum"))
         return ",\n  number-type: \"old-style\"";
     return "";
 }
@@ -165,23 +165,23 @@ static void set_text(TypstContext const& context, std::string& out)
   lang: {}, hyphenate: {}, top-edge: 0.75em,
   bottom-edge: -0.25em, fill: {}{}))typst",
         design_length(context, "type.size"), typst_string(context.book.meta.language),
-        theme::flag(context.theme, "type.hyphenate") ? "true" : "false", design_colour(context, "text"),
-        figure_style(context.theme));
+        theme::flag(context.design, "type.hyphenate") ? "true" : "false", design_colour(context, "text"),
+        figure_style(context.design));
 }
 
 // What widows, orphans and hyphens cost. Nothing is written for the engine's own charges.
 static void set_costs(TypstContext const& context, std::string& out)
 {
-    auto const& theme = context.theme;
-    auto const control = theme::flag(theme, "type.widow_control");
-    auto const designed_widow = control ? theme::count(theme, "type.widow_cost") : 0;
+    auto const& design = context.design;
+    auto const control = theme::flag(design, "type.widow_control");
+    auto const designed_widow = control ? theme::count(design, "type.widow_cost") : 0;
     auto const widow = std::min<std::uint64_t>(context.fixes.widow_cost.value_or(designed_widow), 100);
-    auto const states_orphans = theme::lookup(theme, "type.orphan_cost"); // else they cost as much as widows
-    auto const designed_orphan = !control ? 0 : states_orphans ? theme::count(theme, "type.orphan_cost")
+    auto const states_orphans = theme::lookup(design, "type.orphan_cost"); // else they cost as much as widows
+    auto const designed_orphan = !control ? 0 : states_orphans ? theme::count(design, "type.orphan_cost")
                                                                : widow;
     auto const orphan = std::min<std::uint64_t>(context.fixes.orphan_cost.value_or(designed_orphan), 100);
-    auto const runt = theme::flag(theme, "type.runt_control") ? 100 : 0;
-    auto const hyphenation = theme::count(theme, "type.hyphenation_cost");
+    auto const runt = theme::flag(design, "type.runt_control") ? 100 : 0;
+    auto const hyphenation = theme::count(design, "type.hyphenation_cost");
     if (widow != 100 || orphan != 100 || runt != 100 || hyphenation != 100)
         fill(out, "\n#set text(costs: (widow: {}%, orphan: {}%, runt: {}%, hyphenation: {}%))", widow, orphan, runt, hyphenation);
 }
@@ -189,10 +189,10 @@ static void set_costs(TypstContext const& context, std::string& out)
 // With this line the engine chooses the page ends of each chapter together, so that facing pages end level.
 static void choose_page_ends(TypstContext const& context, std::string& out)
 {
-    if (context.grid_leading <= 0 || theme::text(context.theme, "type.balance") != "spreads")
+    if (context.grid_leading <= 0 || theme::text(context.design, "type.balance") != "spreads")
         return;
-    auto const last_lines = std::min<std::uint64_t>(theme::count(context.theme, "type.last_page_lines"), 1000);
-    auto const level_notes = theme::flag(context.theme, "type.lift_notes");
+    auto const last_lines = std::min<std::uint64_t>(theme::count(context.design, "type.last_page_lines"), 1000);
+    auto const level_notes = theme::flag(context.design, "type.lift_notes");
     fill(out, "\n#set page(grid: vn-line, last-lines: {}, level-notes: {})", last_lines, level_notes ? "true" : "false");
 }
 
@@ -206,9 +206,9 @@ static std::string paragraph_spacing_on_grid(double ems, double leading)
 static void set_paragraph(TypstContext const& context, std::string& out)
 {
     std::string leading = "vn-line - vn-em";
-    auto spacing = paragraph_spacing_on_grid(theme::ems(context.theme, "type.paragraph_spacing"), context.grid_leading);
+    auto spacing = paragraph_spacing_on_grid(theme::ems(context.design, "type.paragraph_spacing"), context.grid_leading);
     if (context.grid_leading <= 0) {
-        leading = fixed_decimals(std::max(theme::number(context.theme, "type.leading") - 1, 0.1), 3) + "em";
+        leading = fixed_decimals(std::max(theme::number(context.design, "type.leading") - 1, 0.1), 3) + "em";
         spacing = leading + " + " + design_length(context, "type.paragraph_spacing");
     }
     fill(out, R"typst(
@@ -217,12 +217,12 @@ static void set_paragraph(TypstContext const& context, std::string& out)
   spacing: {})
 #set smartquote(enabled: false)   // punctuation is already resolved on import
 #show raw: set text(font: mono-font, size: 0.85em))typst",
-        theme::flag(context.theme, "type.justify") ? "true" : "false", leading, design_length(context, "type.indent"), spacing);
+        theme::flag(context.design, "type.justify") ? "true" : "false", leading, design_length(context, "type.indent"), spacing);
 }
 
 void preamble(TypstContext const& context, std::string& out)
 {
-    fill(out, "// {} — generated by Folvane. Edit the theme, not this file.", name_on_one_line(context.theme));
+    fill(out, "// {} — generated by Folvane. Edit the theme, not this file.", name_on_one_line(context.design));
     if (context.drop_capitals) {
         fill(out, "\n#import {}: dropcap", typst_string(drop_capital_package));
         define_drop_capitals(context, out);
@@ -235,7 +235,7 @@ void preamble(TypstContext const& context, std::string& out)
     fill(out, "\n\n#set document(title: {}, author: {})\n", typst_string(context.book.meta.title), typst_string(ir::author_line(context.book.meta)));
     set_page(context, out);
     set_text(context, out);
-    if (notes_at_end(context.theme))
+    if (notes_at_end(context.design))
         define_end_notes(out);
     if (context.grid_leading > 0)
         define_grid(context, out);

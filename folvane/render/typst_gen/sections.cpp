@@ -20,15 +20,15 @@ namespace {
 
 class OpeningDesign {
 public:
-    OpeningDesign(Theme const& theme, ir::SectionKind const& kind)
-        : theme_(theme)
+    OpeningDesign(Design const& design, ir::SectionKind const& kind)
+        : design_(design)
         , prefix_(std::string(ir::opening_word(kind)) + ".")
     {
     }
 
-    std::string_view text(std::string_view key) const { return theme::text(theme_, prefix_ + std::string(key)); }
+    std::string_view text(std::string_view key) const { return theme::text(design_, prefix_ + std::string(key)); }
     std::string code(std::string_view key) const { return design_code(text(key)); }
-    double number(std::string_view key) const { return theme::number(theme_, prefix_ + std::string(key)); }
+    double number(std::string_view key) const { return theme::number(design_, prefix_ + std::string(key)); }
 
     std::string_view one_of(std::string_view key, std::initializer_list<std::string_view> choices) const // else the first
     {
@@ -37,7 +37,7 @@ public:
     }
 
 private:
-    Theme const& theme_;
+    Design const& design_;
     std::string prefix_;
 };
 
@@ -53,24 +53,24 @@ static void emit_picture(TypstContext const& context, ir::Section const& section
 // The device below the title of a chapter.
 static void emit_rule(TypstContext const& context, std::string_view side, Pieces& lines)
 {
-    auto const rule = theme::text(context.theme, "chapter.rule");
+    auto const rule = theme::text(context.design, "chapter.rule");
     if (auto const ornament = drawn_ornament(rule))
         return lines.add(filled("#v(0.7em)\n#align({}, {})", side, draw_ornament(*ornament, "18%")));
     if (rule == "thin")
         return lines.add("#v(0.7em)\n#line(length: 22%, stroke: 0.5pt + rule-color)");
-    auto character = theme::text(context.theme, "chapter.ornament");
+    auto character = theme::text(context.design, "chapter.ornament");
     if (character.empty())
-        character = theme::text(context.theme, "scene_break.ornament");
+        character = theme::text(context.design, "scene_break.ornament");
     if (rule == "ornament" && !character.empty())
         lines.add(filled("#v(0.6em)\n#text(font: ornament-font, size: 1.5em, fill: accent, {})", typst_string(character)));
 }
 
 static void opener_heading(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    OpeningDesign const design(context.theme, section.kind);
+    OpeningDesign const design(context.design, section.kind);
     auto const is_chapter = !ir::is_part_or_book(section.kind);
     auto cased = [&](std::string_view text, std::string_view letter_case) { return cased_text(context, "display", letter_case, typst_string(text)); };
-    auto const number = section_number_label(context.book.meta.language, context.theme, section);
+    auto const number = section_number_label(context.book.meta.language, context.design, section);
     auto const shows_title = section.title && section.show_title && *section.title != number.with_title;
     auto const side = design.one_of("title_align", { "center", "left", "right" });
 
@@ -89,8 +89,8 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
             size, context.left_to_right ? "0.06em" : "0em", cased(label, letter_case)));
     }
     if (shows_title) {
-        auto const tracking = context.left_to_right ? design_code(theme::text(context.theme, "chapter.title_tracking")) : "0em";
-        auto const weight = OpeningDesign(context.theme, ir::SectionKind::Chapter).one_of("title_weight", { "regular", "medium", "bold" });
+        auto const tracking = context.left_to_right ? design_code(theme::text(context.design, "chapter.title_tracking")) : "0em";
+        auto const weight = OpeningDesign(context.design, ir::SectionKind::Chapter).one_of("title_weight", { "regular", "medium", "bold" });
         lines.add(filled("#text(font: display-font, size: {}, tracking: {}, {}{})", design.code("title_size"), tracking,
             weight == "regular" ? "" : filled("weight: {}, ", typst_string(weight)), cased(*section.title, design.text("title_case"))));
     }
@@ -132,8 +132,8 @@ static void emit_opening(TypstContext const& context, ir::Section const& section
 
 static void chapter_opener(TypstContext const& context, ir::Section const& section, std::string& out)
 {
-    auto const on_right_hand_page = theme::text(context.theme, "chapter.starts_on") == "recto";
-    auto sink = "#" + sink_space(context, theme::number(context.theme, "chapter.sink"));
+    auto const on_right_hand_page = theme::text(context.design, "chapter.starts_on") == "recto";
+    auto sink = "#" + sink_space(context, theme::number(context.design, "chapter.sink"));
     auto const lines = context.fixes.chapter_lines.find(section.id);
     if (context.grid_leading > 0 && lines != context.fixes.chapter_lines.end() && lines->second != 0)
         fill(sink, "\n#v({} * vn-line)", lines->second);
@@ -152,7 +152,7 @@ static void part_opener(TypstContext const& context, ir::Section const& section,
         {
             .page_break = "#vn-recto-break()",
             .running_head = section.title.value_or(""),
-            .sink = "#" + sink_space(context, OpeningDesign(context.theme, section.kind).number("sink")),
+            .sink = "#" + sink_space(context, OpeningDesign(context.design, section.kind).number("sink")),
         },
         out);
 }

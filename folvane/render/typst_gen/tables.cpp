@@ -61,13 +61,13 @@ static void emit_cells(TypstContext const& context, ir::Table const& table, std:
 }
 
 // Figures of one width stand under one another, whatever the running text has.
-static std::string figure_settings(Theme const& theme)
+static std::string figure_settings(Design const& design)
 {
     std::string settings;
     Pieces joined(settings, ", ");
-    if (body_has_feature(theme, "tnum"))
+    if (body_has_feature(design, "tnum"))
         joined.add(R"(number-width: "tabular")");
-    if (theme::text(theme, "type.figures") == "old-style" && body_has_feature(theme, "lnum"))
+    if (theme::text(design, "type.figures") == "old-style" && body_has_feature(design, "lnum"))
         joined.add(R"(number-type: "lining")");
     return settings.empty() ? "" : filled("#set text({})\n", settings);
 }
@@ -82,7 +82,7 @@ void emit_table(TypstContext const& context, ir::Table const& table, std::string
     auto const block = [&](std::string& out) {
         fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
                   "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
-            space, space, whole_lines, figure_settings(context.theme), columns, alignments(context, table, columns), cells, rule_below_header);
+            space, space, whole_lines, figure_settings(context.design), columns, alignments(context, table, columns), cells, rule_below_header);
     };
     if (table.caption)
         fill(out, "#figure([{}], caption: [#({})], kind: table{}){}", block, code_of(context, *table.caption), supplement(locale_words(context.book.meta.language).table), label_markup(table.id.value_or("")));

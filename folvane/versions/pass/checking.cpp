@@ -16,7 +16,7 @@ Result<void> copy_draft(vcs::Repo const& repo, LandingSides const& sides, Path c
     return vcs::write_tree_files(repo, TRY(vcs::write_book_tree(repo)), folder, { .place = sides.place });
 }
 
-Result<check::Findings> check_folder(Path const& folder, Path const& book_file, Theme const& design)
+Result<check::Findings> check_folder(Path const& folder, Path const& book_file, Design const& design)
 {
     auto const project = TRY(project::open(folder, book_file));
     auto const book = TRY(project::load_book(project));
@@ -33,7 +33,7 @@ struct BothFindings {
 };
 
 Result<BothFindings> check_on_a_copy(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides,
-    std::vector<ChapterSides> const& landed, Theme const& design)
+    std::vector<ChapterSides> const& landed, Design const& design)
 {
     auto const scratch = TRY(scratch_folder("merge", "landed"));
     TRY(copy_draft(repo, sides, scratch.path()));
@@ -56,7 +56,7 @@ Result<std::vector<LandingFinding>> check_landing(
     if (landed.empty())
         return fail(std::string(leaves_nothing));
     auto const book = TRY(project::load_book(project));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
 
     BothFindings both;
     auto const stays = landed.size() == sides.mine->chapters.size()

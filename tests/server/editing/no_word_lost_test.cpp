@@ -120,9 +120,9 @@ TEST(NoWordLost, WhatAChapterSaysIsInTheBook)
     SmallBook const book;
     for (auto const& [why, text, in_source] : cases) {
         book.write(storm, text);
-        auto const theme = project::load_theme(project::open(book.folder.path).value()).value();
+        auto const design = project::load_design(project::open(book.folder.path).value()).value();
         auto const whole = loaded(book.folder.path);
-        EXPECT_THAT(render::typst_gen::generate(render::typst_gen::TypstContext(whole, theme, book.folder.path, book.folder.path)), HasSubstr(in_source)) << why;
+        EXPECT_THAT(render::typst_gen::generate(render::typst_gen::TypstContext(whole, design, book.folder.path, book.folder.path)), HasSubstr(in_source)) << why;
     }
 }
 

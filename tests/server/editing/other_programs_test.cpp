@@ -61,7 +61,7 @@ TEST(OtherPrograms, NoWordOfTheirsIsLost)
         book.write(storm, chapter);
         auto const project = project_of(book);
         auto const loaded = project::load_book(project).value();
-        auto const design = project::load_theme(project).value();
+        auto const design = project::load_design(project).value();
         auto const print = render::typst_gen::generate({ loaded, design, book.folder.path, book.folder.path });
         auto const ebook = render::epub::write_book_html(loaded, design, book.folder.path);
         for (auto const word : split(words, "|")) {

@@ -34,7 +34,7 @@ protected:
     // Each row waits until the test lets it through.
     CostJob held_job(std::string size)
     {
-        return job_for({ std::move(size) }, [this](Theme const&) {
+        return job_for({ std::move(size) }, [this](Design const&) {
             ++rows_begun;
             gate.acquire();
             return 200;
@@ -57,7 +57,7 @@ TEST_F(Sweep, SortsByCostThenByPages)
 {
     std::map<std::string, std::uint64_t> const pages { { "5x8in10pt", 950 }, { "5x8in11pt", 900 }, { "5.5x8.5in10pt", 300 },
         { "5.5x8.5in11pt", 401 }, { "6x9in10pt", 20 }, { "6x9in11pt", 299 } };
-    auto const progress = to_the_end(1, job_for({ "10pt", "11pt" }, [&](Theme const& design) {
+    auto const progress = to_the_end(1, job_for({ "10pt", "11pt" }, [&](Design const& design) {
         return pages.at(std::string(theme::text(design, "page.trim")) + current_type_size(design));
     }));
 
@@ -68,7 +68,7 @@ TEST_F(Sweep, SortsByCostThenByPages)
         ElementsAre("5.5x8.5in 10pt 4.600", "6x9in 11pt 4.600", "5.5x8.5in 11pt 5.824 today", "6x9in 10pt 20 pages is under its 24-page minimum",
             "5x8in 11pt 900 pages is over its 828-page maximum", "5x8in 10pt 950 pages is over its 828-page maximum"));
     EXPECT_NEAR(progress.saving.value(), 1.224, 1e-9);
-    EXPECT_FALSE(to_the_end(2, job_for({ "10pt" }, [](Theme const&) { return 200; })).saving) << "no row is the book's own";
+    EXPECT_FALSE(to_the_end(2, job_for({ "10pt" }, [](Design const&) { return 200; })).saving) << "no row is the book's own";
 }
 
 TEST_F(Sweep, GivesEachRowOnceWhenAKeyComesBackWithinARow)
@@ -103,9 +103,9 @@ TEST_F(Sweep, EndsWithItsRowWhenTheWindowCloses)
 
 TEST_F(Sweep, TellsAFaultOnceAndBeginsAnew)
 {
-    auto const broken = to_the_end(1, job_for({ "10pt" }, [](Theme const&) -> std::uint64_t { throw InternalFault("A page was left open."); }));
+    auto const broken = to_the_end(1, job_for({ "10pt" }, [](Design const&) -> std::uint64_t { throw InternalFault("A page was left open."); }));
     EXPECT_THAT(broken.error.value(), testing::StartsWith("Folvane hit a bug"));
-    EXPECT_EQ(to_the_end(1, job_for({ "10pt" }, [](Theme const&) { return 200; })).options.size(), 3);
+    EXPECT_EQ(to_the_end(1, job_for({ "10pt" }, [](Design const&) { return 200; })).options.size(), 3);
 }
 
 // ---- The request, on a real book ----

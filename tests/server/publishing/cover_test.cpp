@@ -206,7 +206,7 @@ TEST(Cover, AFirstWraparoundIsCurrentThoughItChangesTheBook)
     EXPECT_EQ(book.post("/api/cover/wrap").body, R"({"built":"build/road-cover.pdf"})");
 
     auto const project = open_project(*book.context).value();
-    auto const design = project::load_theme(project).value();
+    auto const design = project::load_design(project).value();
     auto const loaded = current_book(*book.context, project).value();
     EXPECT_EQ(loaded->meta.cover, (book.folder.path / "build/cover-front.png").string());
     EXPECT_EQ(build_records::read_made_record(book.folder.path / "build")["road-cover.pdf"], cover::made_key(project, *loaded, design));

@@ -13,7 +13,7 @@ protected:
 
     std::string value_of(std::string_view key) const
     {
-        auto const design = project::load_theme(open_project(*book.context).value()).value();
+        auto const design = project::load_design(open_project(*book.context).value()).value();
         auto const* value = theme::lookup(design, key);
         return value ? toml_text(*value) : "none";
     }
@@ -66,7 +66,7 @@ TEST_F(DesignEdits, TakeTheSettingOutOfTheBookFileOrLeaveAllAsItWas)
 TEST_F(DesignEdits, OfAFaceKeepItsOtherMembers)
 {
     struct {
-        std::string theme, overlay, theme_after, overlay_after;
+        std::string design, overlay, theme_after, overlay_after;
     } const cases[] = {
         { "[fonts]\nbody = { stack = 'a', embed = true }\n", "[theme.fonts]\nbody = { stack = 'b', embed = false }\n",
             "[fonts]\nbody = { embed = true, stack = \"serif\", typst = [\"Jost\"] }\n", "[theme.fonts]\nbody = { embed = false }\n" },
@@ -74,8 +74,8 @@ TEST_F(DesignEdits, OfAFaceKeepItsOtherMembers)
             "[fonts.body]\nstack = \"serif\" # mine\nembed  = true\ntypst = [\"Jost\"]\n", "[theme.fonts.body]\nembed = false\n" },
         { "", "[theme.fonts]\nbody = { typst = ['b'] }\n", "[fonts]\nbody = { stack = \"serif\", typst = [\"Jost\"] }\n", "[theme.fonts]\n" },
     };
-    for (auto const& [theme, overlay, theme_after, overlay_after] : cases) {
-        book.write("themes/athenaeum.toml", theme);
+    for (auto const& [design, overlay, theme_after, overlay_after] : cases) {
+        book.write("themes/athenaeum.toml", design);
         book.write("book.toml", details + overlay);
         EXPECT_THAT(change(R"({"key": "fonts.body", "stack": "serif", "typst": ["Jost"]})"), HasSubstr(R"("freed":true)"));
         EXPECT_EQ(book.folder.read("themes/athenaeum.toml"), theme_after);

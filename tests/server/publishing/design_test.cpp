@@ -13,10 +13,10 @@ using testing::Contains;
 using testing::HasSubstr;
 using testing::Not;
 
-class Design : public testing::Test {
+class DesignScreen : public testing::Test {
 protected:
-    Design() { setenv("FOLVANE_DESIGNS", (mine.path / "designs").c_str(), 1); }
-    ~Design() override { unsetenv("FOLVANE_DESIGNS"); }
+    DesignScreen() { setenv("FOLVANE_DESIGNS", (mine.path / "designs").c_str(), 1); }
+    ~DesignScreen() override { unsetenv("FOLVANE_DESIGNS"); }
 
     Json get(std::string path, std::string_view query = "") const { return Json::parse(book.get(std::move(path), query).body); }
     std::string act(std::string_view action, std::string_view name = "") const
@@ -40,7 +40,7 @@ protected:
     SmallBook const book;
 };
 
-TEST_F(Design, TellsWhatTheBookHasChanged)
+TEST_F(DesignScreen, TellsWhatTheBookHasChanged)
 {
     book.write("book.toml", details + "[theme]\npage.trim = '6x9in'\nfonts.body.embed = true\nfonts.mono.stack = ['Menlo', 'monospace']\n");
     book.write("themes/broken.toml", "[type");
@@ -62,7 +62,7 @@ TEST_F(Design, TellsWhatTheBookHasChanged)
     EXPECT_THAT(changed, testing::ElementsAre("fonts.mono", "page.trim", "type.size"));
 }
 
-TEST_F(Design, IsPutBackWholeOrNotAtAll)
+TEST_F(DesignScreen, IsPutBackWholeOrNotAtAll)
 {
     book.write("themes/athenaeum.toml", "[type]\nsize = '9pt'\n");
     auto const half_editable = details + "[theme]\ntype.size = '12pt'\n[theme.page]\ntrim = '6x9in'\n";
@@ -77,7 +77,7 @@ TEST_F(Design, IsPutBackWholeOrNotAtAll)
     EXPECT_THAT(files_in("themes"), testing::IsEmpty());
 }
 
-TEST_F(Design, OfOnesOwnHasOneFileWhichIsNeverLost)
+TEST_F(DesignScreen, OfOnesOwnHasOneFileWhichIsNeverLost)
 {
     EXPECT_THAT(act("rename", "Mine"), HasSubstr("Duplicate it first."));
     EXPECT_EQ(act("duplicate", "../x"), R"({"file":"themes/x.toml","name":"x"})");
@@ -94,7 +94,7 @@ TEST_F(Design, OfOnesOwnHasOneFileWhichIsNeverLost)
     EXPECT_EQ(get("/api/design")["values"]["type.size"]["value"], "13pt");
 }
 
-TEST_F(Design, IsKeptForAllBooks)
+TEST_F(DesignScreen, IsKeptForAllBooks)
 {
     book.post("/api/design", R"({"key": "type.size", "value": "13pt"})");
     for (int time = 0; time < 2; ++time)
@@ -111,7 +111,7 @@ TEST_F(Design, IsKeptForAllBooks)
     EXPECT_THAT(second.folder.read("themes/annex.toml"), HasSubstr("size = \"9pt\""));
 }
 
-TEST_F(Design, OutsideTheBookIsLeftAlone)
+TEST_F(DesignScreen, OutsideTheBookIsLeftAlone)
 {
     auto const outside = mine.write("x.toml", "name = 'X'\n").replace_extension();
     book.write("themes/other.toml", "");
@@ -122,7 +122,7 @@ TEST_F(Design, OutsideTheBookIsLeftAlone)
     EXPECT_EQ(mine.read("x.toml"), "name = 'X'\n");
 }
 
-TEST_F(Design, CarriesAFamilyWholeOrNotAtAll)
+TEST_F(DesignScreen, CarriesAFamilyWholeOrNotAtAll)
 {
     EXPECT_THAT(carry("No Such Face"), HasSubstr("No Such Face is not installed on this computer."));
     EXPECT_THAT(carry("DejaVu Sans Mono"), HasSubstr("comes with Folvane"));
@@ -144,7 +144,7 @@ TEST_F(Design, CarriesAFamilyWholeOrNotAtAll)
     EXPECT_THAT(design["bundled"], testing::AllOf(Contains("Libertinus Serif"), Not(Contains("DejaVu Serif"))));
 }
 
-TEST_F(Design, GalleryShowsPicturesAsTheyPrint)
+TEST_F(DesignScreen, GalleryShowsPicturesAsTheyPrint)
 {
     book.write("red.png", red_picture());
     book.write("manuscript/01-storm.md", "# The Storm\n\n![](red.png){width=10%}\n\nIt was late.\n");
@@ -161,7 +161,7 @@ TEST_F(Design, GalleryShowsPicturesAsTheyPrint)
     EXPECT_TRUE(grey.contains("data:image/png") && !grey.contains(red));
 }
 
-TEST_F(Design, CoverIsServedWhereverItLiesButOnlyAsAPicture)
+TEST_F(DesignScreen, CoverIsServedWhereverItLiesButOnlyAsAPicture)
 {
     auto const cover = [&](std::string const& path) {
         book.write("book.toml", details + "cover = '" + path + "'\n");
@@ -175,14 +175,14 @@ TEST_F(Design, CoverIsServedWhereverItLiesButOnlyAsAPicture)
     EXPECT_THAT(cover("link.png"), HasSubstr("Folvane shows pictures here, nothing else."));
 }
 
-TEST_F(Design, SpreadsAreThoseOfThePrintEdition)
+TEST_F(DesignScreen, SpreadsAreThoseOfThePrintEdition)
 {
     std::string chapter = "# The Storm\n\n";
     for (int paragraph = 0; paragraph < 200; ++paragraph)
         chapter += "It was late, and the road was long, and nobody who had set out on it that evening was ever to speak of it again.\n\n";
     book.write("manuscript/01-storm.md", chapter);
     auto const project = open_project(*book.context).value();
-    auto const outcome = print::render_print_default(project::load_book(project).value(), project::load_theme(project).value(), project.root).value();
+    auto const outcome = print::render_print_default(project::load_book(project).value(), project::load_design(project).value(), project.root).value();
 
     auto const answer = get("/api/spreads");
     EXPECT_EQ(answer["pages"], outcome.pages);

@@ -83,9 +83,9 @@ TEST(Previews, KeepFiveStyles)
 {
     SmallBook const book;
     for (auto const* style : { "athenaeum", "chapbook", "folio", "lantern", "noir", "quarto", "verso" }) {
-        auto const theme = std::string("theme=") + style;
-        EXPECT_EQ(book.get("/api/preview", "device=print&source=manuscript/01-storm.md&" + theme).status, 200);
-        EXPECT_TRUE(becomes_ready(book, theme)) << style;
+        auto const design = std::string("theme=") + style;
+        EXPECT_EQ(book.get("/api/preview", "device=print&source=manuscript/01-storm.md&" + design).status, 200);
+        EXPECT_TRUE(becomes_ready(book, design)) << style;
         EXPECT_LE(book.context->kept->size(), 5u);
     }
 }

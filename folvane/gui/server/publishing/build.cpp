@@ -24,7 +24,7 @@ Result<Json> build_book(BookContext& context, std::vector<std::string> const& as
 {
     std::lock_guard const one_at_a_time(context.building);
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     if (store && !known_stores(project).contains(*store))
         return fail("This book knows no store called " + *store + ".");

@@ -86,7 +86,7 @@ void drop_superseded(std::vector<OwnFile>& found)
     std::erase_if(found, [&](OwnFile const& own) { return !own.has_present_name && made_anew.contains(own.format); });
 }
 
-std::string record_text(Format format, project::Project const& project, ir::Book const& book, Theme const& design)
+std::string record_text(Format format, project::Project const& project, ir::Book const& book, Design const& design)
 {
     if (format == Format::Cover)
         return cover::made_key(project, book, design);
@@ -147,7 +147,7 @@ std::set<std::string> known_stores(project::Project const& project)
     return keys;
 }
 
-Exports list_exports(project::Project const& project, ir::Book const& book, Theme const& design)
+Exports list_exports(project::Project const& project, ir::Book const& book, Design const& design)
 {
     auto const output = project::real_output_folder(project);
     if (!output)
@@ -177,7 +177,7 @@ Exports list_exports(project::Project const& project, ir::Book const& book, Them
 Result<Json> get_built(BookContext& context)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
 
     auto const exports = list_exports(project, *book, design);

@@ -30,7 +30,7 @@ struct Exports {
     ExportedFile const* find(std::string_view download) const; // null when there is none
 };
 
-Exports list_exports(project::Project const& project, ir::Book const& book, Theme const& design);
+Exports list_exports(project::Project const& project, ir::Book const& book, Design const& design);
 
 std::set<std::string> known_stores(project::Project const& project); // those that an edition can be made for
 

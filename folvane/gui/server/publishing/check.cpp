@@ -11,7 +11,7 @@ Result<Json> get_check(BookContext& context)
 {
     auto const project = TRY(open_project(context));
     auto const book = TRY(current_book(context, project));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
 
     auto findings = Json::array();
     for (auto const& finding : check::check_all(project, *book, design))

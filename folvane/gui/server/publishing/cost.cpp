@@ -53,13 +53,13 @@ Json cost_option_json(CostOption const& option)
 Result<Json> get_cost(BookContext& context, Texts const& trims, Texts const& sizes, bool colour)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     auto const production = press::production_settings(project, design);
     auto const has_colour = ink::book_has_colour(*book, project.root);
 
     CostJob const job {
-        .count_pages = [book, folder = project.root](Theme const& row_design) -> Result<std::uint64_t> {
+        .count_pages = [book, folder = project.root](Design const& row_design) -> Result<std::uint64_t> {
             auto const outcome = TRY(print::render_print_default(*book, row_design, folder));
             return outcome.pages;
         },

@@ -26,7 +26,7 @@ struct Reporter {
 };
 
 // The sizes come from a request, like those of a file from its author.
-Result<void> set_size(Theme& design, std::string_view key, std::string const& size)
+Result<void> set_size(Design& design, std::string_view key, std::string const& size)
 {
     auto value = theme::in_its_kind(key, { size });
     if (!value)
@@ -101,7 +101,7 @@ void run_cost_job(CostJob const& job, Reporter const& report)
 
 }
 
-std::string current_type_size(Theme const& design) { return std::string(theme::text(design, "type.size")); }
+std::string current_type_size(Design const& design) { return std::string(theme::text(design, "type.size")); }
 
 CostProgress cost_progress(std::shared_ptr<CostSweep> const& record, std::uint64_t key, CostJob job)
 {

@@ -10,14 +10,14 @@
 namespace folvane::gui::server {
 
 struct CostJob {
-    std::function<Result<std::uint64_t>(Theme const& design)> count_pages;
-    Theme design;
+    std::function<Result<std::uint64_t>(Design const& design)> count_pages;
+    Design design;
     std::vector<std::string> trims = {}, sizes = {};
     press::Production production;
     bool colour = false; // priced in colour
 };
 
-std::string current_type_size(Theme const& design);
+std::string current_type_size(Design const& design);
 
 // How far the sweep of this key has come. Another key stops the record's sweep and starts the job. An error is given
 // once: the next call begins anew.

@@ -21,7 +21,7 @@ namespace {
 
 struct CoverBook {
     project::Project project;
-    Theme design;
+    Design design;
     std::shared_ptr<ir::Book const> book;
 
     // Measured each time: a count that was kept may be of other pictures or fonts.
@@ -126,7 +126,7 @@ Result<Json> cover_wrap(BookContext& context, CoverWrap what)
     if (what == CoverWrap::Build)
         one_at_a_time.lock();
     auto project = TRY(open_project(context));
-    auto design = TRY(project::load_theme(project));
+    auto design = TRY(project::load_design(project));
     auto book = TRY(current_book(context, project));
     CoverBook const subject { std::move(project), std::move(design), std::move(book) };
     return what == CoverWrap::Show ? measure_cover(subject) : make_cover(context, subject);
@@ -135,7 +135,7 @@ Result<Json> cover_wrap(BookContext& context, CoverWrap what)
 Result<Json> declare_cover(BookContext& context, std::string_view asked_front, std::string_view asked_paper)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const front = TRY(front_in_book(project, std::string(trim(asked_front))));
     std::string const paper(asked_paper);
     auto const press = press::press_of(press::production_settings(project, design)).value_or(nullptr);

@@ -12,7 +12,7 @@ namespace folvane::gui::server {
 
 namespace {
 
-std::string display_name(Result<Theme> const& design, std::string const& style)
+std::string display_name(Result<Design> const& design, std::string const& style)
 {
     return design ? std::string(theme::text(*design, "name")) : style;
 }
@@ -21,7 +21,7 @@ Result<Json> reset(BookContext& context, project::Project const& project, FileCh
 {
     auto const style = project::theme_name(project);
     if (!theme::builtin_text(style))
-        return fail(display_name(project::load_theme(project), style) + " is a design of your own, so there is no built-in style to go back to.");
+        return fail(display_name(project::load_design(project), style) + " is a design of your own, so there is no built-in style to go back to.");
     if (auto const file = own_theme_file(project))
         TRY(changes.remove(*file));
 

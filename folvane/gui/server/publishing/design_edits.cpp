@@ -170,7 +170,7 @@ std::optional<Path> own_theme_file(project::Project const& project)
     return *file.begin() == "themes" && files::exists(project.root / file) ? std::optional(file) : std::nullopt;
 }
 
-Result<std::optional<Theme>> read_own_theme(project::Project const& project)
+Result<std::optional<Design>> read_own_theme(project::Project const& project)
 {
     auto const name = own_theme_file(project);
     if (!name)
@@ -233,7 +233,7 @@ Result<Json> set_settings(BookContext& context, Json const& body)
         auto const project = TRY(open_project(context));
         if (auto const names = design::theme_names(project.root); std::ranges::find(names, *style) == names.end())
             return fail("Folvane has no style called " + *style + ".");
-        TRY(project::load_theme(project, *style));
+        TRY(project::load_design(project, *style));
         edits["theme"] = TomlValue { *style };
     }
     if (auto const output = optional_text_field(body, "output"))

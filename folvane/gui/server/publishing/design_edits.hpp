@@ -16,7 +16,7 @@ struct BookContext;
 
 // "themes/noir.toml", when the book has that file for its style. A style whose name leads out of that folder has none.
 std::optional<std::filesystem::path> own_theme_file(project::Project const& project);
-Result<std::optional<Theme>> read_own_theme(project::Project const& project); // that file by itself, without the defaults
+Result<std::optional<Design>> read_own_theme(project::Project const& project); // that file by itself, without the defaults
 
 // Of a face only `stack` and `typst` count, here and below.
 bool book_file_sets(TomlValue const& book_file, std::string_view key);

@@ -17,7 +17,7 @@ namespace {
 
 // ---- The styles ----
 
-Json theme_view(project::Project const& project, std::string const& style, Theme const& design)
+Json theme_view(project::Project const& project, std::string const& style, Design const& design)
 {
     auto const file = own_theme_file(project);
     Json view {
@@ -121,7 +121,7 @@ Json value_view(design::DesignKey const& row, TomlValue const* value)
     return value ? parse_json(ir::toml_to_json(*value)).value_or("") : "";
 }
 
-Result<Json> values_view(project::Project const& project, std::string_view style, Theme const& design)
+Result<Json> values_view(project::Project const& project, std::string_view style, Design const& design)
 {
     auto const own = TRY(read_own_theme(project));
     auto const changed = own ? design::changed_keys(*own, style) : std::vector<std::string> {};
@@ -152,7 +152,7 @@ std::vector<std::string_view> keys_touched(design::DesignEssential const& essent
     return keys;
 }
 
-Json decision_view(design::DesignEssential const& essential, std::string_view style, Theme const& design)
+Json decision_view(design::DesignEssential const& essential, std::string_view style, Design const& design)
 {
     auto options = Json::array();
     for (auto const& option : essential.options)
@@ -186,7 +186,7 @@ Result<Json> get_design(BookContext& context)
 {
     auto const project = TRY(open_project(context));
     auto const style = project::theme_name(project);
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto values = TRY(values_view(project, style, design));
     auto decisions = Json::array();
     for (auto const& essential : design::ESSENTIALS)

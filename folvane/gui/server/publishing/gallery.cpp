@@ -25,7 +25,7 @@ ir::Book opening_of(ir::Book const& book)
     return sample;
 }
 
-Result<std::vector<design::GallerySample>> set_samples(std::vector<std::string> const& styles, ir::Book const& sample, Theme const& design,
+Result<std::vector<design::GallerySample>> set_samples(std::vector<std::string> const& styles, ir::Book const& sample, Design const& design,
     Path const& book_folder)
 {
     auto const writing = sample.sections.empty() ? design::Writing::NoChapter : design::Writing::HasChapter;
@@ -41,7 +41,7 @@ Result<std::vector<design::GallerySample>> set_samples(std::vector<std::string> 
 Result<Json> get_gallery(BookContext& context, std::vector<std::string> const& only)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     auto styles = theme::builtin_names();
     if (!only.empty())

@@ -17,16 +17,16 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     auto const turn = context.pending->next_turn();
     auto const project = TRY(open_project(context));
     auto const whole = TRY(current_book(context, project));
-    auto const theme = TRY(project::load_theme(project, question.theme));
+    auto const design = TRY(project::load_design(project, question.theme));
     auto const theme_name = question.theme.value_or(project::theme_name(project));
 
     PrintedPageOptions options { .source = question.source, .at = question.at, .fit = question.fit };
-    auto const fingerprint = typeset_fingerprint(project.root, *whole, theme_name, theme);
+    auto const fingerprint = typeset_fingerprint(project.root, *whole, theme_name, design);
     auto const kept_whole = question.alone ? nullptr : context.kept->find(fingerprint);
     if (kept_whole)
         return write_pages(*kept_whole, *whole, options);
     if (!question.alone)
-        spawn_render_job({ whole, project.root, theme_name, theme, fingerprint, turn, context.pending, context.kept });
+        spawn_render_job({ whole, project.root, theme_name, design, fingerprint, turn, context.pending, context.kept });
 
     // Until the whole book is set, the author sees the chapter.
     auto const id = question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
@@ -37,13 +37,13 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
         if (question.alone)
             keep_opening(book.sections.front(), words_of_a_sample);
     }
-    auto const own_fingerprint = typeset_fingerprint(project.root, book, theme_name, theme);
+    auto const own_fingerprint = typeset_fingerprint(project.root, book, theme_name, design);
     auto const extent = own_fingerprint == fingerprint ? Extent::WholeBook : Extent::OneChapter; // a book may be a single chapter
     options.provisional = extent == Extent::OneChapter && !question.alone;
 
     auto kept = context.kept->find(own_fingerprint);
     if (!kept) {
-        auto typeset = TRY(typeset_for_screen(book, theme, project.root));
+        auto typeset = TRY(typeset_for_screen(book, design, project.root));
         kept = context.kept->keep(std::make_shared<KeptTypeset const>(std::move(typeset), own_fingerprint, extent));
     }
     return write_pages(*kept, book, options);
@@ -53,7 +53,7 @@ Result<std::string> reading_page(BookContext& context, PreviewQuestion const& qu
 {
     auto const project = TRY(open_project(context));
     auto const whole = TRY(current_book(context, project));
-    auto const theme = TRY(project::load_theme(project, question.theme));
+    auto const design = TRY(project::load_design(project, question.theme));
     render::epub::PageOptions const options {
         .bar = render::epub::Bar::Hidden,
         .device = question.device.value_or("kindle"),
@@ -63,18 +63,18 @@ Result<std::string> reading_page(BookContext& context, PreviewQuestion const& qu
     };
     auto const id = question.alone && question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
     if (!id)
-        return render::epub::write_book_html(*whole, theme, project.root, options);
+        return render::epub::write_book_html(*whole, design, project.root, options);
     auto book = *whole;
     keep_only_section(book.sections, *id);
-    return render::epub::write_book_html(book, theme, project.root, options);
+    return render::epub::write_book_html(book, design, project.root, options);
 }
 
 bool is_ready(BookContext& context, std::optional<std::string> const& theme_name)
 {
     auto const project = open_project(context);
     auto const book = project ? current_book(context, *project) : fail("");
-    auto const theme = book ? project::load_theme(*project, theme_name) : fail("");
-    return theme && context.kept->find(typeset_fingerprint(project->root, **book, theme_name.value_or(project::theme_name(*project)), *theme));
+    auto const design = book ? project::load_design(*project, theme_name) : fail("");
+    return design && context.kept->find(typeset_fingerprint(project->root, **book, theme_name.value_or(project::theme_name(*project)), *design));
 }
 
 }

@@ -18,7 +18,7 @@ namespace {
 Result<press::Production> current_production(BookContext const& context)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     return press::production_settings(project, design);
 }
 
@@ -103,7 +103,7 @@ Result<Json> set_production(BookContext& context, Json const& body)
 
     // All that can refuse the answer comes before the write.
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     auto const has_colour = ink::book_has_colour(*book, project.root);
 

@@ -75,12 +75,12 @@ Json choice_row(ProductionValue const& made)
     return row;
 }
 
-std::string bleed_text(Theme const& design)
+std::string bleed_text(Design const& design)
 {
     return theme::length(design, "page.bleed").number > 0 ? "Yes, " + std::string(theme::text(design, "page.bleed")) : "No";
 }
 
-Json setup_view(PrintEdition const& print, Theme const& design, std::optional<double> const& price)
+Json setup_view(PrintEdition const& print, Design const& design, std::optional<double> const& price)
 {
     auto const own_row = [](std::string const& value) { return Json { { "chosen", true }, { "value", value } }; };
     std::map<std::string, Json, std::less<>> rows {
@@ -211,7 +211,7 @@ void check_cover_made(Exports const& exports, std::vector<std::string> const& fo
 Result<Json> get_publish(BookContext& context)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
 
     auto const fingerprint = project::fingerprint(*book, project::theme_name(project), design);

@@ -32,7 +32,7 @@ Json settled_view(print::PrintOutcome const& outcome)
 Result<Json> get_spreads(BookContext& context)
 {
     auto const project = TRY(open_project(context));
-    auto const design = TRY(project::load_theme(project));
+    auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     auto const outcome = TRY(print::render_print_default(*book, design, project.root));
     return Json {
