@@ -75,8 +75,6 @@ bool has_spine_type(CoverSheet const& sheet);
 std::vector<Path> cover_pictures(CoverSheet const& sheet);
 Json pictures_json(std::span<Path const> pictures, Path const& book_folder);
 
-std::optional<PixelSize> upright_size(Path const& picture); // as it is laid on the sheet; none of a drawing
-
 // How to draw the picture of a whole sheet anew; none when it fits.
 std::optional<std::string> wrap_quarrel(CoverSheet const& sheet, std::optional<PixelSize> size, CoverFit fit);
 std::optional<std::string> wrap_quarrel(CoverSheet const& sheet); // of its own

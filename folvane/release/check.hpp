@@ -4,7 +4,6 @@
 #pragma once
 
 #include "base/json.hpp"
-#include "base/pictures.hpp"
 #include "folvane/project.hpp"
 
 #include <filesystem>
@@ -43,10 +42,6 @@ Findings check_project(project::Project const& project, ir::Book const& book, De
 
 // The book under its design. Sorted by level, then by `where`. Without a book file, it is the one that the folder opens by.
 Findings check_book(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {});
-
-// In pixels, of a PNG or JPEG file. A file is read again only when it has changed: covers are large, and asked for
-// after every save.
-std::optional<PixelSize> picture_size(std::filesystem::path const& picture);
 
 bool has_word_chapter(project::Project const& project);
 std::optional<std::filesystem::path> import_from(project::Project const& project); // the document that the book was started from

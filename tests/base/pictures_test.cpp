@@ -1,5 +1,6 @@
 #include "base/files.hpp"
-#include "base/pictures.hpp"
+#include "base/picture_head.hpp"
+#include "base/scratch_folder.hpp"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -64,6 +65,25 @@ TEST(Pictures, TellAboutThemselvesAndGiveTheirPixels)
     EXPECT_EQ(colour_at(gif, 1, 3), "0 0 0 0") << "left of the first picture";
     EXPECT_EQ(colour_at(gif, 3, 7), "0 0 0 0") << "the see-through colour";
     EXPECT_EQ(colour_at(gif, 3, 6), "20 3 4 26") << "a row of the last pass";
+}
+
+TEST(Pictures, AreMeasuredAsTheyAreSeen)
+{
+    auto const folder = scratch_folder("pictures", "measured").value();
+    auto const seen_size = [&](std::string const& bytes, char const* name) {
+        EXPECT_TRUE(files::write(folder.path() / name, bytes));
+        return upright_size(folder.path() / name).value_or(PixelSize {});
+    };
+    auto photo = file("photo.jpg");
+    EXPECT_EQ(seen_size(photo, "photo.jpg"), (PixelSize { 8, 16 }));
+    EXPECT_EQ(seen_size(file("photo.webp"), "photo.webp"), (PixelSize { 8, 16 })) << "the turn stands behind the pixels";
+    EXPECT_EQ(seen_size(file("grey.jpg"), "photo.jpg"), (PixelSize { 16, 8 })) << "the file has changed";
+    EXPECT_EQ(seen_size("<svg/>", "map.svg"), PixelSize {});
+
+    auto const preview = std::string("\xFF\xEF\xFF\xFF", 4) + std::string(0xFFFF - 2, ' '); // as cameras put them in front
+    for (int previews = 0; previews < 5; ++previews)
+        photo.insert(2, preview);
+    EXPECT_EQ(seen_size(photo, "camera.jpg"), (PixelSize { 8, 16 }));
 }
 
 TEST(Pictures, DamagedFilesAreRefused)

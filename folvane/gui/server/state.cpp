@@ -1,6 +1,7 @@
 #include "folvane/gui/server/state.hpp"
 
 #include "base/files.hpp"
+#include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/or_null.hpp"
@@ -55,7 +56,7 @@ std::string folder_number(std::filesystem::path const& folder)
 Json cover_view(std::string const& cover)
 {
     std::filesystem::path const path(cover);
-    auto const size = check::picture_size(path);
+    auto const size = upright_size(path);
     return {
         { "exists", files::is_file(path) },
         { "height", size ? Json(size->height) : Json(nullptr) },

@@ -1,5 +1,6 @@
 // From the sheet to the file that a printer takes.
 #include "base/files.hpp"
+#include "base/picture_head.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/cover/records.hpp"
 #include "folvane/printing/cover/source.hpp"

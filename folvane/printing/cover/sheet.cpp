@@ -4,6 +4,7 @@
 #include "base/fill.hpp"
 #include "base/match.hpp"
 #include "base/number.hpp"
+#include "base/picture_head.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <cmath>
@@ -48,14 +49,6 @@ Json pictures_json(std::span<Path const> pictures, Path const& book_folder)
     for (auto const& picture : pictures)
         list.push_back({ { "path", shown_path(book_folder, picture) }, { "there", files::exists(picture) } });
     return list;
-}
-
-std::optional<PixelSize> upright_size(Path const& picture)
-{
-    auto const info = picture_info(files::read(picture).value_or(""));
-    if (!info)
-        return std::nullopt;
-    return upright(info->size, info->orientation);
 }
 
 Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/fill.hpp"
 #include "base/number.hpp"
+#include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/printing/cover/sheet.hpp"

@@ -1,5 +1,6 @@
 // The picture that the shops show.
 #include "base/files.hpp"
+#include "base/picture_head.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
 #include "folvane/shown_path.hpp"
@@ -19,10 +20,10 @@ void check_cover_picture(ir::Metadata const& meta, Path const& folder, Findings&
     if (auto const megabytes = static_cast<double>(*bytes) / 1'000'000; megabytes > 50)
         say(Level::Error, filled("Cover is {} MB.", fixed_decimals(megabytes, 0)), "Most stores cap the whole file at 50 MB.");
 
-    auto const size = picture_size(cover);
-    if (!size)
+    auto const picture = picture_head(cover);
+    if (!picture || (picture->format != PictureFormat::Png && picture->format != PictureFormat::Jpeg))
         return say(Level::Warn, "Could not read the cover's dimensions.", "Supported here: PNG, JPEG.");
-    auto const [width, height] = *size;
+    auto const [width, height] = picture->size;
     if (height < 1600 || width < 1000)
         say(Level::Warn, filled("Cover is {}×{}px.", width, height), "1600×2560 is the usual minimum for ebook stores.");
     if (auto const ratio = width ? static_cast<double>(height) / width : 0; ratio < 1.4 || ratio > 1.85)

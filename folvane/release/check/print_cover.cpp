@@ -1,4 +1,5 @@
 // What the book file's [cover] table says, held against the printer that the cover is made for.
+#include "base/picture_head.hpp"
 #include "folvane/printing/cover.hpp"
 #include "folvane/printing/press.hpp"
 #include "folvane/printing/printer.hpp"
@@ -88,7 +89,7 @@ PrintedCover printed_cover(TomlTable const& cover, Design const& design, Result<
 // A whole sheet is judged by its height alone: its width depends on the spine.
 void check_art(Path const& picture, std::optional<project::CoverKind> const& sheet, PrintedCover const& printed, Findings& found)
 {
-    auto const size = picture_size(picture);
+    auto const size = upright_size(picture);
     auto const [width, height] = printed.front;
     if (!size || width <= 0 || height <= 0)
         return;

@@ -1,4 +1,5 @@
 // Pictures with too few pixels for the size at which the design prints them.
+#include "base/picture_head.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/page.hpp"
@@ -46,7 +47,7 @@ LowPictures low_pictures(ir::Book const& book, Design const& design, Path const&
     auto const openings = opening_pictures(book.sections, design);
     LowPictures low;
     auto const measure = [&](std::string const& path) {
-        auto const size = picture_size(book_pictures::printed_file(folder, path));
+        auto const size = upright_size(book_pictures::printed_file(folder, path));
         if (!size)
             return;
         auto const is_low = [&](double dpi, std::string_view kind) {

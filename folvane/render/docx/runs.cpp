@@ -1,9 +1,9 @@
 // Words and pictures within a paragraph.
 #include "base/files.hpp"
 #include "base/match.hpp"
+#include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
-#include "folvane/release/check.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 #include <algorithm>
@@ -68,7 +68,7 @@ DocxMedia const* embedded(DocxWriter& writer, std::string const& source)
         return &*known;
 
     constexpr std::int64_t six_inches = 5'486'400;
-    auto const size = check::picture_size(*file);
+    auto const size = upright_size(*file);
     auto const shape = size && size->width > 0 ? static_cast<double>(size->height) / size->width : 0.75;
     auto const name = "media/image" + std::to_string(writer.media.size() + 1) + "." + extension_of(*file);
     return &writer.media.emplace_back(*file, name, writer.take_relationship(), six_inches, static_cast<std::int64_t>(shape * six_inches));
