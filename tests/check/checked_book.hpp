@@ -1,6 +1,7 @@
 // A small book that is sound until a test spoils it, and its findings as lines of text.
 #pragma once
 
+#include "base/pictures.hpp"
 #include "base/text.hpp"
 #include "folvane/release/check.hpp"
 #include "tests/temporary_folder.hpp"
