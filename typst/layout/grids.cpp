@@ -25,7 +25,16 @@ namespace {
 
 constexpr int deepest_tables = 8;
 
-// The column that holds these children wants at least this much: its longest word.
+bool holds_only_pictures(Frame const& frame)
+{
+    auto const is_picture = [](Item const& placed) {
+        auto const* group = std::get_if<Group>(&placed.kind);
+        return group ? holds_only_pictures(*group->frame) : std::holds_alternative<ImageItem>(placed.kind);
+    };
+    return !frame.items.empty() && std::ranges::all_of(frame.items, is_picture);
+}
+
+// The column that holds these children wants at least this much: its longest word. Pictures shrink with it.
 double narrowest(Children const& children, Workshop& workshop)
 {
     auto widest = 0.0, around = 0.0;
@@ -40,7 +49,7 @@ double narrowest(Children const& children, Workshop& workshop)
             sides.pop_back();
         } else if (auto const* text = std::get_if<TextChild>(&child.kind)) {
             widest = std::max(widest, around + widest_word(*text->paragraph, workshop.world));
-        } else if (auto const* frame = std::get_if<FrameChild>(&child.kind)) {
+        } else if (auto const* frame = std::get_if<FrameChild>(&child.kind); frame && !holds_only_pictures(*frame->frame)) {
             widest = std::max(widest, around + frame->frame->size.width);
         }
     }

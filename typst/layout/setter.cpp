@@ -108,7 +108,8 @@ private:
         return total;
     }
 
-    // The space between two paragraphs lies right under the first, before any v(…) that stands between them.
+    // The space between two paragraphs lies right under the first, before any v(…) that stands between them. Below a box it
+    // lies outside, whatever the box ends with.
     void reach(std::size_t index)
     {
         auto const& strip = column_.strips[index];
@@ -116,21 +117,30 @@ private:
         pen_.reach(index, !gap_taken_);
         if (seen) {
             gap_taken_ = false;
-        } else if (pen_.below_ink && !gap_taken_) {
-            pen_.y += gap_ahead(index);
+        } else if (auto const gap = gap_ahead(index); gap && pen_.below_ink && !gap_taken_) {
+            pen_.y += *gap;
             gap_taken_ = true;
         }
         pen_.below_ink |= strip.ink() || strip.kind == Strip::Kind::Rest;
     }
 
-    double gap_ahead(std::size_t index) const
+    std::optional<double> gap_ahead(std::size_t index) const
     {
+        auto const here = column_.strips[index].container;
         for (; index < stretch_.end; ++index) {
             auto const& strip = column_.strips[index];
             if (strip.ink() || strip.kind == Strip::Kind::Rest || strip.gap != 0)
-                return strip.gap;
+                return stands_inside(strip, here) ? std::optional(strip.gap) : std::nullopt;
         }
-        return 0;
+        return std::nullopt;
+    }
+
+    bool stands_inside(Strip const& strip, std::uint32_t container) const
+    {
+        auto id = strip.container;
+        while (column_.containers[id].depth > column_.containers[container].depth)
+            id = column_.containers[id].parent;
+        return id == container;
     }
 
     void place_riders(Strip const& strip)
