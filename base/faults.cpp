@@ -1,12 +1,12 @@
 #include "base/faults.hpp"
 
 #include <atomic>
-#include <chrono>
 #include <exception>
 #include <iostream>
 #include <malloc.h>
 #include <memory>
 #include <thread>
+#include <time.h>
 
 namespace folvane {
 
@@ -29,15 +29,16 @@ void in_background(std::string doing, std::move_only_function<void()> work)
     ++jobs;
     auto const count = std::shared_ptr<void>(nullptr, [](void*) { --jobs; }); // also when no thread is to be had
     std::thread([count, doing = std::move(doing), work = std::move(work)]() mutable {
-        auto const start = std::chrono::steady_clock::now();
         try {
             work();
         } catch (...) {
             log_fault(doing);
         }
         work = nullptr;
-        // A book that was set on this thread leaves hundreds of megabytes that the allocator would keep.
-        if (std::chrono::steady_clock::now() - start > std::chrono::seconds(1))
+        // A book that was set on this thread leaves hundreds of megabytes that the allocator would keep. Other jobs only wait.
+        timespec worked {};
+        ::clock_gettime(CLOCK_THREAD_CPUTIME_ID, &worked);
+        if (worked.tv_sec >= 1)
             malloc_trim(0);
     }).detach();
 }

@@ -12,9 +12,9 @@ using testing::IsEmpty;
 
 TEST(Changes, NameWhatCameChangedAndWent)
 {
-    Snapshot const before { { "/b/one.md", 1 }, { "/b/two.md", 1 }, { "/b/gone.md", 1 } };
-    Snapshot const after { { "/b/one.md", 1 }, { "/b/two.md", 2 }, { "/b/new.md", 1 }, { "/b/themes/new.md", 1 } };
-    EXPECT_THAT(changed_names(before, after), ElementsAre("gone.md", "new.md", "two.md"));
+    Snapshot const before { { "/b/part-1/one.md", 1 }, { "/b/part-2/one.md", 1 }, { "/b/gone.md", 1 } };
+    Snapshot const after { { "/b/part-1/one.md", 1 }, { "/b/part-2/one.md", 2 }, { "/b/new.md", 1 }, { "/b/themes/new.md", 1 } };
+    EXPECT_THAT(changed_files("/b", before, after), ElementsAre("gone.md", "new.md", "part-2/one.md", "themes/new.md"));
 }
 
 TEST(Changes, TellReadersWhatTheyMissed)
@@ -42,7 +42,8 @@ TEST(Changes, ConcernTheFilesOfTheBookAlone)
     for (auto const* name : { "notes.txt", "themes/notes.txt", "themes/old/mine.toml" })
         book.write(name, "not the book's");
     book.write("themes/noir.toml", "");
-    EXPECT_THAT(changed_names(before, take_snapshot(folder / "book.toml").value()), ElementsAre("01-gale.md", "01-storm.md", "02-morning.md", "noir.toml"));
+    EXPECT_THAT(changed_files(folder, before, take_snapshot(folder / "book.toml").value()),
+        ElementsAre("manuscript/01-gale.md", "manuscript/01-storm.md", "manuscript/02-morning.md", "themes/noir.toml"));
 }
 
 TEST(Changes, ReachTheWaitingPage)
@@ -57,7 +58,7 @@ TEST(Changes, ReachTheWaitingPage)
         }
     });
     auto const news = parse_json(book.get("/api/changes", "since=0&wait=20").body).value();
-    EXPECT_EQ(news["changed"], Json::array({ "01-storm.md" }));
+    EXPECT_EQ(news["changed"], Json::array({ "manuscript/01-storm.md" }));
     EXPECT_GE(news["generation"], 1); // more, when this thread had to wait for its turn
 }
 

@@ -14,7 +14,8 @@ namespace folvane::gui::server {
 namespace {
 
 constexpr std::size_t most_changes = 200;
-constexpr std::chrono::milliseconds between_looks { 400 };
+constexpr std::chrono::milliseconds between_looks { 400 }, between_quiet_looks { 1000 }; // a window may stay open for days
+constexpr int looks_until_quiet = 100; // that found nothing
 
 void sort_each_once(std::vector<std::string>& names)
 {
@@ -25,15 +26,15 @@ void sort_each_once(std::vector<std::string>& names)
 
 }
 
-void ChangeLog::record(std::vector<std::string> names)
+void ChangeLog::record(std::vector<std::string> files)
 {
-    if (names.empty())
+    if (files.empty())
         return;
     {
         std::lock_guard const lock(mutex_);
         ++generation_;
-        for (auto& name : names)
-            changes_.push_back({ generation_, std::move(name) });
+        for (auto& file : files)
+            changes_.push_back({ generation_, std::move(file) });
         while (changes_.size() > most_changes)
             changes_.pop_front();
     }
@@ -50,7 +51,7 @@ ChangeLog::News ChangeLog::wait(std::uint64_t since, std::chrono::seconds longes
     News news { generation_ };
     for (auto const& change : changes_) {
         if (change.generation > since)
-            news.changed.push_back(change.name);
+            news.changed.push_back(change.file);
     }
     sort_each_once(news.changed);
     news.behind = since < generation_ && !changes_.empty() && changes_.front().generation > since + 1;
@@ -84,34 +85,36 @@ Result<Snapshot> take_snapshot(std::filesystem::path const& book_file)
     return snapshot;
 }
 
-std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& after)
+static std::string path_in_book(std::filesystem::path const& folder, std::filesystem::path const& file) { return file.lexically_relative(folder).generic_string(); }
+
+std::vector<std::string> changed_files(std::filesystem::path const& book_folder, Snapshot const& before, Snapshot const& after)
 {
-    std::vector<std::string> names;
+    std::vector<std::string> changed;
     for (auto const& [file, stamp] : after) {
         auto const known = before.find(file);
         if (known == before.end() || known->second != stamp)
-            names.push_back(file.filename().string());
+            changed.push_back(path_in_book(book_folder, file));
     }
     for (auto const& [file, stamp] : before) {
         if (!after.contains(file))
-            names.push_back(file.filename().string());
+            changed.push_back(path_in_book(book_folder, file));
     }
-    sort_each_once(names);
-    return names;
+    std::ranges::sort(changed);
+    return changed;
 }
 
 // A picture that the book has only begun or ceased to name is no news: the chapter that names it was.
-static std::vector<std::string> replaced_pictures(Snapshot& known, std::vector<std::filesystem::path> const& pictures)
+static std::vector<std::string> replaced_pictures(std::filesystem::path const& book_folder, Snapshot& known, std::vector<std::filesystem::path> const& pictures)
 {
-    std::vector<std::string> names;
+    std::vector<std::string> replaced;
     Snapshot now;
     for (auto const& picture : pictures) {
         auto const stamp = now[picture] = files::stamp(picture);
         if (auto const before = known.find(picture); before != known.end() && before->second != stamp)
-            names.push_back(picture.filename().string());
+            replaced.push_back(path_in_book(book_folder, picture));
     }
     known = std::move(now);
-    return names;
+    return replaced;
 }
 
 // Listing a long manuscript takes time, and nearly always nothing has happened. New files show in the stamps of their folders;
@@ -141,26 +144,33 @@ private:
 // A look that fails keeps what was seen before it, so nothing is missed while a broken book file is being mended.
 void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_file, std::shared_ptr<ChangeLog> const& log, PictureList const& pictures)
 {
+    auto const book_folder = book_file.parent_path();
     std::optional<Snapshot> before;
     FolderStamps folders;
     Snapshot known_pictures;
     std::mutex pause_mutex;
     std::condition_variable_any pause;
+    int quiet_looks = 0;
+    auto const record = [&](std::vector<std::string> changed) {
+        if (!changed.empty())
+            quiet_looks = 0;
+        log->record(std::move(changed));
+    };
     while (!stop.stop_requested()) {
         try {
             if (!before || !folders.are_still_right(*before))
                 if (auto now = take_snapshot(book_file)) {
                     if (before)
-                        log->record(changed_names(*before, *now));
+                        record(changed_files(book_folder, *before, *now));
                     before = *std::move(now);
                     folders.remember(*before);
                 }
-            log->record(replaced_pictures(known_pictures, pictures()));
+            record(replaced_pictures(book_folder, known_pictures, pictures()));
         } catch (...) {
             log_fault("watching a book folder");
         }
         std::unique_lock lock(pause_mutex);
-        pause.wait_for(lock, stop, between_looks, [] { return false; });
+        pause.wait_for(lock, stop, ++quiet_looks > looks_until_quiet ? between_quiet_looks : between_looks, [] { return false; });
     }
 }
 

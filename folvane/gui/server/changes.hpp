@@ -1,5 +1,5 @@
-// What changes on disk while a book is open. A watcher looks at the book's files every 400 ms and notes the names of
-// those that came, changed or went; the page waits for it with a request that sleeps meanwhile.
+// What changes on disk while a book is open. A watcher looks at the book's files every 400 ms and notes those that
+// came, changed or went; the page waits for it with a request that sleeps meanwhile.
 #pragma once
 
 #include "base/json.hpp"
@@ -24,7 +24,7 @@ struct BookContext;
 
 struct Change {
     std::uint64_t generation = 0; // all changes of one look share it
-    std::string name; // of the file, without its folder
+    std::string file; // its path from the book's folder, as the book's state has it
 };
 
 class ChangeLog {
@@ -35,7 +35,7 @@ public:
         bool behind = false; // older changes are forgotten already
     };
 
-    void record(std::vector<std::string> names);
+    void record(std::vector<std::string> files);
     News wait(std::uint64_t since, std::chrono::seconds longest); // waits once when there is nothing newer
     void close(); // the window is gone: nobody waits any more
 
@@ -49,7 +49,7 @@ private:
 
 using Snapshot = std::map<std::filesystem::path, std::uint64_t>; // the stamp of each watched file
 Result<Snapshot> take_snapshot(std::filesystem::path const& book_file);
-std::vector<std::string> changed_names(Snapshot const& before, Snapshot const& after); // sorted, each once
+std::vector<std::string> changed_files(std::filesystem::path const& book_folder, Snapshot const& before, Snapshot const& after); // sorted
 
 // Which pictures the book shows is known only to whoever has read it.
 using PictureList = std::function<std::vector<std::filesystem::path>()>;

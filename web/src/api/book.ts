@@ -45,7 +45,7 @@ export const getState = (): Promise<Answer<BookState>> => get("/api/state")
 
 export interface BookChanges {
   generation: number
-  changed: string[] // file names
+  changed: string[] // files, by their paths from the book's folder
   behind?: boolean // more has changed than the server remembers
 }
 // Waits up to 20 seconds for something to happen.

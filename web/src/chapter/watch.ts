@@ -2,7 +2,7 @@
 import { getChanges } from "../api/book.js"
 import { current } from "./current.js"
 import { lookAtTheFile } from "./chapter.js"
-import { fileName, load } from "../workspace/book.js"
+import { load } from "../workspace/book.js"
 import { refreshPreview } from "../workspace/preview.js"
 import { tell } from "../ui/events.js"
 import { inTurn } from "../ui/turns.js"
@@ -11,19 +11,18 @@ import { pause } from "../ui/typing.js"
 const justWrote = new Set<string>()
 
 // Whoever changes files of the book loads the preview then. The report of that change needn't do it again.
-export const wroteItOurselves = (path: string | undefined): void => void (path && justWrote.add(fileName(path)))
+export const wroteItOurselves = (path: string | undefined): void => void (path && justWrote.add(path))
 
 // Reports wait while a job given here runs, and it waits for the one that is being answered.
 export const betweenReports = inTurn()
 
-async function theseChanged(names: string[], missedSome: boolean): Promise<void> {
-  const others = names.filter(name => !justWrote.delete(name))
+async function theseChanged(files: string[], missedSome: boolean): Promise<void> {
+  const others = files.filter(file => !justWrote.delete(file))
   await load()
   tell("files changed")
-  const open = fileName(current.file ?? "")
   const isOnlyShown = !current.editor // a Word chapter: all its words come from another program
-  const hasNewWords = (missedSome || names.includes(open)) && (await lookAtTheFile())
-  if (hasNewWords || missedSome || others.some(name => name !== open || isOnlyShown)) refreshPreview()
+  const hasNewWords = (missedSome || files.includes(current.file ?? "")) && (await lookAtTheFile())
+  if (hasNewWords || missedSome || others.some(file => file !== current.file || isOnlyShown)) refreshPreview()
 }
 
 export async function watchTheManuscript(): Promise<void> {
