@@ -239,6 +239,14 @@ Typography settings(TomlTable const& book_file)
     return typography;
 }
 
+void apply_to_section(ir::Section& section, Typography typography)
+{
+    apply_to_blocks(section.blocks, typography);
+    for (auto* title : { &section.title, &section.subtitle })
+        if (*title)
+            *title = apply_to_text(**title, typography);
+}
+
 void apply_to_blocks(ir::Blocks& blocks, Typography typography)
 {
     constexpr Typography nothing { false, false, false, false, false, false };

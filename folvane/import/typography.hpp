@@ -22,6 +22,7 @@ struct Typography { // named like the keys of the book file's [typography] table
 
 Typography settings(TomlTable const& book_file);
 
+void apply_to_section(ir::Section& section, Typography typography); // its titles, too
 void apply_to_blocks(ir::Blocks& blocks, Typography typography);
 std::string apply_to_text(std::string_view text, Typography typography);
 void apply_to_inlines(ir::Inlines& inlines, Typography typography); // quotes pair across italics

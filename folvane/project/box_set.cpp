@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/hash.hpp"
+#include "folvane/import/typography.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/manuscript.hpp"
@@ -70,6 +71,7 @@ Result<Sections> read_member(BoxSetEntry const& entry, Project const& member, st
             find_from_set(*section.image);
     }
     sections.insert(sections.begin(), book_section(entry, meta));
+    import::typography::apply_to_section(sections.front(), import::typography::settings(member.config));
     return sections;
 }
 

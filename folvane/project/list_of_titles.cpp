@@ -1,6 +1,7 @@
 #include "folvane/project/generated_pages.hpp"
 
 #include "base/text.hpp"
+#include "folvane/import/typography.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/project/details.hpp"
 
@@ -77,6 +78,7 @@ void list_of_titles(Project const& project, ir::Book& book)
         return;
 
     auto list = grouped_titles(entries);
+    import::typography::apply_to_blocks(list, import::typography::settings(project.config));
     if (auto const own = std::ranges::find(book.sections, Kind::AlsoBy, &ir::Section::kind); own != book.sections.end())
         return std::ranges::move(list, std::back_inserter(own->blocks)), void();
 

@@ -16,14 +16,33 @@ namespace folvane::project {
 
 namespace {
 
+// On its pages and in its running heads. What tells the book from others was worked out from these texts as they are typed.
+void set_details_as_text(ir::Metadata& meta, import::typography::Typography typography)
+{
+    std::vector<std::string*> texts { &meta.title, &meta.author };
+    for (auto* detail : { &meta.subtitle, &meta.series, &meta.publisher, &meta.copyright_holder })
+        if (*detail)
+            texts.push_back(&**detail);
+    for (auto& name : meta.authors)
+        texts.push_back(&name);
+    for (auto& person : meta.contributors)
+        texts.push_back(&person.name);
+    for (auto* text : texts)
+        *text = import::typography::apply_to_text(*text, typography);
+}
+
 // The generated pages give way where the author uses an id of theirs.
-void add_front_matter(Project const& project, ir::Book& book)
+void add_front_matter(Project const& project, ir::Book& book, import::typography::Typography typography)
 {
     auto own_count = book.sections.size();
     front_matter(project, book);
     std::span all(book.sections);
     std::span<ir::Section> const groups[] = { all.last(own_count), all.first(all.size() - own_count) };
     ir::make_section_ids_unique(groups);
+
+    typography.dashes = typography.guess_loose_hyphens = false; // an ISBN keeps its hyphens
+    for (auto& page : groups[1])
+        import::typography::apply_to_blocks(page.blocks, typography);
 }
 
 }
@@ -32,15 +51,11 @@ Result<ir::Book> load_book(Project const& project)
 {
     auto meta = TRY(read_metadata(project));
     auto const typography = import::typography::settings(project.config);
-    auto const set_as_text = [&](std::string& text) { text = import::typography::apply_to_text(text, typography); };
-    set_as_text(meta.title); // on its pages and in its running heads
-    for (auto* line : { &meta.subtitle, &meta.series })
-        if (*line)
-            set_as_text(**line);
+    set_details_as_text(meta, typography);
     auto sections = TRY(is_box_set(project) ? read_member_books(project) : read_manuscript(project));
     ir::Book book { .meta = std::move(meta), .sections = std::move(sections) };
     list_of_titles(project, book);
-    add_front_matter(project, book);
+    add_front_matter(project, book, typography);
     for (auto& section : book.sections)
         if (section.kind == ir::SectionKind::TitlePage && !section.image)
             section.image = book.meta.imprint_logo;

@@ -52,12 +52,8 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
     if (project.picture_sources == PictureSources::Found)
         import::sections::resolve_picture_sources(sections, file.parent_path());
     auto const typography = import::typography::settings(project.config);
-    for (auto& section : sections) {
-        import::typography::apply_to_blocks(section.blocks, typography);
-        for (auto* title : { &section.title, &section.subtitle })
-            if (*title)
-                *title = import::typography::apply_to_text(**title, typography);
-    }
+    for (auto& section : sections)
+        import::typography::apply_to_section(section, typography);
     return sections;
 }
 

@@ -69,7 +69,7 @@ TEST(ListOfTitles, IsAPageAmongTheBackMatter)
     auto const book = folder.load("");
     EXPECT_EQ(folder.kinds(book), "chapter acknowledgments also-by glossary ");
     auto const& page = *std::ranges::find(book.sections, ir::SectionKind::AlsoBy, &ir::Section::kind);
-    EXPECT_EQ(text_of(page), "Also by Ann Ott: Fen Country, The Drowned Parish, The Salt Road; Lanterns A Winter's Tale;");
+    EXPECT_EQ(text_of(page), "Also by Ann Ott: Fen Country, The Drowned Parish, The Salt Road; Lanterns A Winter’s Tale;");
     EXPECT_FALSE(page.in_toc || page.numbered || page.source);
     auto const german = folder.load("language = 'de'\n");
     EXPECT_EQ(std::ranges::find(german.sections, ir::SectionKind::AlsoBy, &ir::Section::kind)->title, "Vom selben Autor");

@@ -59,6 +59,23 @@ TEST_F(LoadedBook, IsANovel)
     EXPECT_NE(fingerprint(book, "athenaeum", design), fingerprint(book, "noir", design));
 }
 
+TEST_F(LoadedBook, HasCurlyApostrophesInItsNames)
+{
+    write_book("a", R"(book = { title = "Finn's Road", author = "Flann O'Brien", publisher = "Fen's Edge", isbn = "978-0-00-000000-2" }
+typography.dashes = true
+frontmatter.dedication = "For Bo's mother"
+contributors = [{ name = "Sean O'Casey", role = "translator" }])",
+        { { "manuscript/1.md", "# One\n" } });
+    auto const book = load("a").value();
+    auto const text = ir::book_to_json(book);
+    EXPECT_EQ(text.find('\''), std::string::npos) << text;
+    EXPECT_TRUE(text.contains("ISBN 978-0-00-000000-2")) << text;
+    EXPECT_EQ(book.meta.uid, "urn:folvane:finns-road-flann-obrien") << "shops know the book by it";
+
+    write_book("set", no_pages + "books = [{ path = '../a' }]", {});
+    EXPECT_EQ(load("set")->sections.at(0).title, "Finn’s Road");
+}
+
 TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)
 {
     std::string const notes = "# Notes {.chapter}\n\nSee [above](#notes).\n";
