@@ -1,6 +1,7 @@
 #include "folvane/import/sections.hpp"
 
 #include "base/files.hpp"
+#include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/locale_words.hpp"
@@ -446,9 +447,11 @@ void resolve_picture_sources(std::vector<ir::Section>& sections, std::filesystem
     auto const resolve = [&](std::string& source) {
         if (!ir::names_a_file(source) || source.starts_with('/'))
             return;
-        auto const beside_chapter = folder / source;
-        if (files::exists(beside_chapter))
-            source = files::canonicalize(beside_chapter).value_or(source).string();
+        for (auto const& name : { source, percent_decoded(source) }) // other programs write "my%20map.png"
+            if (auto const file = files::canonicalize(folder / name)) {
+                source = file->string();
+                return;
+            }
     };
     for (auto& section : sections)
         ir::visit_pictures(section.blocks, resolve);

@@ -129,13 +129,16 @@ TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)
     Lines expected;
     for (std::string const name : { "line", "note", "cell", "aside", "plate", "http-map" })
         expected.push_back("error figures: Image not found: " + name + ".png | The figure and its caption are dropped from the book, silently. @ manuscript/02-more.md");
+    std::string const without_a_file = " | It lies on the web, or is written into the chapter, and is in neither book. Save it beside the chapter, and put it in from there. @ manuscript/02-more.md -> ";
+    expected.push_back("error figures: Image without a file: https://example.org/map.png" + without_a_file);
     EXPECT_EQ(book.findings(), expected);
 
     book.say("[theme.chapter]\nimage = 'design.png'\n");
-    book.write("manuscript/02-more.md", "# More {image=heading.png}\n\n" + words(50) + "![](data:,)\n\n![a](data:,)\n");
+    book.write("manuscript/02-more.md", "# More {image=heading.png}\n\n" + words(50) + "![](data:,)\n\n![a](map.png)\n");
+    book.write("map.png", png(2000, 2000));
     std::string const hint = " | The chapter opening is set without it, silently, on every chapter that asks for it.";
     EXPECT_THAT(book.findings(),
-        ElementsAre("error figures: Image not found: design.png" + hint + " -> design:chapter.image",
+        ElementsAre("error figures: Image without a file: data:," + without_a_file, "error figures: Image not found: design.png" + hint + " -> design:chapter.image",
             "error figures: Image not found: heading.png" + hint + " @ manuscript/02-more.md -> ",
             "warn figures: 1 of 2 image(s) have no alt text. | A reader using a screen reader is told nothing about them, and some stores check."));
 }

@@ -22,6 +22,21 @@ TEST(CheckOfTheProject, FindsSettingsThatDoNothingAndPutsThemFirst)
     EXPECT_THAT(book.findings(), testing::Not(Contains(HasSubstr("turns off"))));
 }
 
+TEST(CheckOfTheProject, NamesWhatKeepsWordsOutOfTheBook)
+{
+    CheckedBook const book;
+    std::filesystem::create_symlink("writer@desk.4711", book.path / "manuscript/.#01-storm.md"); // unsaved changes in Emacs
+    EXPECT_THAT(book.findings(), IsEmpty());
+    std::filesystem::create_symlink("../drafts/end.md", book.path / "manuscript/02-end.md");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error manuscript: manuscript/02-end.md is a link to a file that isn't there, so it is not in the book. | Put the file back, or take the link away."));
+    std::filesystem::remove(book.path / "manuscript/02-end.md");
+
+    book.write_chapter("One <!-- who? --> two.\n\n<!-- ask Anna\n\nThree.\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn structure: A comment is never closed, so its words are in the book: '<!-- ask Anna'. | Put --> at its end, or take <!-- away. @ manuscript/01-storm.md"));
+}
+
 TEST(CheckOfTheProject, GoesThroughTheOtherTitles)
 {
     CheckedBook const book;

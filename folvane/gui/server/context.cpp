@@ -2,6 +2,7 @@
 
 #include "base/faults.hpp"
 #include "base/files.hpp"
+#include "base/percent.hpp"
 #include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
@@ -44,7 +45,8 @@ std::vector<std::filesystem::path> places_of_missing_pictures(project::Project c
     if (!sources.empty())
         for (auto const& file : files_of(project).value_or(std::vector<std::filesystem::path> {}))
             for (auto const& source : sources)
-                places.insert(file.parent_path() / source);
+                for (auto const& name : { source, percent_decoded(source) })
+                    places.insert(file.parent_path() / name);
     return { places.begin(), places.end() };
 }
 

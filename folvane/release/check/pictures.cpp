@@ -1,5 +1,6 @@
 // Pictures that are not there, and pictures without words for a reader who can't see them.
 #include "base/files.hpp"
+#include "base/unicode.hpp"
 #include "folvane/printing/picture_faults.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/walks.hpp"
@@ -34,6 +35,8 @@ void find_missing(ir::Book const& book, Design const& design, Path const& folder
         for (auto const& path : paths)
             if (is_missing(folder, path))
                 say(path, section.source, std::nullopt);
+            else if (!ir::names_a_file(path) && !path.empty())
+                found.push_back({ .level = Level::Error, .where = "figures", .message = "Image without a file: " + text_of(characters_of(path).substr(0, 60)), .hint = "It lies on the web, or is written into the chapter, and is in neither book. Save it beside the chapter, and put it in from there.", .source = section.source, .fix = "" });
     }
     for (auto const& opening : openings)
         if (is_missing(folder, opening.path))

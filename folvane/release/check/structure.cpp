@@ -69,17 +69,19 @@ void find_short_chapters(Sections sections, Findings& found)
             "Often a heading that was meant to be body text.", first_source });
 }
 
-// The reader takes it for text, or all behind it would be lost.
+// The reader takes it for text, or all behind it would be lost. Its hyphens have become a dash, as everywhere.
 void find_open_comments(Sections sections, Findings& found)
 {
     for (auto const& section : sections)
-        for (auto const& text : paragraph_texts(section.blocks))
+        for (auto const& written : paragraph_texts(section.blocks)) {
+            auto const text = replace_all(written, "<!—", "<!--");
             if (auto const start = text.find("<!--"); start != text.npos) {
                 auto const words = words_of(std::string_view(text).substr(start));
                 std::vector<std::string> const first(words.begin(), words.begin() + static_cast<std::ptrdiff_t>(std::min<std::size_t>(words.size(), 6)));
                 found.push_back({ Level::Warn, "structure", filled("A comment is never closed, so its words are in the book: {}.", quoted(join(first, " "))),
                     "Put --> at its end, or take <!-- away.", section.source });
             }
+        }
 }
 
 }

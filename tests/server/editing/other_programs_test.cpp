@@ -130,7 +130,7 @@ TEST(OtherPrograms, WhatLiesBesideAChapterStopsNothing)
     EXPECT_EQ(save(book, blocks_of(book)).value("error", ""), "");
 
     // A picture that comes after the words.
-    book.write(storm, "# The Storm\n\n![](map.png)\n");
+    book.write(storm, "# The Storm\n\n![](my%20map.png)\n");
     auto const picture = [&] {
         auto const loaded = current_book(*book.context, project_of(book)).value();
         std::vector<std::string> sources;
@@ -138,9 +138,9 @@ TEST(OtherPrograms, WhatLiesBesideAChapterStopsNothing)
             ir::collect_picture_sources(section.blocks, sources);
         return sources.at(0);
     };
-    EXPECT_EQ(picture(), "map.png");
-    book.write("manuscript/map.png", "a picture");
-    EXPECT_TRUE(picture().ends_with("/manuscript/map.png")) << picture();
+    EXPECT_EQ(picture(), "my%20map.png");
+    book.write("manuscript/my map.png", "a picture");
+    EXPECT_TRUE(picture().ends_with("/manuscript/my map.png")) << picture();
 }
 
 }

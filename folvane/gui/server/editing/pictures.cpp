@@ -1,6 +1,7 @@
 #include "base/pictures.hpp"
 #include "base/base64.hpp"
 #include "base/files.hpp"
+#include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
@@ -102,7 +103,9 @@ Result<Path> create_picture(Path const& folder, Path const& name, std::string_vi
 Result<Picture> get_media(BookContext& context, std::string_view path)
 {
     auto const root = files::canonicalize(context.folder).value_or(context.folder);
-    auto const file = files::canonicalize(root / path);
+    auto file = files::canonicalize(root / path);
+    if (!file)
+        file = files::canonicalize(root / percent_decoded(path)); // as other programs write it
     if (!file)
         return fail("there is no " + std::string(path) + " in this book");
     if (!files::inside(root, *file))
