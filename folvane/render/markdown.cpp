@@ -311,7 +311,8 @@ private:
         if (message.from.empty())
             return write_text(message.c, notes_, Setting::Lines);
         auto lead = message.from + ": ";
-        if (import::markdown::split_message_line({ { ir::Str { lead + "x" } } }).from != message.from) { // longer, or with a point in it
+        auto const is_short_name = import::markdown::split_message_line({ { ir::Str { lead + "x" } } }).from == message.from;
+        if (!is_short_name || !styled_text::is_visible(message.c)) { // longer, or with a point in it; or nothing is said yet
             auto line = message.c;
             line.insert(line.begin(), { { ir::Strong { { { ir::Str { message.from + ":" } } } } }, { ir::Str { " " } } });
             return write_text(line, notes_, Setting::Lines);

@@ -34,7 +34,7 @@ TEST(MarkdownWriter, WritesEachBlock)
         { "pictures", { { ir::Image { "my map.png", "x", "fig-1", words("a *map*") } }, { ir::Plate { "b.png", "c" } } }, "![a \\*map\\*](<my map.png>)\n\n{#fig-1}\n\n![c](b.png)\n\n{.plate}\n" },
         { "code", { { ir::Code { "a\n\n\n", "c++" } }, { ir::Code { "```\nb", "x`y" } }, { ir::Code { "```" } } }, "```c++\na\n```\n\n~~~x`y\n```\nb\n~~~\n\n````\n```\n````\n" },
         { "tables", { { ir::Table { { { para("A") }, { para("B") } }, { { { para("x|y") } } }, { { "right" } }, words("C"), "t" } } }, "| A | B |\n| ---: | --- |\n| x\\|y |  |\n\nTable: C\n\n{#t}\n" },
-        { "conversations", { { ir::Messages { { { "Anna", words("Hi") }, { "", words("1. a") }, { "J_D", words("b") }, { "", {} } } } } }, "::: messages\n\nAnna: Hi\n\n1\\. a\n\nJ_D: b\n\n:::\n" },
+        { "conversations", { { ir::Messages { { { "Anna", words("Hi") }, { "", words("1. a") }, { "J_D", words("b") }, { "", {} }, { "Mr. Smith", words("c") }, { "Bo", {} } } } } }, "::: messages\n\nAnna: Hi\n\n1\\. a\n\nJ_D: b\n\n**Mr. Smith:** c\n\n**Bo:**\n\n:::\n" },
         { "other divisions", { { ir::Written { { para("a") } } }, { ir::Aligned { "right", {} } }, { ir::Aside { "tip", words("T"), { para("b") } } }, { ir::PageBreak {} } }, "::: written\n\na\n\n:::\n\n::: right\n\n:::\n\n::: tip T\n\nb\n\n:::\n\n<!-- page break -->\n" },
         { "notes, the inner one first", { para({ str("a"), { ir::Note { { para({ str("b"), { ir::Note { { para("c") } } } }) } } } }), para({ { ir::Note { { para("d"), para("e") } } } }) }, "a[^2]\n\n[^3]\n\n[^1]: c\n[^2]: b[^1]\n[^3]: d\n\n    e\n" },
     };
