@@ -65,6 +65,21 @@ const cases: [why: string, html: string, chapter: string][] = [
     "<table><tr><td><p>Miles</p></td><td>Cost</td></tr><tr><td>12</td><td>3</td></tr></table>",
     `table(table_row(table_cell(paragraph("Miles")), table_cell(paragraph("Cost"))), table_row(table_cell(paragraph("12")), table_cell(paragraph("3"))))`,
   ],
+  [
+    "merged cells keep the columns of the others",
+    `<table><tr><td rowspan="2">Miles</td><td colspan="2">Cost</td></tr><tr><td>12</td><td>3</td></tr></table>`,
+    `table(table_row(table_cell(paragraph("Miles")), table_cell(paragraph("Cost")), table_cell(paragraph)), table_row(table_cell(paragraph), table_cell(paragraph("12")), table_cell(paragraph("3"))))`,
+  ],
+  ["words that were taken out", word(`<p class=MsoNormal>He <span class=msoDel><del cite="mailto:Anna" datetime="2026-01-01T12:00">never</del></span><span class=msoIns><ins cite="mailto:Anna" datetime="2026-01-01T12:00">soon</ins></span> left.<o:p></o:p></p>`), `paragraph("He soon left.")`],
+  [
+    "a word processor in the browser",
+    `<div><p class="Paragraph"><span class="TextRun">End of scene.</span><span class="EOP">&nbsp;</span></p></div><div><p class="Paragraph"><span class="EOP">&nbsp;</span></p></div><div class="ListContainerWrapper"><ol start="1"><li><p>one<span class="EOP">&nbsp;</span></p></li></ol></div><div class="ListContainerWrapper"><ol start="2"><li><p>two</p></li></ol></div>`,
+    `paragraph("End of scene."), paragraph, ordered_list(list_item(paragraph("one")), list_item(paragraph("two")))`,
+  ],
+  ["a mail whose lines end in pairs", "<p>One.<br>\n<br>\nTwo.<br><br><br>New scene.</p>", `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`],
+  ["one with an address", "<div>One.<br><br>Ann Ott<br>Fen Road</div>", `paragraph("One."), paragraph, paragraph("Ann Ott", hard_break, "Fen Road")`],
+  ["a text file in the browser", `<pre style="white-space: pre-wrap">One.\nTwo.\n\nNew scene.</pre>`, `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`],
+  ["a program's text", "<pre><code>if\n  so</code></pre>", `code_block("if\\n  so")`],
   ["struck words", `<p>He <span style="text-decoration:line-through">left</span> <span style="text-decoration:underline line-through">late</span></p>`, `paragraph("He ", strike("left"), " ", strike("late"))`],
   [
     "links of the window itself",

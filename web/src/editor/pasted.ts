@@ -1,40 +1,49 @@
 // What comes in from other programs. Each has its own way to write footnotes, comments and lists into the HTML of the
 // clipboard: here they become what a chapter can hold, before the schema reads them.
-import { DOMParser as DocumentReader, Fragment, Slice, type Mark } from "prosemirror-model"
+import { DOMParser as DocumentReader } from "prosemirror-model"
 import { carry } from "./clipboard.js"
+import { keepGaps } from "./gaps.js"
 import { makeNote, schema } from "./schema.js"
 
 export function tidyPasted(html: string): string {
   const { body } = new DOMParser().parseFromString(html, "text/html")
   if (!body.childNodes.length || body.querySelector("[data-pm-slice]")) return html // nothing, or our own
   keepGaps(body)
-  leaveOutComments(body)
+  leaveOutRemarks(body)
   takeInNotes(body)
   makeLists(body)
-  for (const table of body.querySelectorAll("table")) table.rows[0]?.classList.add("ve-head") // or it would be printed with an empty one
+  joinLists(body)
+  for (const table of body.querySelectorAll("table")) {
+    table.rows[0]?.classList.add("ve-head") // or it would be printed with an empty one
+    fillMergedCells(table)
+  }
   return body.innerHTML
 }
 
-// An empty line may be a line break between two blocks, or alone in one that is no paragraph.
-function keepGaps(body: HTMLElement): void {
-  const isBlock = (node: Element | null): boolean => node !== null && /^(p|div|h\d|ul|ol|table|blockquote)$/.test(node.localName)
-  for (const lineEnd of body.querySelectorAll("br")) {
-    const { previousElementSibling: before, nextElementSibling: next, parentElement: around } = lineEnd
-    const isAlone = around!.localName === "div" && around!.childNodes.length === 1
-    if (isAlone || (isBlock(before) && isBlock(next))) lineEnd.replaceWith(document.createElement("p"))
-  }
+// A cell that reaches over others leaves empty ones beside and below it, or the next would slide under other columns.
+function fillMergedCells({ rows }: HTMLTableElement): void {
+  for (const [at, row] of [...rows].entries())
+    for (const cell of [...row.cells]) {
+      const { cellIndex, colSpan, rowSpan } = cell
+      for (const [below, other] of [...rows].slice(at, at + rowSpan).entries())
+        for (let count = below ? 0 : 1; count < colSpan; ++count) other.insertBefore(document.createElement("td"), other.cells[cellIndex + (below ? 0 : 1)] ?? null)
+      cell.removeAttribute("colspan")
+      cell.removeAttribute("rowspan")
+    }
 }
 
-// ---- Comments ----
+// ---- What is no text ----
 
-// The signs in the text, and the comments themselves, which word processors put behind it.
-const comments = [
+// The signs of comments, and the comments themselves, which word processors put behind the text. Words that somebody took
+// out while changes were recorded.
+const remarks = [
   ".MsoCommentReference", ".msocomanchor", ".MsoCommentText", ".msocomtxt", "hr.msocomoff", '[style*="mso-element:comment"]',
-  'a[href^="#cmnt"]:not([href^="#cmnt_ref"])', 'p:has(> a[href^="#cmnt_ref"])',
+  'a[href^="#cmnt"]:not([href^="#cmnt_ref"])', 'p:has(> a[href^="#cmnt_ref"])', ".msoDel", "del[datetime]",
 ].join()
 
-function leaveOutComments(body: HTMLElement): void {
-  for (const element of body.querySelectorAll(comments)) removeWithItsFrame(element, body)
+function leaveOutRemarks(body: HTMLElement): void {
+  for (const element of body.querySelectorAll(remarks)) removeWithItsFrame(element, body)
+  for (const sign of body.querySelectorAll(".EOP")) sign.remove() // of a paragraph's end
 }
 
 // What stood around nothing else goes too.
@@ -68,7 +77,7 @@ function takeInNotes(body: HTMLElement): void {
 }
 
 // The numbers of notes whose words were not copied.
-const lonelySigns = '.sdfootnoteanc, .sdendnoteanc, .noteref, .footnote-ref, [role="doc-noteref"], [href*="#_ftn"], [href*="#_edn"], [href^="#ftnt"]'
+const lonelySigns = '.sdfootnoteanc, .sdendnoteanc, .noteref, .footnote-ref, [role="doc-noteref"], [href*="#_ftn"], [href*="#_edn"], [href^="#ftnt"], [href*="#cite_note"]'
 
 function wordsAround(place: Element, sign: Element, placeOf: (link: Element) => Element | undefined): Element | null {
   const leadsBack = (link: Element): boolean => {
@@ -110,6 +119,7 @@ function makeLists(body: HTMLElement): void {
     lists.length = Math.min(lists.length, level)
     if (lists[level - 1]?.localName !== kind) {
       const list = document.createElement(kind)
+      list.setAttribute("start", /\d+/.exec(sign.textContent)?.[0] ?? "1")
       const outer = lists[level - 2]
       if (outer) outer.lastElementChild!.append(list)
       else item.before(list)
@@ -124,19 +134,18 @@ function makeLists(body: HTMLElement): void {
   }
 }
 
+// On the web it writes a list for each item.
+function joinLists(body: HTMLElement): void {
+  for (const list of body.querySelectorAll(".ListContainerWrapper > :is(ol, ul)")) {
+    const frame = list.parentElement!
+    const before = frame.previousElementSibling?.matches(".ListContainerWrapper") ? frame.previousElementSibling.lastElementChild : null
+    if (before?.localName !== list.localName) continue
+    before.append(...list.children)
+    frame.remove()
+  }
+}
+
 const signOf = (item: HTMLElement): Element | null =>
   item.querySelector('[style*="mso-list:Ignore"], [style*="mso-list: Ignore"]') ??
   [...item.querySelectorAll("span")].find(({ textContent }) => /^\s*([·•§o▪–-]|\W?\w{1,5}[.)])\u00a0+\s*$/.test(textContent)) ??
   null
-
-// ---- Plain text ----
-
-// Where one line follows the other, an empty one among them is a gap. Null when there is none.
-export function linesWithGaps(text: string, marks: readonly Mark[]): Slice | null {
-  const pieces = text.trim().split(/((?:\r\n?|\n)(?:[ \t]*(?:\r\n?|\n))*)/) // every second one is what lies between two lines
-  const rows = (between: string): number => between.match(/\r\n?|\n/g)!.length
-  const usual = Math.min(...pieces.filter((_, at) => at % 2).map(rows))
-  const lines = pieces.flatMap((piece, at) => (at % 2 === 0 ? [piece] : rows(piece) > usual ? [""] : []))
-  if (!lines.includes("")) return null
-  return Slice.maxOpen(Fragment.from(lines.map(line => schema.node("paragraph", null, line ? schema.text(line, marks) : []))))
-}
