@@ -24,15 +24,18 @@ const keys = [
   "Control+c", "Control+v", "Control+Enter", "Control+Shift+8", "Control+Shift+9", "Control+Shift+'", "Control+Shift+2", "Control+Shift+0", "Escape",
 ]
 const inserts = ["Quotation", "Verse", "Aside", "Conversation", "Something a character wrote", "Table", "Footnote", "Page break"]
+const buttons = ["strike", "paragraph", "h1", "h2", "h3", "bullet", "ordered", "quote", "scene", "addRow", "deleteRow", "addColumn", "deleteColumn"]
 const pastes = [
   "<p>Pasted one.</p><p><br></p><p>Pasted two.</p>",
   `<p>ging<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>.</p><div id="sdfootnote1"><p><a href="#sdfootnote1anc">1</a>A note.</p></div>`,
   "<table><tr><td>Miles</td><td>Cost</td></tr><tr><td>12</td><td>3</td></tr></table>",
   "<ul><li>bread<ol><li>rye</li></ol></li><li>milk</li></ul>",
+  "<div>Dear Anna,<br><br>It was <b>late</b>.<br>Bo</div><blockquote><h2>Rain</h2><ul><li>x</li></ul></blockquote>",
 ]
+const plainPastes = ["One line", "Two\nlines", "One.\n\nTwo.\n\n\nNew scene."]
 
 async function step(page: Page, pick: Chance): Promise<string> {
-  const kind = pick(["words", "words", "words", "words", "key", "key", "key", "key", "click", "triple", "insert", "paste"])
+  const kind = pick(["words", "words", "words", "words", "key", "key", "key", "key", "click", "triple", "shift click", "insert", "button", "align", "paste", "plain paste"])
   if (kind === "words") {
     const text = pick(words)
     await page.keyboard.type(text)
@@ -51,18 +54,37 @@ async function step(page: Page, pick: Chance): Promise<string> {
     else await row.click()
     return `＋ ${what}`
   }
-  if (kind === "paste") {
-    const html = pick(pastes)
-    await page.evaluate(html => {
-      const clipboardData = new DataTransfer()
-      clipboardData.setData("text/html", html)
-      document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
-    }, html)
-    return `paste ${html.slice(0, 20)}`
+  if (kind === "button") {
+    const button = pick(buttons)
+    await page.evaluate(button => document.querySelector<HTMLElement>(`#toolbar [data-cmd=${button}]`)!.click(), button)
+    return button
+  }
+  if (kind === "align") {
+    await page.click("#insert-menu")
+    const row = page.locator(`.fv-menu-row:has-text("Aligned text")`)
+    if ((await row.getAttribute("aria-disabled")) === "true") await page.keyboard.press("Escape")
+    else {
+      await row.click()
+      await page.click(`.fv-answer:has-text("${pick(["Centred", "right margin"])}")`)
+    }
+    return kind
+  }
+  if (kind.endsWith("paste")) {
+    const [type, text] = kind === "paste" ? ["text/html", pick(pastes)] : ["text/plain", pick(plainPastes)]
+    await page.evaluate(
+      ([type, text]) => {
+        const clipboardData = new DataTransfer()
+        clipboardData.setData(type, text)
+        document.activeElement!.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
+      },
+      [type, text] as [string, string],
+    )
+    return `${kind} ${text.slice(0, 20)}`
   }
   const lines = page.locator("#editor .ProseMirror :is(p, h2, td, .ve-verse-line, .ve-said)")
   const [at, x] = [pick(Array.from({ length: Math.max(1, await lines.count()) }, (_, at) => at)), pick([1, 20, 60])]
-  await lines.nth(at).click({ position: { x, y: 3 }, clickCount: kind === "triple" ? 3 : 1, force: true, timeout: 2000 }).catch(() => undefined)
+  const modifiers = kind === "shift click" ? (["Shift"] as const) : []
+  await lines.nth(at).click({ position: { x, y: 3 }, clickCount: kind === "triple" ? 3 : 1, modifiers: [...modifiers], force: true, timeout: 2000 }).catch(() => undefined)
   return `${kind} ${at}`
 }
 
@@ -77,43 +99,42 @@ const seen = (page: Page): Promise<string[]> =>
 
 const letters = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, "")
 
-test("walks", async t => {
-  let failed = 0
-  for (let seed = firstSeed; seed < firstSeed + walks; ++seed) {
+for (let seed = firstSeed; seed < firstSeed + walks; ++seed)
+  test(`walk ${seed}`, async t => {
     const pick = chanceFrom(seed)
-    const { page, address } = await openBook(t, { files: { "manuscript/01-storm.md": "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n" } })
+    const { page } = await openBook(t, { files: { "manuscript/01-storm.md": "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n" } })
     await page.click("#editor p")
     const done: string[] = []
     try {
       for (let at = 0; at < steps; ++at) done.push(await step(page, pick))
       await page.keyboard.press("Escape")
-      await page.evaluate(() => window.dispatchEvent(new Event("blur")))
-      await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved", undefined, { timeout: 20000 }).catch(async () => {
-        throw new Error(`not saved: ${await page.getAttribute("#savestate", "title")}`)
-      })
-      const written = await seen(page)
-      const notes = await page.locator(".ve-footnote").count()
-      await page.reload()
-      await page.waitForSelector("#editor h1, #editor p")
-      assert.deepEqual(await seen(page), written, "opened again")
-      assert.equal(await page.locator(".ve-footnote").count(), notes, "notes")
-      const book = await page.evaluate(async () => {
-        const token = [...document.querySelectorAll("iframe")].at(-1)?.src ?? ""
-        const text = token ? await (await fetch(token)).text() : ""
-        const body = new DOMParser().parseFromString(text, "text/html").querySelector(".vp-inner")
-        for (const extra of body?.querySelectorAll(".noteref, .notes") ?? []) extra.remove()
-        return body?.textContent ?? null
-      })
-      assert.ok(book)
-      for (const line of written) {
-        const text = letters(line.replace(/^\S+ ?/, "").replace(/PAGE BREAK/g, ""))
-        assert.ok(line === "break" || letters(book).includes(text), `printed: ${letters(book)} lacks ${text}`)
-      }
+      await allAgree(page)
     } catch (error) {
-      failed += 1
-      console.log(`seed ${seed} at ${address}: ${(error as Error).message.slice(0, 1500)}\n  ${done.slice(-12).join(", ")}`)
+      throw new Error(`${(error as Error).message.slice(0, 1500)}\n  after ${done.slice(-12).join(", ")}`)
     }
-    await page.context().close()
+  })
+
+async function allAgree(page: Page): Promise<void> {
+  await page.evaluate(() => window.dispatchEvent(new Event("blur")))
+  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved", undefined, { timeout: 20000 }).catch(async () => {
+    throw new Error(`not saved: ${await page.getAttribute("#savestate", "title")}`)
+  })
+  const written = await seen(page)
+  const notes = await page.locator(".ve-footnote").count()
+  await page.reload()
+  await page.waitForSelector("#editor h1, #editor p")
+  assert.deepEqual(await seen(page), written, "opened again")
+  assert.equal(await page.locator(".ve-footnote").count(), notes, "notes")
+  const book = await page.evaluate(async () => {
+    const token = [...document.querySelectorAll("iframe")].at(-1)?.src ?? ""
+    const text = token ? await (await fetch(token)).text() : ""
+    const body = new DOMParser().parseFromString(text, "text/html").querySelector(".vp-inner")
+    for (const extra of body?.querySelectorAll(".noteref, .notes") ?? []) extra.remove()
+    return body?.textContent ?? null
+  })
+  assert.ok(book)
+  for (const line of written) {
+    const text = letters(line.replace(/^\S+ ?/, "").replace(/PAGE BREAK/g, ""))
+    assert.ok(line === "break" || letters(book).includes(text), `printed: ${letters(book)} lacks ${text}`)
   }
-  assert.equal(failed, 0)
-})
+}
