@@ -190,6 +190,67 @@ TEST_F(History, ReadsNoObjectThatIsNotAsItSays)
     EXPECT_EQ(copy.read("a.md"), "one");
 }
 
+TEST_F(History, ReadsWhatGitHasPacked)
+{
+    auto const repo = init_repository(book.path).value();
+    std::vector<std::string> texts { "" };
+    for (int line = 0; line < 2'000; ++line)
+        texts[0] += "Line " + std::to_string(line * line) + " of a long chapter.\n";
+    for (int number = 0; number < 12; ++number) {
+        texts.push_back(std::string(texts.back()).insert(static_cast<std::size_t>(number) * 997, "A word more. "));
+        book.write("manuscript/a.md", texts.back());
+        ASSERT_TRUE(record_version(repo, std::to_string(number)));
+    }
+    for (auto const* packed : { "gc -q --aggressive", "-c repack.usedeltabaseoffset=false repack -adfq" }) {
+        ASSERT_EQ(git(packed), "");
+        auto const found = open_repository(book.path).value();
+        auto const all = versions(*found, 100).value();
+        ASSERT_EQ(all.size(), 12U);
+        for (std::size_t age = 0; age < all.size(); ++age) {
+            TemporaryFolder const copy;
+            ASSERT_TRUE(write_version_files(*found, short_id(all[age].id), copy.path)) << packed;
+            EXPECT_TRUE(copy.read("manuscript/a.md") == texts[texts.size() - 1 - age]) << packed << ", " << age;
+        }
+    }
+}
+
+// The first object leans on one that stands for almost two gigabytes in a few bytes, the next on itself by a detour.
+TEST_F(History, ReadsNoPackWithoutMeasure)
+{
+    book.write("a.md", "one");
+    ASSERT_TRUE(record_version(init_repository(book.path).value(), "First"));
+    auto const id = git("rev-parse HEAD:a.md").substr(0, 40);
+    std::filesystem::remove(book.path / ".git/objects" / id.substr(0, 2) / id.substr(2));
+    book.write("pack.py", R"(import struct, sys, zlib
+wanted, other = bytes.fromhex(sys.argv[1]), b'\xff' * 20
+def number(value, first=0, bits=7):
+    first |= value & (1 << bits) - 1
+    value >>= bits
+    return bytes([first | 128]) + number(value) if value else bytes([first])
+def packed(kind, data, base=b''):
+    return number(len(data), kind << 4, 4) + base + zlib.compress(data)
+piece = 0xffffff
+copied = lambda size: b'\xf0' + struct.pack('<I', size)[:3]
+if sys.argv[2] == 'grows':
+    large = packed(7, number(piece) + number(piece * 100) + copied(piece) * 100, b'\xfe' * 20)
+    objects = {wanted: packed(7, number(piece * 100) + number(3) + copied(3), other), other: large, b'\xfe' * 20: packed(3, b'one' + bytes(piece - 3))}
+else:
+    objects = {wanted: packed(7, number(3) + number(3) + copied(3), other), other: packed(7, number(3) + number(3) + copied(3), wanted)}
+pack, places, names = b'PACK' + struct.pack('>II', 2, len(objects)), b'', sorted(objects)
+for name in names:
+    places += struct.pack('>I', len(pack))
+    pack += objects[name]
+counts = b''.join(struct.pack('>I', sum(name[0] <= first for name in names)) for first in range(256))
+open('.git/objects/pack/pack-1.pack', 'wb').write(pack + bytes(20))
+open('.git/objects/pack/pack-1.idx', 'wb').write(b'\377tOc\0\0\0\2' + counts + b''.join(names) + bytes(4 * len(names)) + places + bytes(40))
+)");
+    for (std::string const way : { "grows", "leans on itself" }) {
+        ASSERT_EQ(run_in(book.path, "python3 pack.py " + id + " '" + way + "'"), "");
+        TemporaryFolder const copy;
+        EXPECT_FALSE(write_version_files(*open_repository(book.path).value(), "HEAD", copy.path)) << way;
+    }
+}
+
 // Another project's history is written to only when the author said so, and only for the folder they were asked about.
 TEST_F(History, AsksBeforeItUsesAnotherFolder)
 {
