@@ -251,6 +251,15 @@ std::string written(Value const& value, Layout layout)
     return text;
 }
 
+Chunk::Chunk(Parts parts)
+    : layout_(Layout::Compact)
+    , bytes_(std::move(parts.bytes))
+    , objects_(std::move(parts.objects))
+    , places_(std::move(parts.places))
+    , limits_(parts.limits)
+{
+}
+
 void Chunk::write(Ref ref, Value const& value)
 {
     begin(ref);

@@ -128,17 +128,25 @@ public:
         Ref ref = {};
     };
 
+    struct Parts { // for the way out of another process
+        std::string bytes = {};
+        std::vector<Place> objects = {}, places = {};
+        Limits limits = {};
+    };
+
     explicit Chunk(Layout layout = Layout::Compact, std::string before_objects = {})
         : layout_(layout)
         , bytes_(std::move(before_objects))
     {
     }
+    explicit Chunk(Parts parts);
 
     void write(Ref ref, Value const& value);
     void write_stream(Ref ref, Dictionary const& entries, std::string_view data); // "Length" comes by itself
 
     std::string const& bytes() const { return bytes_; }
     std::string take_bytes() { return std::move(bytes_); }
+    Parts take_parts() { return { std::move(bytes_), std::move(objects_), std::move(places_), limits_ }; }
     std::vector<Place> const& objects() const { return objects_; } // the heads of its objects
     Limits const& limits() const { return limits_; }
     void note(Limits const& limits) { limits_.merge(limits); } // of what lies in a stream

@@ -1,6 +1,5 @@
 #include "pdf_builder/interchange/embed.hpp"
 
-#include "base/internal_fault.hpp"
 #include "pdf_builder/graphics/color_space.hpp"
 #include "pdf_builder/interchange/embed/extraction.hpp"
 #include "pdf_builder/interchange/embed/source.hpp"
@@ -58,18 +57,13 @@ void EmbeddedPdfRegistry::start_extractions(serialize::SerializeContext& context
 
         auto& piece = context.chunks.add(chunk_container::Slot::EmbeddedPages);
         context.start([&piece, source, pages = std::move(pages), settings, first_location] {
-            auto fail_with = [&](EmbeddedPageError error) { piece.failure = document::EmbeddedPdfFailure { std::move(error), source, first_location }; };
-            try {
-                auto extracted = extract(source, pages, settings);
-                if (!extracted)
-                    return fail_with(extracted.error());
-                piece.chunk = std::move(extracted->chunk);
-                piece.known_outside = std::move(extracted->known_outside);
-            } catch (InternalFault const&) {
-                throw;
-            } catch (std::exception const& failure) {
-                fail_with(UnreadablePage { failure.what() });
+            auto extracted = extract(source, pages, settings);
+            if (!extracted) {
+                piece.failure = document::EmbeddedPdfFailure { std::move(extracted).error(), source, first_location };
+                return;
             }
+            piece.chunk = std::move(extracted->chunk);
+            piece.known_outside = std::move(extracted->known_outside);
         });
     }
 }

@@ -3,6 +3,8 @@
 #include "base/drawing.hpp"
 #include "base/text.hpp"
 
+#include <zlib.h>
+
 namespace {
 
 using namespace folvane;
@@ -17,6 +19,26 @@ std::string small_pdf(std::string const& page, std::string const& objects = "", 
     return "%PDF-" + version + "\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]" + above + ">> endobj\n"
         + "3 0 obj <</Type/Page/Parent 2 0 R/Contents 4 0 R" + page + ">> endobj\n"
         + "4 0 obj <</Length 20>> stream\n0 0 20 10 re f      \nendstream endobj\n" + objects + "\ntrailer <</Root 1 0 R>>\n%%EOF\n";
+}
+
+// So many times 16 megabytes, in a few thousand bytes each.
+std::string packed_blanks(int times)
+{
+    std::string blanks(16 << 20, ' '), packed(100'000, '\0');
+    z_stream stream = {};
+    constexpr int without_head = -15;
+    deflateInit2(&stream, 6, Z_DEFLATED, without_head, 8, Z_DEFAULT_STRATEGY);
+    stream.next_in = reinterpret_cast<Bytef*>(blanks.data());
+    stream.avail_in = static_cast<uInt>(blanks.size());
+    stream.next_out = reinterpret_cast<Bytef*>(packed.data());
+    stream.avail_out = static_cast<uInt>(packed.size());
+    deflate(&stream, Z_FULL_FLUSH);
+    packed.resize(stream.total_out);
+    deflateEnd(&stream);
+    std::string all("\x78\x9C");
+    while (times-- > 0)
+        all += packed;
+    return all + std::string("\3\0", 2);
 }
 
 SourcePdf source(std::string file) { return SourcePdf::read(std::make_shared<std::string const>(std::move(file))).value(); }
@@ -154,6 +176,13 @@ TEST(EmbeddedPages, SayWhyTheyCannotBeCopied)
     EXPECT_EQ(std::get<interchange::embed::VersionTooHigh>(failure(deep, 0)).version, PdfVersion::Pdf15);
     EXPECT_TRUE(with(source(small_pdf("", "", "1.7"))).contains("/Subtype/Form")) << "what a file says of itself doesn't count";
     EXPECT_FALSE(SourcePdf::read(std::make_shared<std::string const>("no PDF")));
+
+    auto const reason = [&](std::string const& file) { return std::get<interchange::embed::UnreadablePage>(failure(file, 0)).reason; };
+    auto const vast = small_pdf("/Resources<</ExtGState<</a<</LW 1" + std::string(40, '0') + ".0>>>>>>");
+    EXPECT_EQ(reason(vast), "A number for the PDF is not finite.");
+    auto const content = packed_blanks(200);
+    auto const endless = small_pdf("", "5 0 obj <</Filter/FlateDecode/Length " + std::to_string(content.size()) + ">> stream\n" + content + "\nendstream endobj");
+    EXPECT_TRUE(reason(replace_all(endless, "4 0 R", "5 0 R")).starts_with("The file is damaged.: it takes too ")); // much memory, or long
 }
 
 TEST(EmbeddedPages, LookAsTheyDid)

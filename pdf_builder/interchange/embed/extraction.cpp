@@ -2,7 +2,6 @@
 
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 #include "pdf_builder/interchange/embed/needs.hpp"
-#include "pdf_builder/interchange/embed/source.hpp"
 #include "pdf_builder/stream.hpp"
 
 #include <algorithm>
@@ -26,14 +25,12 @@ std::string without_slash(std::string const& name) { return name.substr(1); }
 
 class Extraction {
 public:
-    Extraction(SourcePdf const& source, ExtractionSettings const& settings)
-        : source_(source)
-        , settings_(settings)
+    Extraction(std::string_view file, ExtractionSettings const& settings)
+        : settings_(settings)
         , rgb_space_(settings.rgb_space.has_value())
         , result_ { object::Chunk(settings.layout), {} }
     {
         pdf_.setSuppressWarnings(true);
-        auto const& file = *source.data().file;
         pdf_.processMemoryFile("picture", file.data(), file.size());
         if (settings.rgb_space)
             result_.known_outside.emplace(new_ref().number, *settings.rgb_space);
@@ -41,10 +38,10 @@ public:
         result_.known_outside.emplace(page_tree_.number, settings.page_tree);
     }
 
-    std::expected<ExtractedPages, EmbeddedPageError> run(std::vector<WantedPage> const& pages)
+    std::expected<ExtractedPages, EmbeddedPageError> run(std::span<WantedPage const> pages)
     {
         auto sources = QPDFPageDocumentHelper(pdf_).getAllPages();
-        for (auto const& [index, xobject] : pages) {
+        for (auto const& [index, xobject, shown] : pages) {
             if (index >= sources.size())
                 return std::unexpected(InvalidPage { index });
             auto resources = resources_of(sources[index].getObjectHandle());
@@ -54,7 +51,7 @@ public:
             keeps_groups_ |= needs.transparency;
             auto ref = new_ref();
             result_.known_outside.emplace(ref.number, xobject);
-            write_page(sources[index], resources, needs, source_.data().pages.pages[index], ref);
+            write_page(sources[index], resources, needs, shown, ref);
         }
         while (!wanted_.empty()) {
             auto [object, ref] = wanted_.back();
@@ -69,7 +66,7 @@ private:
 
     Ref new_ref() { return { next_++ }; }
 
-    void write_page(QPDFPageObjectHelper page, QPDFObjectHandle resources, PageNeeds const& needs, PdfPage const& display, Ref ref)
+    void write_page(QPDFPageObjectHelper page, QPDFObjectHandle resources, PageNeeds const& needs, PdfPage const& shown, Ref ref)
     {
         std::string content;
         Pl_String pipeline("page", nullptr, content);
@@ -79,12 +76,12 @@ private:
         else
             page.pipeContents(&pipeline);
 
-        auto const& [sx, kx, ky, sy, tx, ty] = display.display;
+        auto const& [sx, kx, ky, sy, tx, ty] = shown.display;
         Dictionary form {
             { "Type", Name { "XObject" } },
             { "Subtype", Name { "Form" } },
             { "Filter", Name { "FlateDecode" } },
-            { "BBox", Array(display.crop_box.begin(), display.crop_box.end()) },
+            { "BBox", Array(shown.crop_box.begin(), shown.crop_box.end()) },
             { "Matrix", Array { sx, ky, kx, sy, tx, ty } },
             { "Resources", copied_resources(resources, 0) },
         };
@@ -211,7 +208,6 @@ private:
         result_.chunk.write_stream(ref, copied_dictionary(dictionary, 0), { reinterpret_cast<char const*>(data->getBuffer()), data->getSize() });
     }
 
-    SourcePdf const& source_;
     ExtractionSettings const& settings_;
     bool rgb_space_;
     bool keeps_groups_ = false; // many programs make groups of what is opaque, and print files allow none
@@ -225,9 +221,9 @@ private:
 
 }
 
-std::expected<ExtractedPages, EmbeddedPageError> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings)
+std::expected<ExtractedPages, EmbeddedPageError> extract_here(std::string_view file, std::span<WantedPage const> pages, ExtractionSettings const& settings)
 {
-    return Extraction(source, settings).run(pages);
+    return Extraction(file, settings).run(pages);
 }
 
 }

@@ -1,12 +1,15 @@
-// Copies pages out of one existing PDF file, each as a form with everything it refers to.
+// Copies pages out of one existing PDF file, each as a form with everything it refers to. A small file can unpack to more
+// than any memory holds, so that is done beside the program: see base/apart.hpp.
 #pragma once
 
+#include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 #include "pdf_builder/object.hpp"
 
 #include <cstdint>
 #include <expected>
 #include <optional>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -15,6 +18,7 @@ namespace folvane::pdf_builder::interchange::embed {
 struct WantedPage {
     std::size_t index;
     object::Ref xobject; // as the document knows it
+    PdfPage shown = {}; // of a page that is there
 };
 
 struct ExtractionSettings {
@@ -30,7 +34,10 @@ struct ExtractedPages { // its objects have numbers of their own
     std::unordered_map<std::int32_t, object::Ref> known_outside;
 };
 
-// Throws what qpdf throws when the file is damaged.
-std::expected<ExtractedPages, EmbeddedPageError> extract(SourcePdf const& source, std::vector<WantedPage> const& pages, ExtractionSettings const& settings);
+std::expected<ExtractedPages, EmbeddedPageError> extract(SourcePdf const& source, std::vector<WantedPage> pages, ExtractionSettings const& settings);
+
+// What is done there. Both throw what qpdf throws when the file is damaged.
+std::expected<ExtractedPages, EmbeddedPageError> extract_here(std::string_view file, std::span<WantedPage const> pages, ExtractionSettings const& settings);
+PageNeeds find_needs(std::string_view file, std::size_t page_index);
 
 }

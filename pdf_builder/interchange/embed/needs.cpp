@@ -2,7 +2,7 @@
 
 #include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed/black_ink.hpp"
-#include "pdf_builder/interchange/embed/source.hpp"
+#include "pdf_builder/interchange/embed/extraction.hpp"
 
 #include <algorithm>
 #include <qpdf/QPDF.hh>
@@ -133,24 +133,17 @@ PageNeeds needs_of(QPDFObjectHandle resources)
     return std::move(search.found);
 }
 
-Result<PageNeeds> SourcePdf::needs(std::size_t page_index) const
+PageNeeds find_needs(std::string_view file, std::size_t page_index)
 {
-    try {
-        QPDF pdf;
-        pdf.setSuppressWarnings(true);
-        pdf.processMemoryFile("picture", data_->file->data(), data_->file->size());
-        auto const pages = QPDFPageDocumentHelper(pdf).getAllPages();
-        if (page_index >= pages.size())
-            return fail("The PDF has no such page.");
-        auto page = pages[page_index];
-        auto needs = needs_of(resources_of(page.getObjectHandle()));
-        GreysInBlackInk colours;
-        page.filterContents(&colours);
-        needs.screen_colours |= colours.met_colours();
-        return needs;
-    } catch (std::exception const& failure) {
-        return fail(failure.what());
-    }
+    QPDF pdf;
+    pdf.setSuppressWarnings(true);
+    pdf.processMemoryFile("picture", file.data(), file.size());
+    auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(page_index);
+    auto needs = needs_of(resources_of(page.getObjectHandle()));
+    GreysInBlackInk colours;
+    page.filterContents(&colours);
+    needs.screen_colours |= colours.met_colours();
+    return needs;
 }
 
 }
