@@ -4,6 +4,7 @@
 #include "base/font_table.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/render/font_trial.hpp"
 
 #include <algorithm>
 #include <hb-ot.h>
@@ -163,7 +164,9 @@ Result<void> check_font_embeddable(std::string_view font, std::string_view name)
 
 Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path)
 {
-    return check_font_embeddable(font, valid_utf8(path.string()));
+    auto const name = valid_utf8(path.string());
+    TRY(in_context(name, in_context("not a font this build can read", try_font(font))));
+    return check_font_embeddable(font, name);
 }
 
 }

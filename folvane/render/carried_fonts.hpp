@@ -31,6 +31,6 @@ struct WeightAndStyle {
 WeightAndStyle font_weight_and_style(std::string_view font);
 
 Result<void> check_font_embeddable(std::string_view font, std::string_view name);
-Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path);
+Result<void> check_font_file_embeddable(std::string_view font, std::filesystem::path const& path); // of a book: it is tried out too
 
 }

@@ -46,6 +46,36 @@ std::string font_that_forbids_embedding()
     return font;
 }
 
+// For every letter there are sixty thousand rules, of which none holds.
+std::string font_without_end()
+{
+    constexpr std::uint32_t subtables = 2, rules = 30'000;
+    std::string table;
+    auto const add = [&](std::initializer_list<std::uint32_t> numbers) {
+        for (auto number : numbers)
+            table += big_endian(number).substr(2);
+    };
+    auto const add_times = [&](std::uint32_t count, std::uint32_t number) {
+        for (std::uint32_t i = 0; i < count; ++i)
+            add({ number });
+    };
+    add({ 1, 0, 10, 30, 44 }); // a version, and where scripts, features and lookups begin
+    add({ 1, 0x4446, 0x4C54, 8, 4, 0, 0, 0xFFFF, 1, 0 }); // "DFLT" with the first feature
+    add({ 1, 0x6C69, 0x6761, 8, 0, 1, 0 }); // "liga" with the first lookup
+    add({ 1, 4, 5, 0, subtables });
+    add_times(subtables, 6 + 2 * subtables);
+    add({ 2, 10, 20, 1, 24, 2, 1, 0, 1'000, 0, 2, 0 }); // a thousand glyphs, all of one class
+    add({ rules });
+    add_times(rules, 2 + 2 * rules);
+    add({ 2, 0, 9 }); // where one of another class follows
+    table += std::string(1'000'000, '\0'); // HarfBuzz looks the longer at a table, the longer that is
+
+    std::string font(render::carried_font("Cinzel")->files.front());
+    auto const entry = font.find("GSUB");
+    font.replace(entry + 8, 8, big_endian(static_cast<std::uint32_t>(font.size())) + big_endian(static_cast<std::uint32_t>(table.size())));
+    return font + table;
+}
+
 TEST(BookFonts, StandBeforeAllOthers)
 {
     TemporaryFolder const book;
@@ -76,6 +106,7 @@ TEST(BookFonts, ThatCannotBeUsedStopTheBook)
     } const cases[] = {
         { "a text named like a font", "not a font this build can read" },
         { font_that_forbids_embedding(), "forbids embedding" },
+        { font_without_end(), "it takes too long to" },
     };
     TemporaryFolder const book;
     for (auto const& [bytes, reason] : cases) {
