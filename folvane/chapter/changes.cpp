@@ -205,9 +205,28 @@ private:
 
 }
 
+// "<td>Miles</td><td>Cost</td>" are two paragraphs in one line, which can only be written once.
+static std::vector<Change> one_for_each_line(std::vector<Change> changes)
+{
+    std::vector<Change> joined;
+    for (auto& change : changes) {
+        auto* last = joined.empty() || joined.back().kind != Change::Kind::Written ? nullptr : &joined.back();
+        if (!last || change.kind != Change::Kind::Written || change.before.empty() || change.place.first >= last->place.end) {
+            joined.push_back(std::move(change));
+            continue;
+        }
+        last->place.end = std::max(last->place.end, change.place.end);
+        std::ranges::move(change.now.common, std::back_inserter(last->now.common));
+        std::ranges::move(change.now.blocks, std::back_inserter(last->now.blocks));
+        std::ranges::move(change.before, std::back_inserter(last->before));
+        std::ranges::move(change.labels, std::back_inserter(last->labels));
+    }
+    return joined;
+}
+
 std::vector<Change> changes_between(std::vector<std::string> const& lines, Nodes const& before, Nodes const& now, std::set<std::size_t> const& anew, Depth depth)
 {
-    return *Comparison(lines, depth).compare_chapter(before, now, anew);
+    return one_for_each_line(*Comparison(lines, depth).compare_chapter(before, now, anew));
 }
 
 }

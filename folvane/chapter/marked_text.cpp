@@ -1,5 +1,6 @@
 #include "folvane/chapter/marked_text.hpp"
 
+#include "base/unicode.hpp"
 #include "folvane/chapter/alignment.hpp"
 #include "folvane/import/markdown.hpp"
 
@@ -13,9 +14,25 @@ namespace {
 using Kind = Piece::Kind;
 using Pieces = std::vector<Piece>;
 
-bool is_in_word(char byte)
+std::size_t length_of_word(std::string_view text)
 {
-    return (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z') || static_cast<unsigned char>(byte) >= 0x80;
+    std::size_t end = 0;
+    for (auto next = end; end < text.size(); end = next)
+        if (auto const character = next_character(text, next); is_punctuation(character) || is_white_space(character))
+            break;
+    return end;
+}
+
+// What "&nbsp;" and the like stand for; nothing when the text begins with none.
+Piece reference_in(std::string_view text)
+{
+    constexpr std::size_t longest = 33;
+    auto const end = text.substr(0, longest).find(';');
+    if (!text.starts_with('&') || end == text.npos)
+        return { Kind::Mark, {} };
+    auto const written = text.substr(0, end + 1);
+    auto const says = ir::plain_text(import::markdown::read_inlines(written));
+    return { Kind::Mark, says == written ? std::string_view() : written, says };
 }
 
 // Nothing in code is hidden, and a mark behind a backslash opens nothing.
@@ -33,7 +50,7 @@ std::size_t end_of_literal(std::string_view text, std::size_t at)
 std::vector<Match> align_pieces(Pieces const& left, Pieces const& right)
 {
     return align(left.size(), right.size(), [&](std::size_t i, std::size_t k) {
-        return left[i].kind == right[k].kind && (left[i].kind == Kind::Space || left[i].text == right[k].text);
+        return left[i].kind == right[k].kind && (left[i].kind == Kind::Space || left[i].seen() == right[k].seen());
     });
 }
 
@@ -92,15 +109,20 @@ std::vector<Piece> pieces_of(std::string_view text)
         auto const rest = text.substr(at);
         auto const is_literal = at < literal_end;
         auto const html = is_literal ? 0 : import::markdown::length_of_html(rest);
-        auto const word = static_cast<std::size_t>(std::ranges::find_if_not(rest, is_in_word) - rest.begin());
+        auto const word = length_of_word(rest);
+        auto reference = is_literal ? Piece { Kind::Mark, {} } : reference_in(rest);
+        std::size_t one_character = 0;
+        next_character(rest, one_character);
         if (rest.data() == title.data())
             pieces.push_back({ Kind::Title, title });
         else if (html > 0)
             pieces.push_back({ Kind::Html, rest.substr(0, html) });
         else if (word > 0)
             pieces.push_back({ Kind::Word, rest.substr(0, word) });
+        else if (!reference.text.empty())
+            pieces.push_back(std::move(reference));
         else
-            pieces.push_back({ std::string_view(" \t\n").contains(rest.front()) ? Kind::Space : Kind::Mark, rest.substr(0, 1) });
+            pieces.push_back({ std::string_view(" \t\n").contains(rest.front()) ? Kind::Space : Kind::Mark, rest.substr(0, one_character) });
 
         if (is_literal)
             continue;

@@ -17,7 +17,9 @@ struct Piece {
     };
     Kind kind;
     std::string_view text;
+    std::string says = {}; // another way to write it: "&nbsp;" says a space
 
+    std::string_view seen() const { return says.empty() ? text : says; }
     bool is_unseen() const { return kind == Kind::Html || kind == Kind::Title; }
 };
 std::vector<Piece> pieces_of(std::string_view text);

@@ -90,6 +90,8 @@ std::optional<ir::Blocks> blocks_in(ir::Block const& block)
             return blocks;
         },
         [](ir::Messages const& messages) -> Blocks {
+            if (std::ranges::any_of(messages.items, [](ir::Message const& message) { return !message.from.empty() && !styled_text::is_visible(message.c); }))
+                return {}; // its line is none that a paragraph has
             ir::Blocks blocks;
             for (auto const& message : messages.items)
                 blocks.push_back(paragraph(message.c, message.from.empty() ? "" : message.from + ": "));

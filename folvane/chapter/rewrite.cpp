@@ -228,13 +228,14 @@ public:
         return {};
     }
 
-    void keep_unseen_text(TextLines& best)
+    void keep_unseen_text(std::optional<TextLines>& best)
     {
         chapter::keep_unseen_text(edits, text_.lines, [&] {
             auto better = result();
-            if (better)
-                best = std::move(*better);
-            return better.has_value();
+            auto const is_right = better.has_value();
+            if (is_right)
+                best = std::move(better);
+            return is_right;
         });
     }
 
@@ -274,6 +275,15 @@ private:
     CommonBlocks const& wanted_;
 };
 
+// Programs of other systems end lines in their own way, and some leave the last one open.
+std::string with_line_ends_of(std::string_view old_text, std::string text)
+{
+    auto const first_end = old_text.find_first_of("\r\n");
+    if (!old_text.empty() && !std::string_view("\r\n").contains(old_text.back()) && text.ends_with('\n'))
+        text.pop_back();
+    return first_end != old_text.npos && old_text.substr(first_end, 2) == "\r\n" ? replace_all(text, "\n", "\r\n") : text;
+}
+
 }
 
 std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blocks, EarlierTexts* earlier)
@@ -301,15 +311,17 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;
         std::ranges::move(labels.edits(text.lines, end), std::back_inserter(attempt.edits));
         auto result = attempt.result();
+        auto const misread = attempt.first_misread;
+        if (result || anew.empty()) // without their tags, two lines may read as one paragraph
+            attempt.keep_unseen_text(result);
         if (!result) {
-            anew.insert({ attempt.first_misread, attempt.first_misread + 1 });
+            anew.insert({ misread, misread + 1 });
             continue;
         }
-        attempt.keep_unseen_text(*result);
         attempt.put_old_lines_back(*result);
         if (earlier)
             remember(*earlier, changes, text.lines, labels);
-        return *result == old ? std::string(old_text) : result->text();
+        return *result == old ? std::string(old_text) : with_line_ends_of(old_text, result->text());
     }
 
     // The author's lines and the new blocks do not go together.
@@ -319,7 +331,7 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
     Attempt attempt(old, wanted);
     attempt.edits = { { { 0, old.lines.size() }, written.lines } };
     attempt.put_old_lines_back(written);
-    return written.text();
+    return with_line_ends_of(old_text, written.text());
 }
 
 void EarlierTexts::remember(std::string form, Text text)

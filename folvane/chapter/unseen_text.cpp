@@ -37,7 +37,7 @@ void add_words(std::vector<Word>& words, std::size_t edit, std::string_view text
         if (!std::exchange(is_open, true))
             words.push_back({ edit, start, start, {} });
         words.back().end = start + piece.text.size();
-        words.back().letters += letters_and_digits(piece.text);
+        words.back().letters += letters_and_digits(piece.seen());
     }
 }
 
@@ -46,13 +46,14 @@ struct NewText {
     std::string text;
 };
 
+// A title of one word has none left when that is another.
 bool share_a_word(std::string_view left, std::string_view right)
 {
     std::set<std::string_view> words;
     for (auto const& piece : pieces_of(left))
         if (piece.kind == Kind::Word)
             words.insert(piece.text);
-    return std::ranges::any_of(pieces_of(right), [&](Piece const& piece) { return words.contains(piece.text); });
+    return std::ranges::any_of(pieces_of(right), [&](Piece const& piece) { return piece.kind == Kind::Word && (words.size() == 1 || words.contains(piece.text)); });
 }
 
 class Keeper {
@@ -80,6 +81,8 @@ public:
 
         // From the back, so that several behind one word keep their order.
         auto lost = lost_pieces();
+        if (!lost.empty() && !read_right_())
+            return; // whatever they are put beside
         for (auto piece = lost.rbegin(); piece != lost.rend(); ++piece)
             put_back(piece->first, piece->second);
     }

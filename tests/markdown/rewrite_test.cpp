@@ -51,7 +51,7 @@ TEST(Rewrite, HoldsWhatAuthorsType)
         { "a new item, still empty", "* a\n* b\n", [](auto& blocks) { as<ir::List>(blocks[0]).items.insert(as<ir::List>(blocks[0]).items.begin() + 1, { para("") }); }, "* a\n*\n* b\n" },
         { "a new row, still empty", "| a |\n|---|\n", [](auto& blocks) { as<ir::Table>(blocks[0]).rows.push_back({ { para(ir::Inlines {}) } }); }, "| a |\n|---|\n|  |\n" },
         { "code, still empty", "a\n", [](auto& blocks) { blocks.push_back({ ir::Code { "" } }); }, "a\n\n```\n\n```\n" },
-        { "a message that has only a speaker", "::: messages\n\nAnna: a\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items.push_back({ "Bob", {} }); }, "::: messages\n\nAnna: a\n\nBob:\n\n:::\n" },
+        { "a message that has only a speaker", "::: messages\n\nAnna: a\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items.push_back({ "Bob", {} }); }, "::: messages\n\nAnna: a\n\n**Bob:**\n\n:::\n" },
         { "a paragraph that is still empty", "a\n\n# b\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, para(ir::Inlines {})); }, "a\n\n# b\n" },
         { "the first words", "", type(words("a")), "a\n" },
     };
@@ -62,7 +62,11 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
 {
     EditCase const cases[] = {
         { "nothing changed", "\uFEFF# a\r\n\r\nb\r\nc", [](auto&) {}, "\uFEFF# a\r\n\r\nb\r\nc" },
-        { "line ends become line feeds", "\uFEFF# a\r\n\r\nb\r\nc", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("d"); }, "\uFEFF# a\n\nd\n" },
+        { "line ends of another system", "\uFEFF# a\r\n\r\nb\r\nc", [](auto& blocks) { as<ir::Para>(blocks[1]).c = words("d"); }, "\uFEFF# a\r\n\r\nd" },
+        { "paragraphs that share a line", "<table><tr><td>a</td><td>b</td></tr></table>\n<h2>c</h2>\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("d"); }, "<table><tr><td>d</td><td>b</td></tr></table>\n<h2>c</h2>\n" },
+        { "the only word between tags", "<details><summary>a</summary>\n\nb\n</details>\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("c"); }, "<details><summary>c</summary>\n\nb\n</details>\n" },
+        { "a line between tags, above another", "<details><summary>a</summary>\nb\n</details>\n\nc\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("d"); as<ir::Para>(blocks[2]).c = words("e"); }, "<details><summary>d</summary>\nb\n</details>\n\ne\n" },
+        { "characters that are written by their names", "&laquo;&nbsp;a&nbsp;&raquo; b &mdash; c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("«\u00A0d\u00A0» b — c"); }, "&laquo;&nbsp;d&nbsp;&raquo; b &mdash; c\n" },
         { "a heading without an empty line behind it", "# a\nb\nc\n", [](auto& blocks) { as<ir::Heading>(blocks[0]).c = words("d"); }, "# d\nb\nc\n" },
         { "a wrapped item", "* a\n  b\n\n* c\n  * d\n", [](auto& blocks) { as<ir::Para>(as<ir::List>(blocks[0]).items[1][0]).c = words("e"); }, "* a\n  b\n\n* e\n  * d\n" },
         { "an item more, and one less", "> * a\n>   b\n> * c\n> * d\n", [](auto& blocks) {

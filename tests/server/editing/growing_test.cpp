@@ -173,7 +173,7 @@ TEST(Growing, AFileOfAnotherKindMovesToItsPart)
         return order;
     };
     EXPECT_EQ(make("manuscript/03-night.md", "epilogue"), "00 01 02 03 04 ");
-    EXPECT_EQ(book.folder.read("manuscript/03-night.md"), "\uFEFF# Night {#night .epilogue}\n\nIt was dark.\n");
+    EXPECT_EQ(book.folder.read("manuscript/03-night.md"), "\uFEFF# Night {#night .epilogue}\r\n\r\nIt was dark.\r\n");
     EXPECT_THAT(book.folder.read("book.toml"), testing::Not(HasSubstr("order"))) << "it stands there by itself";
     EXPECT_EQ(make("manuscript/01-storm.md", "appendix"), "00 02 01 03 04 ");
     EXPECT_EQ(make("manuscript/04-about.md", "preface"), "00 04 02 01 03 ");

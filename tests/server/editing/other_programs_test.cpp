@@ -1,5 +1,6 @@
 // Chapters as other programs write them. Every word of the author's is in both books, and a save changes one word alone.
 #include "base/text.hpp"
+#include "base/zip.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/release/check.hpp"
@@ -42,6 +43,27 @@ std::string kinds_of(project::Project const& project)
     return kinds;
 }
 
+std::string text_of_ebook(SmallBook const& book)
+{
+    auto const project = project_of(book);
+    auto const file = book.folder.path / "book.epub";
+    render::epub::write_epub(project::load_book(project).value(), project::load_design(project).value(), book.folder.path, file, {}).value();
+    auto const bytes = files::read(file).value();
+    auto const archive = zip::Reader::open(bytes).value();
+    std::string text;
+    for (auto const& name : archive.names())
+        if (name.ends_with(".xhtml"))
+            text += archive.read(name, 1'000'000).value();
+    return text;
+}
+
+std::string judgement_of_ebook(SmallBook const& book)
+{
+    auto const report = book.folder.path / "report.txt";
+    static_cast<void>(std::system(("java -jar /usr/share/java/epubcheck.jar --failonwarnings " + (book.folder.path / "book.epub").string() + " > " + report.string() + " 2>&1").c_str()));
+    return book.folder.read("report.txt");
+}
+
 TEST(OtherPrograms, NoWordOfTheirsIsLost)
 {
     struct Case {
@@ -55,7 +77,10 @@ TEST(OtherPrograms, NoWordOfTheirsIsLost)
         { "a converter from Word", "The Storm\n=========\n\nIt <span class=\"x\">was</span> __WORD__.[^1]\n\n<!-- -->\n\n| The sea\n| The sky\n\n[^1]: A note[^2] here.\n[^2]: The inner note.\n",
             "The sea|The sky|A note|The inner note." },
         { "a word processor's own export", "# **The Storm**\n\nIt was WORD\\!\n\n* * *\n\n—…\n\n“Yes\\.” <u>He</u> left.\n\n<!-- never closed\n\n# Two\n\nThe last words.\n\nThe end.\n", "—…|He|never closed|The end." },
+        { "one that writes HTML, on another system", "# The Storm\r\n\r\nIt was WORD&nbsp;&mdash; late.\r\n\r\n<table><tr><td>Miles</td><td>WORD</td></tr></table>\r\n\r\n<details><summary>WORD</summary>\r\nMuch more.\r\n</details>",
+            "Miles|Much more." },
     };
+    SmallBook const shelf; // all of them in one book
     for (auto const& [why, chapter, words] : cases) {
         SmallBook const book;
         book.write(storm, chapter);
@@ -63,7 +88,8 @@ TEST(OtherPrograms, NoWordOfTheirsIsLost)
         auto const loaded = project::load_book(project).value();
         auto const design = project::load_design(project).value();
         auto const print = render::typst_gen::generate({ loaded, design, book.folder.path, book.folder.path });
-        auto const ebook = render::epub::write_book_html(loaded, design, book.folder.path);
+        auto const ebook = text_of_ebook(book);
+        shelf.write("manuscript/" + replace_all(why, " ", "-") + ".md", chapter);
         for (auto const word : split(words, "|")) {
             EXPECT_THAT(print, HasSubstr(std::string(word))) << why;
             EXPECT_THAT(ebook, HasSubstr(std::string(word))) << why;
@@ -77,6 +103,8 @@ TEST(OtherPrograms, NoWordOfTheirsIsLost)
         EXPECT_EQ(save(book, blocks).value("error", ""), "") << why;
         EXPECT_EQ(book.folder.read(storm), replace_all(chapter, "WORD", "bright")) << why;
     }
+    text_of_ebook(shelf);
+    EXPECT_THAT(judgement_of_ebook(shelf), HasSubstr("No errors or warnings detected"));
 }
 
 TEST(OtherPrograms, WhatACutTookAlongComesBack)
