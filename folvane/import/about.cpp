@@ -118,6 +118,17 @@ DocumentAbout word_document_about(std::string_view bytes)
 
 }
 
+DocumentAbout said_in_metadata(std::string_view markdown)
+{
+    auto const texts = markdown::metadata_block(markdown);
+    auto const find = [&](std::string_view key) -> std::optional<std::string> {
+        auto const is_key = [&](auto const& entry) { return lower_case(entry.first) == key && !entry.second.empty(); };
+        auto const found = std::ranges::find_if(texts, is_key);
+        return found == texts.end() ? std::nullopt : std::optional(found->second);
+    };
+    return { find("title"), find("author") };
+}
+
 DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
 {
     auto const extension = ascii_lower_case(std::filesystem::path(file_name).extension().string());
@@ -126,7 +137,10 @@ DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
     if (extension != ".md" && extension != ".mdown" && extension != ".markdown" && extension != ".txt")
         return {};
     auto const text = plain_text::decode(bytes).text;
-    return title_and_author(markdown::read(extension == ".txt" ? plain_text::with_paragraphs(text) : text));
+    if (extension == ".txt")
+        return title_and_author(markdown::read(plain_text::with_paragraphs(text)));
+    auto const said = said_in_metadata(text), guessed = title_and_author(markdown::read(text));
+    return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
 
 std::string title_from_file_name(std::string_view file_name)

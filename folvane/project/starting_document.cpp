@@ -5,8 +5,10 @@
 #include "base/number.hpp"
 #include "base/percent.hpp"
 #include "base/pictures.hpp"
+#include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/import/about.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
@@ -34,11 +36,17 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
 {
     auto [text, is_sure] = import::plain_text::decode(bytes);
     auto const is_plain = extension == ".txt";
+    import::about::DocumentAbout said;
+    if (!is_plain) {
+        said = import::about::said_in_metadata(text);
+        text.erase(0, import::markdown::length_of_metadata(text)); // its lines are no paragraphs
+    }
     if (is_plain || import::plain_text::lacks_empty_lines(text))
         text = import::plain_text::with_paragraphs(text);
     Content content { .blocks = import::markdown::read(text) };
     if (is_plain)
         import::docx::guess_structure(content.blocks, guesses, content.source.report);
+    content.source.details.author = said.author.value_or("");
     content.source.is_encoding_sure = is_sure;
     return content;
 }
@@ -135,6 +143,8 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
     auto [blocks, source] = TRY(read_content(std::string(name), bytes, settings.guesses));
     auto details = settings.book;
     details.language = std::exchange(source.details.language, {}).value_or("en");
+    if (trim(details.author).empty())
+        details.author = source.details.author;
     if (settings.guesses.lone_title) {
         auto arranged = import::front_pages::arrange(blocks, details);
         source.details = std::move(arranged.details);

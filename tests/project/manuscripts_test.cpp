@@ -1,6 +1,8 @@
 // Manuscripts as authors have them, each started as a book and looked at as its contents list shows it.
 #include "base/text.hpp"
+#include "folvane/import/about.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/project/new_book.hpp"
 #include "tests/git_home.hpp"
 #include "tests/temporary_folder.hpp"
@@ -150,6 +152,29 @@ TEST_F(Manuscripts, BringThePicturesBesideThem)
     EXPECT_EQ(files::read(project.root / "figures/my map.png"), picture);
     EXPECT_EQ(files::read(project.root / "manuscript/01-sea.md"), "# Sea\n\n![](<figures/my map.png>)\n\n![](gone.png)\n\n![](diary.txt)\n");
     EXPECT_EQ(import_source("sea.md", text)->missing_pictures, (std::vector<std::string> { "art/my%20map.png", "gone.png", "diary.txt" })) << "dropped on the window";
+}
+
+TEST_F(Manuscripts, SayWhoWroteThem)
+{
+    std::pair<std::string, std::string> const cases[] = {
+        { "author: Anna Lee", "Anna Lee" },
+        { "Author: 'Anna Lee'", "Anna Lee" },
+        { "author: [Anna Lee, \"Bo Ek\"]", "Anna Lee, Bo Ek" },
+        { "author:\n  - Anna Lee\n  - Bo Ek", "Anna Lee, Bo Ek" },
+        { "tags: sea", "Your Name" },
+    };
+    for (auto const& [line, author] : cases) {
+        auto const text = "---\ntitle: \"Salt: A Life\"\n" + line + "\n---\n\n# Snow\n\nThe road went on.\n";
+        auto const about = import::about::document_about("draft 3.md", text);
+        EXPECT_EQ(about.title, "Salt: A Life");
+        EXPECT_EQ(about.author.value_or("Your Name"), author) << line;
+        auto const book = folder.path / std::to_string(++started);
+        start_book(book, *about.title, "", StartingDocument { "draft 3.md", text, import_source("draft 3.md", text).value() }).value();
+        EXPECT_EQ(read_metadata(open(book).value())->author, author) << line;
+        EXPECT_EQ(files::read(book / "manuscript/01-snow.md"), "# Snow\n\nThe road went on.\n");
+    }
+    auto const typed = start("novel.md", "---\nauthor: Bo Ek\n---\n\n# Snow\n\nThe road went on.\n");
+    EXPECT_EQ(read_metadata(typed)->author, "Anna Lee");
 }
 
 TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)

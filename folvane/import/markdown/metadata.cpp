@@ -13,6 +13,7 @@ constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
 
 struct Entry {
     std::string_view key, value;
+    std::vector<std::string_view> items = {}; // of a list, each on a line of its own
 };
 
 // "date created: today". What somebody says may have a colon too, but not so soon.
@@ -55,6 +56,8 @@ Metadata read_metadata(std::string_view text)
         auto const entry = entry_in(line);
         if (entry)
             found.entries.push_back(*entry);
+        else if (auto const item = trim(line); item.starts_with("- ") && !found.entries.empty())
+            found.entries.back().items.push_back(trim(item.substr(1)));
         // Lists, long texts and remarks belong to an entry before them.
         auto const goes_on = trim(line).empty() || std::string_view(" \t-#").contains(line.front());
         if (!entry && (found.entries.empty() || !goes_on))
@@ -69,6 +72,17 @@ std::string_view without_quotes(std::string_view value)
     return is_quoted ? value.substr(1, value.size() - 2) : value;
 }
 
+// Several authors are a list: "[Anna Lee, Bo Ek]", or one on each line.
+std::string text_of(Entry const& entry)
+{
+    auto const is_list = entry.value.starts_with('[') && entry.value.ends_with(']');
+    auto const items = !is_list ? entry.items : split(entry.value.substr(1, entry.value.size() - 2), ",");
+    std::vector<std::string> texts;
+    for (auto const item : items)
+        texts.emplace_back(without_quotes(trim(item)));
+    return texts.empty() || (!is_list && !entry.value.empty()) ? std::string(without_quotes(entry.value)) : join(texts, ", ");
+}
+
 }
 
 std::map<std::string, std::string, std::less<>> metadata_block(std::string_view text)
@@ -76,8 +90,8 @@ std::map<std::string, std::string, std::less<>> metadata_block(std::string_view 
     std::map<std::string, std::string, std::less<>> texts;
     auto const metadata = read_metadata(text);
     if (metadata.length > 0)
-        for (auto const& [key, value] : metadata.entries)
-            texts.emplace(key, without_quotes(value));
+        for (auto const& entry : metadata.entries)
+            texts.emplace(entry.key, text_of(entry));
     return texts;
 }
 
