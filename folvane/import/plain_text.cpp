@@ -76,7 +76,9 @@ bool has_odd_words(std::string_view text)
         auto const is_among_capitals = (is_upper_case(before) && !is_lower_case(behind)) || (is_upper_case(behind) && i + 2 < characters.size() && !is_lower_case(characters[i + 2]));
         auto const is_sign_in_word = !is_letter(characters[i]) && is_lower_case(before) && !behind_words.contains(characters[i]) && !is_white_space(characters[i]);
         ++special;
-        odd += is_control(characters[i]) || is_sign_in_word || (is_upper_case(characters[i]) && !begins_word && !is_among_capitals);
+        auto const is_capital_in_word = is_upper_case(characters[i]) && !begins_word && !is_among_capitals;
+        if (is_control(characters[i]) || is_sign_in_word || is_capital_in_word)
+            ++odd;
     }
     return 5 * odd > special;
 }
@@ -108,7 +110,8 @@ std::optional<std::size_t> margin_of(std::vector<std::string_view> const& lines)
         if (trim(lines[i - 1]).empty() || trim(lines[i]).empty())
             continue;
         ++pairs;
-        full += !would_have_fitted(lines[i], lines[i - 1], margin);
+        if (!would_have_fitted(lines[i], lines[i - 1], margin))
+            ++full;
     }
     return margin >= narrowest && margin <= widest && 2 * full >= pairs ? std::optional(margin) : std::nullopt;
 }
@@ -178,10 +181,15 @@ bool lacks_empty_lines(std::string_view text)
     std::size_t empty_between_text = 0, touching = 0, indented = 0, written = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto const is_text = [&](std::size_t at) { return at < lines.size() && !trim(lines[at]).empty() && !lines[at].starts_with('#'); };
-        written += is_text(i);
-        indented += is_text(i) && (lines[i].starts_with('\t') || lines[i].starts_with("    "));
-        touching += is_text(i) && is_text(i + 1);
-        empty_between_text += i > 0 && trim(lines[i]).empty() && is_text(i - 1) && is_text(i + 1);
+        if (i > 0 && trim(lines[i]).empty() && is_text(i - 1) && is_text(i + 1))
+            ++empty_between_text;
+        if (!is_text(i))
+            continue;
+        ++written;
+        if (lines[i].starts_with('\t') || lines[i].starts_with("    "))
+            ++indented;
+        if (is_text(i + 1))
+            ++touching;
     }
     return (!margin && touching > 1 && empty_between_text == 0) || 2 * indented > written;
 }

@@ -217,7 +217,8 @@ void BodyWalk::take_text(std::string_view text)
         return;
     if (taker() && open->needs_space_before(text))
         take_text(" ");
-    given_ += !trim_start(text).empty();
+    if (!trim_start(text).empty())
+        ++given_;
     allowance_.spend(open->add_piece(text, changes_));
     if (!taker())
         return;

@@ -24,12 +24,12 @@ std::vector<ChangeGroup> change_groups(std::span<TextPiece const> pieces, Decide
     std::vector<ChangeGroup> groups;
     std::map<std::string_view, std::size_t> places;
     for (auto const& piece : pieces) {
-        auto const against = std::ranges::count_if(piece.changes, [&](auto const& change) { return !lets_stand(change, decided); });
         for (auto const& change : piece.changes) {
+            auto const lets_it_stand = [&](auto const& other) { return &other == &change || lets_stand(other, decided); };
             auto const [place, is_new] = places.emplace(change.id, groups.size());
             if (is_new)
                 groups.push_back({ change });
-            if (auto const others_against = against - !lets_stand(change, decided); others_against == 0)
+            if (std::ranges::all_of(piece.changes, lets_it_stand))
                 groups[place->second].text += piece.text;
         }
     }

@@ -23,7 +23,8 @@ bool has_at_most_words(std::string_view text, std::size_t most)
     for (std::size_t at = 0; at < text.size() && words <= most;) {
         auto const was_in_word = is_in_word;
         is_in_word = !is_white_space(next_character(text, at));
-        words += is_in_word && !was_in_word;
+        if (is_in_word && !was_in_word)
+            ++words;
     }
     return words <= most;
 }

@@ -396,7 +396,8 @@ private:
     {
         auto is_container = std::holds_alternative<Quote>(container) || std::holds_alternative<List>(container) || std::holds_alternative<Item>(container) || std::holds_alternative<NoteDefinition>(container);
         auto& block = add(std::move(container));
-        block.depth = open_.back().block->depth + is_container;
+        auto const depth_around = open_.back().block->depth;
+        block.depth = is_container ? depth_around + 1 : depth_around;
         open_.push_back({ &block });
         matched_ = open_.size();
         return open_.back();

@@ -186,7 +186,8 @@ std::string attribute_of(std::string_view tag, std::string_view name)
         auto const found = ascii_lower_case(tag.substr(start, at - start));
         skip_spaces(tag, at);
         if (at >= tag.size() || tag[at] != '=') {
-            at += at < tag.size() && at == start;
+            if (at == start && at < tag.size()) // no name begins with this
+                ++at;
             continue;
         }
         skip_spaces(tag, ++at);

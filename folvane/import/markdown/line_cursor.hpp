@@ -39,7 +39,8 @@ public:
         while (count > 0 && at_ < line_.size()) {
             auto taken = std::min(count, width());
             is_inside_tab_ = taken < width();
-            at_ += !is_inside_tab_;
+            if (!is_inside_tab_)
+                ++at_;
             column_ += taken;
             count -= taken;
         }
