@@ -156,7 +156,9 @@ std::string with_changes(std::string_view authors, std::string_view written_befo
             ends_in_extra_space = extra.is_unseen() ? ends_in_extra_space : extra.kind == Kind::Space;
         }
         // The space before a comment at the end counted for nothing. With words behind the comment it is theirs.
-        text += new_words.substr(ends_in_extra_space && new_words.starts_with(' '));
+        if (ends_in_extra_space && new_words.starts_with(' '))
+            new_words.remove_prefix(1);
+        text += new_words;
         if (fates[at].stays)
             text += twins[at].text;
         if (at < before.size() && before[at].kind == Kind::Word)

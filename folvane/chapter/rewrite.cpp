@@ -69,9 +69,11 @@ std::string form_of(CommonBlocks const& blocks)
 std::string without_margin(std::span<std::string const> lines, Change const& change)
 {
     std::string text;
-    for (auto const& line : lines) {
-        auto const& margin = &line == &lines.front() ? change.first_margin : change.margin;
-        text += (&line == &lines.front() ? "" : "\n") + line.substr(line.starts_with(margin) ? margin.size() : 0);
+    for (std::size_t at = 0; at < lines.size(); ++at) {
+        auto const& margin = at == 0 ? change.first_margin : change.margin;
+        if (at > 0)
+            text += '\n';
+        text += lines[at].starts_with(margin) ? lines[at].substr(margin.size()) : lines[at];
     }
     return text;
 }

@@ -182,11 +182,15 @@ private:
             if (before[i].start < at || before[i].start == at + length || words == 0)
                 beside = heirs[i], leads_its_word = before[i].start > at;
             ++words;
-            staying += heirs[i] != nullptr;
-            run = !heirs[i] ? 0 : run > 0 && heirs[i] == std::next(last_heir) ? run + 1
-                                                                              : 1;
+            if (!heirs[i]) {
+                run = 0;
+                continue;
+            }
+            ++staying;
+            auto const follows = run > 0 && heirs[i] == std::next(last_heir);
+            run = follows ? run + 1 : 1;
             longest_run = std::max(longest_run, run);
-            last_heir = heirs[i] ? heirs[i] : last_heir;
+            last_heir = heirs[i];
         }
         // A paragraph that was moved, or joined to another, has not gone.
         auto const has_own_lines = !edits_[edit].lines.empty();

@@ -118,7 +118,8 @@ bool titles_count(std::vector<Section*> const& chapters)
         return false;
     std::size_t steps = 0;
     for (std::size_t i = 1; i < numbers.size(); ++i)
-        steps += numbers[i] == numbers[i - 1] + 1;
+        if (numbers[i] == numbers[i - 1] + 1)
+            ++steps;
     return steps + 1 >= 9 * numbers.size() / 10;
 }
 
