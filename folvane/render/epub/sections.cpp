@@ -107,7 +107,7 @@ void write_text(XhtmlWriter& writer, ir::Blocks const& blocks, Pieces& lines)
     for (auto block = blocks.begin(); block != blocks.end(); ++block) {
         if (opening && block == first_paragraph)
             lines.add(write_opening(writer, *opening, style));
-        else if (block != blocks.begin() && std::holds_alternative<ir::SceneBreak>(block[-1].kind))
+        else if (block != blocks.begin() && std::holds_alternative<ir::SceneBreak>(std::prev(block)->kind))
             lines.add(write_after_scene_break(writer, *block));
         else
             lines.add(write_block(writer, *block));

@@ -58,7 +58,7 @@ ir::Blocks with_blank_breaks(ir::Blocks const& blocks)
     ir::Blocks marked;
     for (auto at = blocks.begin(); at != blocks.end();) {
         auto next = std::find_if_not(at, blocks.end(), is_blank);
-        if (next != at && at != blocks.begin() && is_paragraph(at[-1]) && next != blocks.end() && is_paragraph(*next))
+        if (next != at && at != blocks.begin() && is_paragraph(*std::prev(at)) && next != blocks.end() && is_paragraph(*next))
             marked.push_back({ ir::SceneBreak { "blank" } });
         if (next != blocks.end())
             marked.push_back(*next++);

@@ -51,7 +51,7 @@ bool is_device_name(std::string_view name)
 Result<Path> path_below(Path const& root, std::string_view name)
 {
     auto path = root;
-    for (auto segment : split(name.substr(name.starts_with('/')), "/")) {
+    for (auto segment : split(name.starts_with('/') ? name.substr(1) : name, "/")) {
         if (is_device_name(segment))
             return fail("The file “" + std::string(name) + "” bears a name that Windows keeps for itself. Rename it.");
         if (segment.empty() || segment == "." || segment == ".." || segment.find('\0') != segment.npos)

@@ -243,8 +243,10 @@ public:
             auto const end = end_of(page, i + 1 < starts.size() ? &starts[i + 1] : nullptr);
             if (!end || end->page <= page)
                 continue;
-            counts.orphans += lines_on(page) - above == 1;
-            counts.widows += end->lines == 1;
+            if (lines_on(page) == above + 1)
+                ++counts.orphans;
+            if (end->lines == 1)
+                ++counts.widows;
         }
     }
 

@@ -25,8 +25,10 @@ std::size_t length_of_value(std::string_view text)
         if (byte == '(') {
             ++strings;
         } else if (strings > 0) {
-            strings -= byte == ')';
-            at += byte == '\\';
+            if (byte == ')')
+                --strings;
+            else if (byte == '\\') // what follows is no bracket
+                ++at;
         } else if (byte == '<' || byte == '[') {
             ++nesting;
         } else if (byte == '>' || byte == ']') {

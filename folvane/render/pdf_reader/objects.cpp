@@ -73,7 +73,10 @@ std::optional<std::string> stream_data(PdfTail const& tail, ObjectNumber number)
     if (end == data.npos)
         return std::nullopt;
     data = data.substr(opening.size(), end - opening.size());
-    data.remove_prefix(data.starts_with("\r\n") ? 2 : data.starts_with('\n'));
+    if (data.starts_with("\r\n"))
+        data.remove_prefix(2);
+    else if (data.starts_with('\n'))
+        data.remove_prefix(1);
     return dictionary->contains("/FlateDecode") ? inflated(data) : std::string(data);
 }
 

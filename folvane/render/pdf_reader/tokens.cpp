@@ -22,7 +22,7 @@ std::string_view without_brackets(std::string_view value)
     return value.substr(0, value.find_last_not_of("[]") + 1);
 }
 
-std::optional<std::uint64_t> whole_number(std::string_view token) { return read_unsigned(token.substr(token.starts_with('+'))); }
+std::optional<std::uint64_t> whole_number(std::string_view token) { return read_unsigned(token.starts_with('+') ? token.substr(1) : token); }
 
 std::optional<ObjectNumber> object_number(std::string_view token)
 {
