@@ -37,11 +37,14 @@ Ignored::Ignored(std::string_view text)
             continue;
         Rule rule;
         rule.takes_back = line.starts_with('!');
-        line.remove_prefix(rule.takes_back || line.starts_with("\\#") || line.starts_with("\\!"));
+        if (rule.takes_back || line.starts_with("\\#") || line.starts_with("\\!"))
+            line.remove_prefix(1);
         rule.for_folders = line.ends_with('/');
-        line.remove_suffix(rule.for_folders);
+        if (rule.for_folders)
+            line.remove_suffix(1);
         rule.is_anywhere = !line.contains('/');
-        line.remove_prefix(line.starts_with('/'));
+        if (line.starts_with('/'))
+            line.remove_prefix(1);
         auto is_readable = true;
         for (auto const part : split(line, "/")) {
             rule.parts.push_back(replace_all(part, "[^", "[!"));

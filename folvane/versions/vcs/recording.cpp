@@ -53,10 +53,10 @@ Result<git_oid> write_tree_node(git_odb* store, Folder const& folder, Objects ob
 
     std::string tree;
     for (auto const& [name, file] : entries) {
-        auto is_folder = name.ends_with('/');
-        tree += (is_folder ? "40000 " : file.is_link ? "120000 "
-                                                     : "100644 ")
-            + name.substr(0, name.size() - is_folder);
+        if (name.ends_with('/'))
+            tree += "40000 " + name.substr(0, name.size() - 1);
+        else
+            tree += (file.is_link ? "120000 " : "100644 ") + name;
         tree += '\0';
         tree.append(reinterpret_cast<char const*>(file.id.id), GIT_OID_RAWSZ);
     }
