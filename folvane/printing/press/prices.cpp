@@ -5,13 +5,18 @@
 #include "folvane/printing/press/values.hpp"
 #include "folvane/project.hpp"
 
+#include <algorithm>
 #include <cmath>
 
 namespace folvane::press {
 
 namespace {
 
-int specificity(PriceLine const& line) { return line.binding.has_value() + line.paper.has_value() + (line.trim_class != "any"); }
+std::ptrdiff_t specificity(PriceLine const& line)
+{
+    auto const says = { line.binding.has_value(), line.paper.has_value(), line.trim_class != "any" };
+    return std::ranges::count(says, true);
+}
 
 // The line that says most about the copy; among equals the later one.
 PriceLine const* price_line(Market const& market, PrintSpec const& spec, std::string_view trim_class, Product const& product)
