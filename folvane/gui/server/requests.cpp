@@ -118,7 +118,8 @@ bool query_flag(Query const& query, std::string_view key) { return query_text(qu
 std::uint64_t query_number(Query const& query, std::string_view key, std::uint64_t fallback)
 {
     auto const text = query_text(query, key);
-    return read_unsigned(std::string_view(text).substr(text.starts_with('+'))).value_or(fallback);
+    auto const has_sign = text.starts_with('+');
+    return read_unsigned(std::string_view(text).substr(has_sign ? 1 : 0)).value_or(fallback);
 }
 
 std::vector<std::string> query_list(Query const& query, std::string_view key)

@@ -8,10 +8,13 @@ static void check_page_of_praise(ir::Section const& section, Findings& found)
 {
     std::size_t paragraphs = 0, quotations = 0, nameless = 0;
     for (auto const& block : section.blocks) {
-        auto const* quote = std::get_if<ir::BlockQuote>(&block.kind);
-        paragraphs += std::holds_alternative<ir::Para>(block.kind);
-        quotations += quote != nullptr;
-        nameless += quote && !quote->attribution;
+        if (std::holds_alternative<ir::Para>(block.kind))
+            ++paragraphs;
+        if (auto const* quote = std::get_if<ir::BlockQuote>(&block.kind)) {
+            ++quotations;
+            if (!quote->attribution)
+                ++nameless;
+        }
     }
 
     auto const name = quoted(section.title.value_or("Praise"));

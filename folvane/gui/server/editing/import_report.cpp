@@ -37,7 +37,8 @@ std::size_t paragraphs_tidied(ir::Blocks blocks, import::typography::Typography 
     diff::paragraph_texts(blocks, tidied);
     std::size_t count = 0;
     for (std::size_t i = 0; i < std::min(typed.size(), tidied.size()); ++i)
-        count += typed[i] != tidied[i];
+        if (typed[i] != tidied[i])
+            ++count;
     return count;
 }
 

@@ -83,7 +83,11 @@ Json passes_to_json(Path const& book_folder, vcs::Repo const& repo)
     std::vector<Json> stages;
     for (auto const& name : pass::open_passes(repo).value_or(pass::Texts {}))
         stages.push_back(pass_stages(book_folder, repo, name));
-    auto const urgency = [](Json const& stage) { return 2 * (stage["name"] == "read-in") + (stage["name"] == "waiting"); };
+    auto const urgency = [](Json const& stage) {
+        auto const& name = stage["name"];
+        return name == "read-in" ? 2 : name == "waiting" ? 1
+                                                         : 0;
+    };
     auto const stage = stages.empty() ? pass_stages(book_folder, repo, std::nullopt) : *std::ranges::max_element(stages, {}, urgency);
     return { { "stages", stages }, { "stage", stage }, { "pass", stage.value("pass", Json()) } };
 }

@@ -43,8 +43,10 @@ Json group_view(Group const& group, check::Findings const& all, NotKnownYet not_
         if (&group_of(finding) != &group)
             continue;
         findings.push_back(finding_setting_name(finding));
-        errors += finding.level == check::Level::Error;
-        warnings += finding.level == check::Level::Warn;
+        if (finding.level == check::Level::Error)
+            ++errors;
+        if (finding.level == check::Level::Warn)
+            ++warnings;
     }
     Json view {
         { "errors", errors },
