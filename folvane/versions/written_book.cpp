@@ -69,7 +69,13 @@ Result<ReadFile> read_file(project::Project const& project, Path const& path, st
             body -= section.blocks.size();
         for (auto start = first; auto& section : sections) {
             auto const has_heading = start == first && opens_section(blocks[first]);
-            read.chapters.push_back({ number, start, start + has_heading, body, body + section.blocks.size() });
+            read.chapters.push_back({
+                .file = number,
+                .first = start,
+                .behind_heading = has_heading ? start + 1 : start,
+                .body = body,
+                .end = body + section.blocks.size(),
+            });
             start = body = read.chapters.back().end;
             read.sections.push_back(std::move(section));
         }

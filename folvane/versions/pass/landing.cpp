@@ -43,8 +43,14 @@ Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std:
     record.base = sides.base_id;
     record.head = sides.theirs_id;
     record.answered.clear(); // no further copy comes
-    record.landed = Landing { utc_time_text(now()), sides.draft, plan.from_editor, plan.kept,
-        chosen_titles(plan.conflicts, choices, Side::Mine), chosen_titles(plan.conflicts, choices, Side::Theirs) };
+    record.landed = Landing {
+        .at = utc_time_text(now()),
+        .on = sides.draft,
+        .from_editor = plan.from_editor,
+        .kept = plan.kept,
+        .chose_mine = chosen_titles(plan.conflicts, choices, Side::Mine),
+        .chose_theirs = chosen_titles(plan.conflicts, choices, Side::Theirs),
+    };
     TRY(save_pass(project.root, record, changes));
     auto const files = TRY(write_sections(project, repo, sides, landed, changes));
 

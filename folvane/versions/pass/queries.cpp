@@ -57,7 +57,16 @@ Result<Pass> add_note(project::Project const& project, vcs::Repo const& repo, st
         auto const id = id_of({ note.chapter, note.about, turn.text });
         if (std::ranges::find(pass.queries, id, &Query::id) != pass.queries.end())
             return fail("you have already said that about this passage");
-        pass.queries.push_back({ id, turn.who, turn.at, note.chapter, note.about, note.passage, turn.text, { turn } });
+        pass.queries.push_back({
+            .id = id,
+            .author = turn.who,
+            .raised = turn.at,
+            .chapter = note.chapter,
+            .about = note.about,
+            .passage = note.passage,
+            .text = turn.text,
+            .messages = { turn },
+        });
         return {};
     });
 }

@@ -134,18 +134,35 @@ struct Fields {
 void make_conversation(Query& query)
 {
     if (!trim(query.text).empty())
-        query.messages.push_back({ query.author, false, query.raised, query.text, true });
+        query.messages.push_back({ .who = query.author, .at = query.raised, .text = query.text, .sent = true });
     if (!trim(query.answer).empty())
-        query.messages.push_back({ "", true, query.answered, query.answer, query.sent });
+        query.messages.push_back({ .who = "", .mine = true, .at = query.answered, .text = query.answer, .sent = query.sent });
 }
 
 Query read_query(Fields const& in)
 {
-    Query query { in.needed_text("id"), in.text("author"), in.text("raised"), in.text("chapter"), in.text("about"), in.text("passage"),
-        in.needed_text("text"), {}, in.text("answer"), in.text("answered"), in.flag("sent"), in.flag("dismissed") };
+    Query query {
+        .id = in.needed_text("id"),
+        .author = in.text("author"),
+        .raised = in.text("raised"),
+        .chapter = in.text("chapter"),
+        .about = in.text("about"),
+        .passage = in.text("passage"),
+        .text = in.needed_text("text"),
+        .answer = in.text("answer"),
+        .answered = in.text("answered"),
+        .sent = in.flag("sent"),
+        .dismissed = in.flag("dismissed"),
+    };
     for (auto const& table : in.list<TomlTable>("messages")) {
         Fields const turn { table, in.fault };
-        query.messages.push_back({ turn.needed_text("who"), turn.flag("mine"), turn.text("at"), turn.needed_text("text"), turn.flag("sent") });
+        query.messages.push_back({
+            .who = turn.needed_text("who"),
+            .mine = turn.flag("mine"),
+            .at = turn.text("at"),
+            .text = turn.needed_text("text"),
+            .sent = turn.flag("sent"),
+        });
     }
     if (query.messages.empty())
         make_conversation(query);
@@ -154,8 +171,14 @@ Query read_query(Fields const& in)
 
 Landing read_landing(Fields const& in)
 {
-    return { in.needed_text("at"), in.needed_text("on"), in.texts("from_editor"), in.texts("kept"), in.texts("chose_mine"),
-        in.texts("chose_theirs") };
+    return {
+        .at = in.needed_text("at"),
+        .on = in.needed_text("on"),
+        .from_editor = in.texts("from_editor"),
+        .kept = in.texts("kept"),
+        .chose_mine = in.texts("chose_mine"),
+        .chose_theirs = in.texts("chose_theirs"),
+    };
 }
 
 Result<Pass> read_record(Path const& file)
@@ -163,8 +186,18 @@ Result<Pass> read_record(Path const& file)
     auto const table = TRY(parse_toml(TRY(files::read_to_string(file))));
     std::string fault;
     Fields const in { table, fault };
-    Pass pass { in.needed_text("name"), in.text("editor"), in.text("about"), in.text("document"), in.text("sent_at"), in.text("read_in"),
-        in.text("base"), in.text("head"), in.count("taken"), in.count("left") };
+    Pass pass {
+        .name = in.needed_text("name"),
+        .editor = in.text("editor"),
+        .about = in.text("about"),
+        .document = in.text("document"),
+        .sent_at = in.text("sent_at"),
+        .read_in = in.text("read_in"),
+        .base = in.text("base"),
+        .head = in.text("head"),
+        .taken = in.count("taken"),
+        .left = in.count("left"),
+    };
     for (auto const& [id, value] : in.get<TomlTable>("decisions")) {
         if (auto const* taken = in.as<bool>(value, id))
             pass.decisions[id] = *taken;
@@ -178,7 +211,7 @@ Result<Pass> read_record(Path const& file)
     pass.answers_to = in.text("answers_to");
     for (auto const& table : in.list<TomlTable>("answered")) {
         Fields const place { table, fault };
-        pass.answered.push_back({ place.count("at"), place.count("cut"), place.text("text") });
+        pass.answered.push_back({ .at = place.count("at"), .cut = place.count("cut"), .text = place.text("text") });
     }
     for (auto const& query : in.list<TomlTable>("queries"))
         pass.queries.push_back(read_query({ query, fault }));

@@ -75,7 +75,8 @@ Result<Conversations> conversations_for(project::Project const& project, vcs::Re
             auto turns = is_for(reader, query, record) ? take_turns(query, author) : std::vector<DocxQuery::Turn> {};
             if (turns.empty())
                 continue;
-            conversations.answers += std::ranges::find(turns, author, &DocxQuery::Turn::who) != turns.end();
+            if (std::ranges::find(turns, author, &DocxQuery::Turn::who) != turns.end())
+                ++conversations.answers;
             conversations.carried.push_back(place_of(query, typography));
             conversations.carried.back().turns = std::move(turns);
         }

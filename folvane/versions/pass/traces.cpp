@@ -82,7 +82,10 @@ std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_vie
 std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name)
 {
     auto const lines = note_lines(repo, name).value_or(Texts {});
-    auto const modified = lines.size() < 4 ? std::nullopt : read_unsigned(std::string_view(lines[3]).substr(lines[3].starts_with('+')));
+    if (lines.size() < 4)
+        return std::nullopt;
+    auto const has_sign = lines[3].starts_with('+');
+    auto const modified = read_unsigned(std::string_view(lines[3]).substr(has_sign ? 1 : 0));
     if (!modified)
         return std::nullopt;
     return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "" };

@@ -59,11 +59,14 @@ Steps steps_taken(written_book::Shared const& sent, std::vector<Answered> const&
     for (auto const& place : answered) {
         keep_until(place.at);
         auto const cut = std::span(parts).subspan(next, std::min<std::size_t>(place.cut, parts.size() - next));
-        auto const chapter = !cut.empty() ? cut.front().chapter : next > 0 ? parts[next - 1].chapter
-                                                                           : 0;
+        std::size_t chapter = 0; // that the place is in
+        if (!cut.empty())
+            chapter = cut.front().chapter;
+        else if (next > 0)
+            chapter = parts[next - 1].chapter;
         auto const put = parts_of_text(place.text, chapter, sent->typography);
         for (auto const& pairing : pair_by_words(cut, put))
-            steps.push_back({ Step::Kind::Change, pairing.was_in(cut), pairing.now_in(put), chapter });
+            steps.push_back({ .kind = Step::Kind::Change, .was = pairing.was_in(cut), .now = pairing.now_in(put), .chapter = chapter });
         next += cut.size();
     }
     keep_until(parts.size());

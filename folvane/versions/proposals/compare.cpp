@@ -109,8 +109,9 @@ public:
         // A scene break or a quotation stays where the author has it, so a paragraph that passed one has moved.
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const is_break = answered_.parts[was[one]].kind != Part::Kind::Paragraph;
-            return answered_.keys[was[one]] != copy_.keys[now[other]] ? 0U : is_break ? 3U
-                                                                                      : 2U;
+            if (answered_.keys[was[one]] != copy_.keys[now[other]])
+                return 0U;
+            return is_break ? 3U : 2U;
         };
         auto common = common_run(was.size(), now.size(), weight, 2, 100'000'000);
         if (!common)
@@ -125,7 +126,7 @@ public:
         }
         for (auto const chapter : group.added) {
             if (auto const title = std::ranges::find(copy_.parts, chapter, &Part::chapter); title != copy_.parts.end())
-                steps_.push_back({ { Step::Kind::NewChapter, {}, { *title }, chapter_, follows_ }, place_, place_ });
+                add_step({ .kind = Step::Kind::NewChapter, .now = { *title } }, place_);
         }
         return {};
     }
@@ -136,9 +137,17 @@ private:
         auto const& part = answered_.parts[place];
         chapter_ = part.chapter;
         follows_ = part.kind == Part::Kind::Title ? "" : follows_;
-        steps_.push_back({ { .was = { part }, .chapter = chapter_, .follows = follows_ }, place, place + 1 });
-        follows_ = part.kind == Part::Kind::Paragraph ? part.text : follows_;
         place_ = place + 1;
+        add_step({ .was = { part } }, place);
+        follows_ = part.kind == Part::Kind::Paragraph ? part.text : follows_;
+    }
+
+    // It is about the answered parts from `first` on.
+    void add_step(Step step, std::size_t first)
+    {
+        step.chapter = chapter_;
+        step.follows = follows_;
+        steps_.push_back({ .step = std::move(step), .first = first, .end = place_ });
     }
 
     void add_difference(std::span<std::size_t const> removed, std::span<std::size_t const> added)
@@ -159,7 +168,7 @@ private:
             chapter_ = changed.empty() ? chapter_ : was[pairing.was].chapter;
             auto const first = changed.empty() ? place_ : changed.front();
             place_ = changed.empty() ? place_ : changed.back() + 1;
-            steps_.push_back({ { Step::Kind::Change, pairing.was_in(was), pairing.now_in(now), chapter_, follows_ }, first, place_ });
+            add_step({ .kind = Step::Kind::Change, .was = pairing.was_in(was), .now = pairing.now_in(now) }, first);
         }
     }
 

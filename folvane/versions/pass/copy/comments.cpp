@@ -134,7 +134,8 @@ public:
             ++at;
         auto const author = trim(line_up_.book.book.meta.author);
         auto const is_mine = !author.empty() && equals_ignoring_ascii_case(author, trim(comment.author));
-        query.messages.insert(query.messages.begin() + std::ptrdiff_t(at), { comment.author, is_mine, comment.date, comment.text, true });
+        query.messages.insert(query.messages.begin() + std::ptrdiff_t(at),
+            { .who = comment.author, .mine = is_mine, .at = comment.date, .text = comment.text, .sent = true });
         thread.last_turn = at;
         if (!is_mine) {
             query.dismissed = false;
@@ -209,8 +210,15 @@ private:
         auto const id = id_for(comment, place);
         auto const at = static_cast<std::size_t>(std::ranges::find(queries, id, &Query::id) - queries.begin());
         if (at == queries.size()) {
-            queries.push_back({ id, comment.author, comment.date, place.chapter, without_notes(comment.about, line_up_, place.paragraph), {},
-                comment.text, { { comment.author, false, comment.date, comment.text, true } } });
+            queries.push_back({
+                .id = id,
+                .author = comment.author,
+                .raised = comment.date,
+                .chapter = place.chapter,
+                .about = without_notes(comment.about, line_up_, place.paragraph),
+                .text = comment.text,
+                .messages = { { .who = comment.author, .at = comment.date, .text = comment.text, .sent = true } },
+            });
         }
         return { 0, at };
     }

@@ -28,8 +28,16 @@ void add_sent(written_book::WrittenBook const& book, std::size_t number, std::ve
         auto seen = seen_text(paragraph.lead, printed);
         if (seen.empty())
             return;
-        auto const block = at ? std::optional(BlockPlace { chapter.file, *at }) : std::nullopt;
-        sent.push_back({ { block, place, std::move(paragraph), std::move(seen), at && is_heading_of_level_1(written[*at]) }, number, printed });
+        auto& one = sent.emplace_back();
+        if (at) {
+            one.block = BlockPlace { .file = chapter.file, .at = *at };
+            one.is_heading_of_level_1 = is_heading_of_level_1(written[*at]);
+        }
+        one.number = place;
+        one.written = std::move(paragraph);
+        one.seen = std::move(seen);
+        one.chapter = number;
+        one.printed = printed;
     };
     if (section.title)
         add(std::nullopt, 0, { Role::Heading, nullptr, nullptr, *section.title }, nullptr);
@@ -51,9 +59,15 @@ std::vector<CopyParagraph> copy_paragraphs(ir::Blocks const& blocks)
     for (std::size_t at = 0; at < blocks.size(); ++at) {
         auto paragraphs = render::docx::paragraphs_of(blocks[at]);
         for (std::size_t place = 0; place < paragraphs.size(); ++place) {
-            BlockPlace const block { BlockPlace::document, at };
-            if (auto seen = seen_text(paragraphs[place].lead, paragraphs[place].words); !seen.empty())
-                copy.push_back({ { block, place, std::move(paragraphs[place]), std::move(seen), is_heading_of_level_1(blocks[at]) } });
+            auto seen = seen_text(paragraphs[place].lead, paragraphs[place].words);
+            if (seen.empty())
+                continue;
+            auto& one = copy.emplace_back();
+            one.block = BlockPlace { .file = BlockPlace::document, .at = at };
+            one.number = place;
+            one.written = std::move(paragraphs[place]);
+            one.seen = std::move(seen);
+            one.is_heading_of_level_1 = is_heading_of_level_1(blocks[at]);
         }
     }
     return copy;

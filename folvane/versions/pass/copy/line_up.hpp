@@ -37,16 +37,16 @@ struct BlockPlace {
 };
 
 struct Paragraph { // one with words, of either side
-    std::optional<BlockPlace> block; // none for a chapter's title
-    std::size_t number; // among the paragraphs of that block
-    render::docx::Paragraph written;
-    std::string seen;
+    std::optional<BlockPlace> block = {}; // none for a chapter's title
+    std::size_t number = 0; // among the paragraphs of that block
+    render::docx::Paragraph written = {};
+    std::string seen = {};
     bool is_heading_of_level_1 = false;
 };
 
 struct SentParagraph : Paragraph {
-    std::size_t chapter;
-    ir::Inlines const* printed;
+    std::size_t chapter = 0;
+    ir::Inlines const* printed = nullptr;
 
     bool is_title() const { return !block; }
 };

@@ -184,7 +184,9 @@ private:
 
     void add_note(Run words, std::optional<std::size_t> sent, Pieces& pieces)
     {
-        auto const inside = words.subspan(1, words.size() - 1 - (words.size() > 1 && words.back().seen == "]" ? 1 : 0));
+        auto inside = words.subspan(1); // without the brackets
+        if (!inside.empty() && inside.back().seen == "]")
+            inside = inside.first(inside.size() - 1);
         Word const& opening = sent ? static_cast<Word const&>(sent_[*sent]) : words.front();
         auto const is_the_same = !sent || letters_of(inside) == letters_of(sent_.inside_note(*sent));
         add(opening.before, pieces);

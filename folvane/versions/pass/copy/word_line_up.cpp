@@ -162,7 +162,7 @@ private:
     SentWords sent_;
     std::vector<CopyWord> copy_;
     std::vector<std::size_t> first_word_; // of each paragraph of the copy, and the end
-    Row sent_row_ { 0 }, copy_row_ { 1 };
+    Row sent_row_ { .key_of_ends = 0 }, copy_row_ { .key_of_ends = 1 }; // only ends of paragraphs that stand are linked
 };
 
 }

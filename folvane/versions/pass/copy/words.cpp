@@ -104,7 +104,8 @@ private:
         for (auto const* paragraph : render::docx::paragraphs_of(*piece.note)) {
             add(styled_text::flatten(*paragraph));
             close();
-            note_paragraph_ += is_outermost;
+            if (is_outermost)
+                ++note_paragraph_;
         }
         add_bracket(render::docx::note_closes, Word::Kind::NoteCloses);
         if (is_outermost) {
@@ -122,7 +123,8 @@ private:
                 continue;
             }
             auto const is_spaced = seen_[at_] == ' ';
-            at_ += is_spaced;
+            if (is_spaced)
+                ++at_;
             auto const seen = next_character(seen_, at_);
             at = end_of_typed(text, at, typed, seen);
             if (is_in_word_ && !is_spaced && joins_a_word(seen))
