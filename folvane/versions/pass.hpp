@@ -178,17 +178,22 @@ Result<ReadInOutcome> read_in(
 // ---- Landing ----
 
 struct ChapterSides { // one chapter, by its places in the three books
-    std::string id; // the base's, if that has it
+    std::string id = {}; // the base's, if that has it
     std::optional<std::size_t> base = {}, mine = {}, theirs = {};
     bool is_joined = false; // one side has its words in another chapter, so it was neither cut nor left out there
     bool is_wanted = true; // false for a new one that the author left, or that was split off from another by a title alone
+};
+struct JoinedChapters { // by the author's titles
+    std::string chapter, to;
 };
 struct LandingSides {
     written_book::Shared base, mine, theirs;
     std::string draft, base_id, mine_id, theirs_id;
     Path place; // of the book in those versions
     std::vector<ChapterSides> chapters; // the author's, each with the editor's new ones behind it; then what neither has
-    Texts moved = {}; // chapters that the editor put in another place
+    // What the editor did to the order of chapters does not land: the author can do it in the contents.
+    Texts moved = {};
+    std::vector<JoinedChapters> joined = {};
 };
 Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name);
 
@@ -206,6 +211,7 @@ struct Conflict { // one side removed what the other changed, or both removed it
 };
 struct LandingPlan {
     Texts from_editor = {}, kept = {}, moved = {};
+    std::vector<JoinedChapters> joined = {};
     std::vector<Conflict> conflicts = {};
 };
 LandingPlan compare_chapters(LandingSides const& sides);

@@ -27,12 +27,12 @@ public:
     std::vector<ChapterSides> chapters()
     {
         for (std::size_t place = 0; place < mine_.chapters.size(); ++place)
-            rows_.push_back({ "", partner(to_mine_.pairs, place), place });
+            rows_.push_back({ .base = partner(to_mine_.pairs, place), .mine = place });
         for (std::size_t place = 0; place < theirs_.chapters.size(); ++place)
             add_theirs(place);
         for (std::size_t place = 0; place < base_.chapters.size(); ++place) {
             if (std::ranges::find(rows_, std::optional(place), &ChapterSides::base) == rows_.end())
-                rows_.push_back({ "", place });
+                rows_.push_back({ .base = place });
         }
         for (auto& row : rows_) {
             if (!row.base)
@@ -59,11 +59,35 @@ public:
         return names;
     }
 
+    // Neither are those that the author has joined too.
+    std::vector<JoinedChapters> joined() const
+    {
+        std::vector<JoinedChapters> joined;
+        for (auto const& [base, mine] : to_mine_.pairs) {
+            auto const in_theirs = chapter_joined_to(base);
+            auto const to = in_theirs ? partner(between_.pairs, *in_theirs) : std::nullopt;
+            if (to && to != mine)
+                joined.push_back({ mine_.name_of(mine), mine_.name_of(*to) });
+        }
+        return joined;
+    }
+
 private:
     static std::optional<std::size_t> partner(std::vector<diff::SectionPair> const& pairs, std::size_t after)
     {
         auto const found = std::ranges::find(pairs, after, &diff::SectionPair::after);
         return found == pairs.end() ? std::nullopt : std::optional(found->before);
+    }
+
+    // Where an editor cuts a title, the text goes on the chapter before.
+    std::optional<std::size_t> chapter_joined_to(std::size_t base) const
+    {
+        auto const has_title = [](WrittenBook const& book, std::size_t chapter) { return !book.book.sections[chapter].title.value_or("").empty(); };
+        auto const theirs = to_theirs_.went_to[base];
+        if (!theirs || partner(to_theirs_.pairs, *theirs) != base)
+            return theirs;
+        auto const lost_title = has_title(base_, base) && !has_title(theirs_, *theirs);
+        return lost_title && *theirs > 0 ? std::optional(*theirs - 1) : std::nullopt;
     }
 
     // Its row is found through the base; or, for what both sides added, directly. A new one comes behind the chapter before it.
@@ -72,8 +96,12 @@ private:
         auto const base = partner(to_theirs_.pairs, place), mine = partner(between_.pairs, place);
         auto row = std::ranges::find_if(rows_, [&](ChapterSides const& one) { return base ? one.base == base : mine && !one.base && one.mine == mine; });
         if (row == rows_.end()) {
-            auto const before = place == 0 ? rows_.end() : std::ranges::find(rows_, std::optional(place - 1), &ChapterSides::theirs);
-            row = rows_.insert(before == rows_.end() ? (place == 0 ? rows_.begin() : before) : before + 1, { "", base });
+            auto behind = rows_.begin();
+            if (place > 0)
+                behind = std::ranges::find(rows_, std::optional(place - 1), &ChapterSides::theirs);
+            if (place > 0 && behind != rows_.end())
+                ++behind;
+            row = rows_.insert(behind, { .base = base });
             row->is_wanted = base || !to_theirs_.came_from[place];
         }
         row->theirs = place;
@@ -169,6 +197,7 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     sides.theirs = TRY(written_book::at_version(repo, project, sides.theirs_id));
     ChapterTable table(*sides.base, *sides.mine, *sides.theirs);
     sides.moved = table.moved();
+    sides.joined = table.joined();
     sides.chapters = table.chapters();
 
     auto const review = TRY(review_of(project, repo, std::move(author.record)));
@@ -195,7 +224,7 @@ Result<Choices> read_choices(Json const& value)
 
 LandingPlan compare_chapters(LandingSides const& sides)
 {
-    LandingPlan plan { .moved = sides.moved };
+    LandingPlan plan { .moved = sides.moved, .joined = sides.joined };
     for (auto const& chapter : sides.chapters) {
         auto const fate = fate_of(sides, chapter);
         if (fate == Fate::Conflict)

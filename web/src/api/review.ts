@@ -160,6 +160,7 @@ export interface Plan {
   from_editor: string[] // chapters that come into the book, or leave it
   kept: string[]
   moved: string[] // that the editor put in another order
+  joined: { chapter: string; to: string }[] // by the editor
   adrift: { chapter: string; before: string; after: string; mine: string }[] // changes to words that the author has rewritten
 }
 

@@ -41,10 +41,14 @@ Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, std::stri
         diff::counts_to_json(json, "theirs", conflict.theirs);
         conflicts.push_back(std::move(json));
     }
+    auto joined = Json::array();
+    for (auto const& [chapter, to] : plan.joined)
+        joined.push_back({ { "chapter", chapter }, { "to", to } });
     return {
         { "adrift", adrift_to_json(tally) },
         { "conflicts", conflicts },
         { "from_editor", plan.from_editor },
+        { "joined", joined },
         { "kept", plan.kept },
         { "moved", plan.moved },
         { "onto", sides.draft },
@@ -131,8 +135,10 @@ Result<Json> check_pass(BookContext& context, std::string_view asked, Json const
     for (auto const& [finding, is_new] : found) {
         findings.push_back(finding.serialize());
         findings.back()["new"] = is_new;
-        errors += finding.level == check::Level::Error;
-        new_ones += is_new;
+        if (finding.level == check::Level::Error)
+            ++errors;
+        if (is_new)
+            ++new_ones;
     }
     return Json { { "errors", errors }, { "findings", findings }, { "new", new_ones } };
 }
