@@ -91,4 +91,7 @@ std::string text_of(Parts const& parts);
 // Whether two texts are one paragraph that was reworded.
 bool is_reworded(std::string_view one, std::string_view other);
 
+// The one of these that has the words of a paragraph now; none when it is gone, or was split.
+std::optional<std::size_t> find_reworded(Part const& paragraph, Parts const& among);
+
 }

@@ -61,6 +61,12 @@ struct Words {
         return shared * 5 >= std::max(words.size(), other.words.size()) * 2 ? shared : 0;
     }
 
+    bool shares_runs_with(Words const& other) const
+    {
+        auto const shared = count_shared(runs, other.runs);
+        return shared >= 2 && shared * 4 >= std::min(runs.size(), other.runs.size());
+    }
+
     // A few words are known by where they stand.
     bool begins_or_ends_with(Words const& few) const
     {
@@ -81,6 +87,8 @@ std::vector<Words> words_of_all(std::span<Part const> parts)
     return words;
 }
 
+Pairing pair_of(std::size_t was, std::size_t now) { return { .was = was, .was_end = was + 1, .now = now, .now_end = now + 1 }; }
+
 bool comes_before(Pairing const& one, Pairing const& other) { return one.was_end <= other.was && one.now_end <= other.now; }
 
 // Those that touch or cross become one.
@@ -91,8 +99,10 @@ void add(std::vector<Pairing>& pairings, Pairing pairing)
             ++other;
             continue;
         }
-        pairing = { std::min(pairing.was, other->was), std::max(pairing.was_end, other->was_end), std::min(pairing.now, other->now),
-            std::max(pairing.now_end, other->now_end) };
+        pairing.was = std::min(pairing.was, other->was);
+        pairing.was_end = std::max(pairing.was_end, other->was_end);
+        pairing.now = std::min(pairing.now, other->now);
+        pairing.now_end = std::max(pairing.now_end, other->now_end);
         pairings.erase(other);
         other = pairings.begin();
     }
@@ -147,38 +157,54 @@ std::vector<Rest> rests_of(std::vector<Words> const& own, std::vector<Words> con
 
 bool is_reworded(std::string_view one, std::string_view other) { return Words(one).shared_when_reworded(Words(other)) > 0; }
 
+std::optional<std::size_t> find_reworded(Part const& paragraph, Parts const& among)
+{
+    Words const sought(paragraph.text);
+    std::optional<std::size_t> found;
+    for (std::size_t at = 0; at < among.size(); ++at) {
+        Words const words(among[at].text);
+        if (!sought.shares_runs_with(words))
+            continue;
+        if (found || sought.shared_when_reworded(words) == 0)
+            return std::nullopt;
+        found = at;
+    }
+    return found;
+}
+
 std::vector<Pairing> pair_by_words(std::span<Part const> was, std::span<Part const> now)
 {
     auto const earlier = words_of_all(was), later = words_of_all(now);
     auto const pairs = reworded(earlier, later);
     std::vector<Pairing> pairings;
     for (auto const& [one, other] : pairs)
-        add(pairings, { one, one + 1, other, other + 1 });
+        add(pairings, pair_of(one, other));
     // A sentence can have gone from one to another: into a paragraph of its own, or into the next.
     auto const lost = rests_of(earlier, later, pairs, &CommonItem::before), gained = rests_of(later, earlier, pairs, &CommonItem::now);
     for (std::size_t one = 0; one < was.size(); ++one) {
         for (std::size_t other = 0; other < now.size(); ++other) {
             if (lost[one].gave_words_to(gained[other]))
-                add(pairings, { one, one + 1, other, other + 1 });
+                add(pairings, pair_of(one, other));
         }
     }
     std::ranges::sort(pairings, {}, &Pairing::was);
 
     // What is left stands alone.
     std::vector<Pairing> all;
-    Pairing next;
-    auto const add_others_before = [&](Pairing const& pairing) {
-        for (; next.was < pairing.was; ++next.was)
-            all.push_back({ next.was, next.was + 1, next.now, next.now });
-        for (; next.now < pairing.now; ++next.now)
-            all.push_back({ next.was, next.was, next.now, next.now + 1 });
+    std::size_t next_was = 0, next_now = 0;
+    auto const add_others_until = [&](std::size_t end_of_was, std::size_t end_of_now) {
+        for (; next_was < end_of_was; ++next_was)
+            all.push_back({ .was = next_was, .was_end = next_was + 1, .now = next_now, .now_end = next_now });
+        for (; next_now < end_of_now; ++next_now)
+            all.push_back({ .was = next_was, .was_end = next_was, .now = next_now, .now_end = next_now + 1 });
     };
     for (auto const& pairing : pairings) {
-        add_others_before(pairing);
+        add_others_until(pairing.was, pairing.now);
         all.push_back(pairing);
-        next = { pairing.was_end, 0, pairing.now_end, 0 };
+        next_was = pairing.was_end;
+        next_now = pairing.now_end;
     }
-    add_others_before({ was.size(), 0, now.size(), 0 });
+    add_others_until(was.size(), now.size());
     return all;
 }
 

@@ -60,6 +60,7 @@ void Places::find_steps()
         for (auto const part : step ? step->parts : std::vector<std::size_t> {})
             is_known_[part] = true;
     }
+    find_reworded_moves();
     // Where one side has nothing, the author's book has that side as long as nothing else stands in the place.
     for (std::size_t at = 0; at < steps_.size(); ++at) {
         if (standing_[at] || steps_[at].kind != Step::Kind::Change)
@@ -69,6 +70,31 @@ void Places::find_steps()
             standing_[at] = Standing { expected(at), {} };
         else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost))
             standing_[at] = Standing { other(expected(at)), {} };
+    }
+}
+
+// A paragraph moves with the words that the author, or another editor, has given it since.
+void Places::find_reworded_moves()
+{
+    Parts strangers;
+    std::vector<std::size_t> places;
+    for (std::size_t part = 0; part < parts_.size(); ++part) {
+        if (is_known_[part] || parts_[part].kind != Part::Kind::Paragraph)
+            continue;
+        strangers.push_back(parts_[part]);
+        places.push_back(part);
+    }
+    for (std::size_t from = 0; from < steps_.size(); ++from) {
+        auto const to = steps_[from].moved_to;
+        if (!to || standing_[from] || standing_[*to])
+            continue;
+        auto const found = proposals::find_reworded(steps_[from].was.front(), strangers);
+        if (!found)
+            continue;
+        auto const is_moved = steps_[from].taken == true;
+        standing_[from] = standing_[*to] = Standing { is_moved ? Side::Now : Side::Was, {} };
+        standing_[is_moved ? *to : from]->parts = { places[*found] };
+        is_known_[places[*found]] = true;
     }
 }
 
@@ -135,7 +161,7 @@ std::optional<Places::Gap> Places::gap(std::size_t step) const
                 ++lost;
             continue;
         }
-        Gap gap { standing_[at]->parts.back(), true, 0, lost };
+        Gap gap { .at = standing_[at]->parts.back(), .is_behind = true, .lost = lost };
         while (gap.at + gap.strangers + 1 < parts_.size() && !is_known_[gap.at + gap.strangers + 1]
             && parts_[gap.at + gap.strangers + 1].chapter == parts_[gap.at].chapter)
             ++gap.strangers;
@@ -144,7 +170,7 @@ std::optional<Places::Gap> Places::gap(std::size_t step) const
     for (auto at = step + 1; at < steps_.size() && steps_[at].chapter == steps_[step].chapter; ++at) {
         if (!is_found(at))
             continue;
-        Gap gap { standing_[at]->parts.front(), false, 0, lost };
+        Gap gap { .at = standing_[at]->parts.front(), .is_behind = false, .lost = lost };
         while (gap.at > gap.strangers && !is_known_[gap.at - gap.strangers - 1] && parts_[gap.at - gap.strangers - 1].chapter == parts_[gap.at].chapter)
             ++gap.strangers;
         return gap;
@@ -155,10 +181,10 @@ std::optional<Places::Gap> Places::gap(std::size_t step) const
 proposals::Parts const& Places::parts_on(std::size_t step, Side side) const
 {
     static Parts const none;
-    auto const& [kind, was, now] = std::tie(steps_[step].kind, steps_[step].was, steps_[step].now);
-    if (kind == Step::Kind::NewChapter)
+    auto const& one = steps_[step];
+    if (one.kind == Step::Kind::NewChapter)
         return none;
-    return side == Side::Was || kind == Step::Kind::Same ? was : now;
+    return side == Side::Was || one.kind == Step::Kind::Same ? one.was : one.now;
 }
 
 std::shared_ptr<written_book::File const> Places::file_of(std::size_t part) const
@@ -204,11 +230,12 @@ std::optional<Edit> Places::edit(std::size_t step, Side to) const
     if (standing->side == to)
         return Edit {};
     Edit edit;
+    auto const moving = moving_part(step);
     for (auto const& part : parts_on(step, to))
-        edit.puts.push_back(part.block);
-    if (!standing->parts.empty()) { // its notes and styles too must be those that the editor saw
+        edit.puts.push_back(moving ? parts_[*moving].block : part.block);
+    if (!standing->parts.empty()) { // its notes and styles too must be those that the editor saw, unless it only moves
         auto const& seen = parts_on(step, standing->side);
-        for (std::size_t number = 0; number < seen.size(); ++number) {
+        for (std::size_t number = 0; number < seen.size() && !moving; ++number) {
             if (!says_the_same(parts_[standing->parts[number]], seen[number], typography_))
                 return std::nullopt;
         }
@@ -244,8 +271,26 @@ bool Places::is_lost_break(std::size_t step, std::size_t behind_cut) const
 std::string Places::source(std::size_t step) const
 {
     auto const& standing = standing_[step];
-    auto const place = standing && !standing->parts.empty() ? std::optional(Gap { standing->parts.front(), true }) : gap(step);
+    auto const place = standing && !standing->parts.empty() ? std::optional(Gap { .at = standing->parts.front(), .is_behind = true }) : gap(step);
     return place ? mine_->book.sections[parts_[place->at].chapter].source.value_or("") : "";
+}
+
+std::optional<std::size_t> Places::moving_part(std::size_t step) const
+{
+    auto const other_half = steps_[step].moved_to ? steps_[step].moved_to : steps_[step].moved_from;
+    if (!other_half)
+        return std::nullopt;
+    for (auto const half : { step, *other_half }) {
+        if (standing_[half] && !standing_[half]->parts.empty())
+            return standing_[half]->parts.front();
+    }
+    return std::nullopt;
+}
+
+std::string Places::moving_words(std::size_t step) const
+{
+    auto const part = moving_part(step);
+    return part ? parts_[*part].text : "";
 }
 
 std::string Places::own_words(std::size_t step) const
@@ -253,7 +298,7 @@ std::string Places::own_words(std::size_t step) const
     auto const place = standing_[step] ? std::nullopt : gap(step);
     if (!place)
         return "";
-    auto const first = place->is_behind ? place->at + 1 : place->at - place->strangers;
+    auto const first = place->first_stranger();
     auto const was = text_of(steps_[step].was), now = text_of(steps_[step].now);
     for (auto part = first; part < first + place->strangers; ++part) {
         auto const& text = parts_[part].text;

@@ -18,6 +18,7 @@ public:
 
     std::string source(std::size_t step) const; // the file's name; empty when its whole chapter is gone
     std::string own_words(std::size_t step) const; // of the author, where a paragraph was rewritten
+    std::string moving_words(std::size_t step) const; // of a paragraph that moves, as it stands today; empty when it is gone
 
 private:
     enum class Side {
@@ -34,13 +35,17 @@ private:
         bool is_behind;
         std::size_t strangers = 0; // parts there that no step knows
         std::size_t lost = 0; // paragraphs before the step that are not found either
+
+        std::size_t first_stranger() const { return is_behind ? at + 1 : at - strangers; }
     };
 
     void pair_titles(written_book::WrittenBook const& sent);
     void find_steps();
+    void find_reworded_moves();
     void look_for(std::function<Side(std::size_t)> const& side_of);
     std::optional<Standing> standing(Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const;
     std::optional<Gap> gap(std::size_t step) const;
+    std::optional<std::size_t> moving_part(std::size_t step) const;
     std::optional<Edit> edit(std::size_t step, Side to) const;
     std::optional<Edits> edits(std::size_t step, Side to) const;
     bool is_lost_break(std::size_t step, std::size_t behind_cut) const;

@@ -25,6 +25,8 @@ Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_
         suggestion.kind = Suggestion::Kind::Split;
     if (step.moved_to) {
         suggestion.kind = Suggestion::Kind::Move;
+        if (auto const words = places.moving_words(at); !words.empty())
+            suggestion.before = suggestion.after = words;
         suggestion.moves_behind = steps[*step.moved_to].follows;
     }
     if (suggestion.source.empty())

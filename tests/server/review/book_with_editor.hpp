@@ -100,10 +100,10 @@ protected:
     }
 
     // Without tracking anything.
-    std::string retyped(std::vector<ir::Section> const& sections) const
+    std::string retyped(std::vector<ir::Section> const& sections, std::vector<render::docx::DocxQuery> const& comments = {}) const
     {
         auto const file = book.folder.path / "review" / "~retyped";
-        EXPECT_TRUE(render::docx::write_pass_docx(sections, file, book.folder.path, {}));
+        EXPECT_TRUE(render::docx::write_pass_docx(sections, file, book.folder.path, comments));
         return files::read(file).value();
     }
     std::string retyped(std::string_view markdown) const
@@ -160,7 +160,10 @@ protected:
             EXPECT_EQ(take(suggestion), "") << suggestion;
     }
 
-    Json finish(Json const& choices = Json::object()) const { return post("/api/review/finish", { { "choices", choices } }); }
+    Json finish(Json const& choices = Json::object(), std::string const& pass = "") const
+    {
+        return post("/api/review/finish", { { "choices", choices }, { "pass", pass } });
+    }
 
     std::string changed_files() const
     {

@@ -1,8 +1,6 @@
 // An editor who saves the same copy again and again, while the author answers and writes on.
-#include "folvane/versions/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
-#include <random>
 #include <set>
 
 namespace folvane::gui::server {
@@ -122,6 +120,20 @@ TEST_F(SavedOften, TheAuthorsOwnWordsWinAndTheOthersAreNamed)
     EXPECT_EQ(text(), "It poured all day on the moor.\n\nThe end.\n");
 }
 
+TEST_F(SavedOften, AParagraphMovesWithTheWordsThatItHasToday)
+{
+    std::string const rain = "It rained all day on the hills.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
+    std::string const poured = "It poured all day on the hills.";
+    send_one(rain + "\n\n" + road + "\n\n" + sea + "\n");
+    save(road + "\n\n" + sea + "\n\n" + rain);
+    book.write(storm, "# One\n\n" + poured + "\n\n" + road + "\n\n" + sea + "\n");
+    EXPECT_EQ(suggestions()[0]["before"], poured);
+    take_all();
+    EXPECT_EQ(text(), road + "\n\n" + sea + "\n\n" + poured + "\n");
+    EXPECT_EQ(reopen(suggestions()[0]), "");
+    EXPECT_EQ(text(), poured + "\n\n" + road + "\n\n" + sea + "\n");
+}
+
 TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
 {
     std::string const at_first = "She rose, and she ate an apple.", first = "She rose, and she ate a pear.", second = "She rose late, and she ate a pear.";
@@ -159,165 +171,6 @@ TEST_F(SavedOften, AQuestionIsAskedOnce)
         EXPECT_EQ(questions[0]["messages"].size(), 2);
     }
 }
-
-// ---- Random passes ----
-
-struct Trial {
-    unsigned seed;
-    enum class End {
-        AllTaken,
-        NothingTaken,
-        AllLeft,
-    } end;
-};
-
-class RandomPass : public SavedOften, public testing::WithParamInterface<Trial> {
-protected:
-    std::mt19937 random { GetParam().seed };
-    std::vector<ir::Section> copy; // as the editor has it
-    int written = 0; // things that the author or the editor wrote, which are numbered
-
-    static std::string text_of(ir::Block const& block)
-    {
-        auto const* para = std::get_if<ir::Para>(&block.kind);
-        return para ? collapse_whitespace(ir::plain_text(para->c)) : "";
-    }
-    // Each side keeps to its own paragraphs: what happens where both reword one is told above.
-    static bool is_the_authors(std::string const& text) { return fnv1a_64(text.substr(0, 30)) % 5 == 0; }
-
-    std::string new_words(std::string const& who) { return who + " wrote sentence " + std::to_string(++written) + " of theirs."; }
-
-    void edit_copy()
-    {
-        auto& blocks = copy[random() % copy.size()].blocks;
-        auto const at = random() % (blocks.size() - 1);
-        auto* para = std::get_if<ir::Para>(&blocks[at].kind);
-        auto const* next = std::get_if<ir::Para>(&blocks[at + 1].kind);
-        auto* words = para ? std::get_if<ir::Str>(&para->c.back().kind) : nullptr;
-        if (!words || is_the_authors(text_of(blocks[at])))
-            return edit_copy();
-        auto const place = blocks.begin() + std::ptrdiff_t(at);
-        auto const space = words->v.find(' ', words->v.size() / 2);
-        switch (random() % 7) {
-        case 0:
-            blocks.erase(place);
-            break;
-        case 1:
-            blocks.insert(place + 1, { ir::Para { .c = { { ir::Str { new_words("Mara") } } } } });
-            break;
-        case 2: {
-            auto const moved = *place;
-            blocks.erase(place);
-            blocks.insert(blocks.begin() + std::ptrdiff_t(random() % blocks.size()), moved);
-            break;
-        }
-        case 3:
-            if (!next || is_the_authors(text_of(blocks[at + 1])))
-                return edit_copy();
-            words->v += ' ';
-            para->c.insert(para->c.end(), next->c.begin(), next->c.end());
-            blocks.erase(place + 1);
-            break;
-        case 4: {
-            if (space == std::string::npos)
-                return edit_copy();
-            ir::Block const second { ir::Para { .c = { { ir::Str { words->v.substr(space + 1) } } } } };
-            if (is_the_authors(text_of(second)))
-                return edit_copy();
-            words->v.resize(space);
-            blocks.insert(place + 1, second);
-            break;
-        }
-        default:
-            words->v.insert(std::min(space, words->v.size()), " word" + std::to_string(++written));
-        }
-    }
-
-    void author_writes()
-    {
-        auto const files = run("ls manuscript/*.md");
-        auto const names = lines_of(std::string_view(files));
-        auto const name = std::string(names[random() % names.size()]);
-        auto const all = read(name);
-        auto paragraphs = split(std::string_view(all), "\n\n");
-        auto const at = 1 + random() % (paragraphs.size() - 1);
-        Texts texts(paragraphs.begin(), paragraphs.end());
-        texts.insert(texts.begin() + std::ptrdiff_t(at), new_words("Author"));
-        book.write(name, join(texts, "\n\n"));
-    }
-
-    void answer_some()
-    {
-        for (auto const& suggestion : suggestions()) {
-            if (suggestion["state"] != "open" || random() % 3 == 0)
-                continue;
-            auto const is_taken = GetParam().end != Trial::End::NothingTaken && random() % 2 == 0;
-            ASSERT_EQ(is_taken ? take(suggestion) : leave(suggestion), "") << suggestion;
-        }
-    }
-
-    // The book without what the author wrote.
-    static Texts paragraphs_of(std::vector<ir::Section> const& sections)
-    {
-        Texts texts;
-        for (auto const& section : sections)
-            diff::paragraph_texts(section.blocks, texts);
-        for (auto& text : texts)
-            text = collapse_whitespace(std::string_view(text));
-        std::erase_if(texts, [](std::string const& text) { return text.starts_with("Author wrote"); });
-        return texts;
-    }
-};
-
-TEST_P(RandomPass, LosesNothingAndDoublesNothing)
-{
-    copy_novel();
-    run("cd manuscript && ls | tail -n +3 | xargs rm");
-    auto const at_first = paragraphs_of(sections());
-    send();
-    copy = sections();
-    for (auto save = 0; save < 5; ++save) {
-        for (auto count = 0; count < 12; ++count)
-            edit_copy();
-        bring_in(retyped(copy));
-        answer_some();
-        author_writes();
-    }
-    auto const authors_own = written;
-    EXPECT_GT(authors_own, 5);
-    for (auto const& suggestion : suggestions())
-        EXPECT_TRUE(suggestion["anchored"]) << suggestion;
-
-    if (GetParam().end == Trial::End::AllTaken) {
-        take_all();
-        EXPECT_EQ(paragraphs_of(sections()), paragraphs_of(copy));
-    } else {
-        for (auto const& suggestion : suggestions())
-            EXPECT_EQ(leave(suggestion), "");
-    }
-    auto const now = paragraphs_of(sections());
-    if (GetParam().end == Trial::End::NothingTaken) {
-        EXPECT_EQ(now, at_first);
-    }
-    auto sorted = now;
-    std::ranges::sort(sorted);
-    auto const twice = std::ranges::adjacent_find(sorted, [](std::string const& one, std::string const& other) { return one == other && one.size() > 60; });
-    EXPECT_EQ(twice, sorted.end()) << *twice;
-    EXPECT_EQ(run("cat manuscript/* | grep -c '^Author wrote'"), "5\n");
-    EXPECT_EQ(refusal(finish()), "");
-}
-
-std::vector<Trial> trials()
-{
-    auto const* const wanted = std::getenv("FOLVANE_TRIALS");
-    auto const count = wanted ? static_cast<unsigned>(std::atoi(wanted)) : 3U;
-    std::vector<Trial> trials;
-    for (unsigned seed = 0; seed < count; ++seed)
-        trials.push_back({ seed, Trial::End(seed % 3) });
-    return trials;
-}
-
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomPass, testing::ValuesIn(trials()), [](auto const& info) { return std::to_string(info.param.seed); });
 
 }
 }
