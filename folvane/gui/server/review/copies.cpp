@@ -192,7 +192,7 @@ Result<Json> catch_up_review(BookContext& context)
         if (auto const outcome = pass::read_in(book.project, book.repo, file, name, {}))
             answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", name } });
         else
-            answer["trouble"].push_back({ { "pass", name }, { "why", outcome.error().message } });
+            answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
         TRY(pass::note_document(book.repo, name, { noted->sent_at, modified }));
     }
     return answer;
