@@ -219,6 +219,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "no single line stands above a scene break",
             { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cdeee|eee" },
         { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaax|++++++|cccccc|ccc" },
+        { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aauv|bbwx|bbbb" },
         { "behind a row that has to be cut the search goes on",
             { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },
     };

@@ -224,6 +224,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
     Case const cases[] = {
         { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
+#set text(costs: (hyphenation: 1000%))
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -236,6 +237,7 @@ table.cell([#(text("B"))]),
 ])" },
         { "", { .header = { { para("") }, {} }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, whole-lines: true)[
 #set par(first-line-indent: 0pt, justify: false)
+#set text(costs: (hyphenation: 1000%))
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -245,6 +247,7 @@ table.cell([#(text("B"))]),
 ])" },
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
+#set text(costs: (hyphenation: 1000%))
 #table(columns: 1, align: (left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -255,6 +258,7 @@ table.cell([#(text("B"))]),
             { .header = { cell("A") }, .rows = { { { para("1"), para("one") } }, { cell("2"), cell("3"), cell("4") } }, .align = { { "right", "top" } }, .caption = { { str("Ships") } }, .id = "ships" },
             R"(#figure([#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
+#set text(costs: (hyphenation: 1000%))
 #set text(number-width: "tabular", number-type: "lining")
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),

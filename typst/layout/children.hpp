@@ -77,6 +77,7 @@ struct FrameChild {
     SoftSpace above = {}, below = {};
     std::vector<PlacedRider> riders = {}; // notes called inside; marks and links lie in the frame itself
     bool sticky = false;
+    double empty_head = 0; // above its words: at the head of a page it stands so much higher
 };
 
 struct SpaceChild { // v(…)

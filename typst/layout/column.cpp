@@ -55,6 +55,7 @@ struct Silent {
     void enter(std::uint32_t, double) { }
     void leave(std::uint32_t, double) { }
     double lead(std::uint32_t container) { return column.containers[container].lead; }
+    double empty_head(std::size_t) { return 0; }
 };
 
 class Builder {
@@ -337,7 +338,8 @@ std::shared_ptr<Frame const> const& ink_frame(Strip const& strip)
 
 double height_on_grid(OpenChild const& open, double height)
 {
-    return *open.whole_lines + std::max(0.0, std::ceil((height - *open.whole_lines) / open.line - 0.01)) * open.line;
+    constexpr double empty_foot = 0.25; // the room below its last words needs no line of its own
+    return *open.whole_lines + std::max(0.0, std::ceil((height - *open.whole_lines) / open.line - empty_foot)) * open.line;
 }
 
 std::size_t with_space_above(Column const& column, std::size_t page_begin, std::size_t end)

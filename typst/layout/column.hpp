@@ -112,7 +112,7 @@ template <typename Visitor> void for_each_rider(Strip const& strip, Visitor cons
 }
 
 // Follows a column down from strip to strip and knows at which height each begins. It is told to the listener when a
-// container begins and ends.
+// container begins and ends, and asks it what a strip at the head of a page does without.
 template <typename Listener> class Pen {
 public:
     Pen(Column const& column, Listener& listener)
@@ -131,6 +131,7 @@ public:
             cross(index, with_gap);
         else if (with_gap && below_ink)
             y += strip.gap;
+        y -= listener_.empty_head(index);
     }
     // Goes on to its lower edge; shares and alignment take nothing. `rest` is the height that it has if it is one.
     void pass(Strip const& strip, double rest)

@@ -162,8 +162,8 @@ private:
 
     // Boxes of their own, as wide as they like up to the region's width, or as stated.
     struct Cells; // grids.cpp
-    void set_cells(Cells const& cells);
-    std::vector<double> column_widths(Cells const& cells);
+    void set_cells(Cells cells);
+    std::vector<double> column_widths(Cells& cells);
     std::vector<double> row_heights(Cells const& cells, std::vector<double> const& widths);
     StackedFrame row_frame(Cells const& cells, std::size_t row, std::vector<double> const& widths, double height);
 

@@ -87,6 +87,47 @@ std::vector<double> fair_widths(std::vector<double> const& least, std::vector<do
     return widths;
 }
 
+// How many lines all rows have together in columns of these widths.
+double count_lines(std::vector<double> const& words, std::vector<double> const& widths, std::vector<double> const& around)
+{
+    constexpr double filled = 0.95; // of a ragged line
+    auto total = 0.0;
+    for (std::size_t row = 0; row < words.size(); row += widths.size()) {
+        auto lines = 1.0;
+        for (auto i = row; i < std::min(row + widths.size(), words.size()); ++i)
+            if (auto const width = widths[i - row] - around[i - row]; words[i] > width && width > 0)
+                lines = std::max(lines, std::ceil(words[i] / (filled * width)));
+        total += lines;
+    }
+    return total;
+}
+
+// Columns share the room so that the table gets short: long texts may take from names and headings, which then have two lines.
+std::vector<double> shared_widths(std::vector<double> least, std::vector<double> const& words, std::vector<double> const& around, double room)
+{
+    auto natural = around;
+    for (std::size_t i = 0; i < words.size(); ++i)
+        natural[i % natural.size()] = std::max(natural[i % natural.size()], words[i] + around[i % natural.size()]);
+    for (std::size_t i = 0; i < least.size(); ++i)
+        least[i] += around[i];
+    auto const fair = fair_widths(least, natural, room);
+    auto const free = room - sum(least, 0), wanted = sum(natural, 0) - sum(least, 0);
+    if (free <= 0 || wanted <= free)
+        return fair;
+    auto best = fair;
+    auto fewest = count_lines(words, fair, around);
+    for (auto const part : { 0.25, 0.5, 0.75, 1.0 }) {
+        auto widths = fair;
+        for (std::size_t i = 0; i < widths.size(); ++i)
+            widths[i] += part * (least[i] + (natural[i] - least[i]) * free / wanted - fair[i]);
+        if (auto const lines = count_lines(words, widths, around); lines < fewest) {
+            fewest = lines;
+            best = std::move(widths);
+        }
+    }
+    return best;
+}
+
 // Gives tracks that count in shares what the others have left.
 void share_out(std::vector<element::Track> const& tracks, std::vector<double>& lengths, double room)
 {
@@ -102,28 +143,37 @@ void share_out(std::vector<element::Track> const& tracks, std::vector<double>& l
 }
 
 // Columns that state no width are as wide as their widest cell, as far as there is room.
-std::vector<double> Composer::column_widths(Cells const& cells)
+std::vector<double> Composer::column_widths(Cells& cells)
 {
     auto const count = cells.columns.size();
-    auto natural = std::vector<double>(count), least = natural, widths = natural;
+    auto words = std::vector<double>(cells.cells.size()); // of each cell, in one line
+    auto longest_word = std::vector<double>(count), widths = longest_word, around = longest_word;
     for (std::size_t i = 0; i < cells.cells.size(); ++i) {
         auto const column = i % count;
         if (!std::holds_alternative<Auto>(cells.columns[column]))
             continue;
         auto const& [content, styles] = cells.cells[i];
         auto const children = try_out(stage_, content, styles, { endless, region_.height });
-        natural[column] = std::max(natural[column], natural_size(children).width + cells.left + cells.right);
-        least[column] = std::max(least[column], narrowest(children, stage_.workshop) + cells.left + cells.right);
+        words[i] = natural_size(children).width;
+        longest_word[column] = std::max(longest_word[column], narrowest(children, stage_.workshop));
+        around[column] = cells.left + cells.right;
     }
     for (std::size_t i = 0; i < count; ++i)
         if (auto const* length = std::get_if<Relative>(&cells.columns[i]))
             widths[i] = in_width(*length);
 
+    // Columns draw together before any word has to break.
     auto const room = region_.width - sum(widths, cells.column_gap);
-    auto const fair = fair_widths(least, natural, room);
+    if (auto const left_over = room - sum(longest_word, 0), beside = sum(around, 0); left_over < beside) {
+        auto const share = std::max(left_over / beside, 0.25);
+        cells.left *= share;
+        cells.right *= share;
+        std::ranges::for_each(around, [&](double& sides) { sides *= share; });
+    }
+    auto const shared = shared_widths(longest_word, words, around, room);
     for (std::size_t i = 0; i < count; ++i)
         if (std::holds_alternative<Auto>(cells.columns[i]))
-            widths[i] = fair[i];
+            widths[i] = shared[i];
     if (std::isfinite(region_.width))
         share_out(cells.columns, widths, region_.width - sum(widths, cells.column_gap));
     return widths;
@@ -194,7 +244,7 @@ StackedFrame Composer::row_frame(Cells const& cells, std::size_t row, std::vecto
     return result;
 }
 
-void Composer::set_cells(Cells const& cells)
+void Composer::set_cells(Cells cells)
 {
     // Each is measured before it is set, and so are those inside of it: the work doubles with every level.
     if (stage_.too_deep(stage_.tables, deepest_tables, content_->span, "More than 8 tables lie one in another here."))
@@ -209,7 +259,8 @@ void Composer::set_cells(Cells const& cells)
         auto [frame, riders] = row_frame(cells, row, widths, heights[row]);
         // A head and its first two rows stand together, and so do the last two: no page holds “Total” alone.
         auto const holds = row + 1 < heights.size() && (row < 2 || row + 2 == heights.size());
-        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), holds }, stage_.record.last_element });
+        auto const has_rule = row == 0 || cells.border || std::ranges::count(cells.lines, row, &Cells::Line::row) > 0;
+        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), holds, has_rule ? 0 : cells.top }, stage_.record.last_element });
     }
     add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
     --stage_.tables;

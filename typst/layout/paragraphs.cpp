@@ -265,7 +265,7 @@ void fill_notches(std::span<Child> children, Workshop& workshop)
         if (std::holds_alternative<RiderChild>(child.kind))
             continue;
         auto* text = std::get_if<TextChild>(&child.kind);
-        if (!text || text->lines->empty()) {
+        if (!text || text->lines->empty() || (above && text->sticky)) { // what leads to something else stands above it
             close();
             continue;
         }

@@ -95,6 +95,7 @@ public:
         settle_placed(id, y);
     }
     double lead(std::uint32_t container) const { return lead_of(column_, container, progress_); }
+    double empty_head(std::size_t strip) const { return empty_head_of(column_, strip, progress_); }
 
 private:
     Container const& container_of(Strip const& strip) const { return column_.containers[strip.container]; }
@@ -352,6 +353,14 @@ double lead_of(Column const& column, std::uint32_t id, Progress const& progress)
     if (progress.broken[id])
         return 0;
     return container.first == progress.page_begin ? container.lead - container.less_at_head : container.lead;
+}
+
+double empty_head_of(Column const& column, std::size_t strip, Progress const& progress)
+{
+    if (progress.page_begin != strip)
+        return 0;
+    auto const* frame = std::get_if<FrameChild>(&column.strips[strip].child->kind);
+    return frame ? frame->empty_head : 0;
 }
 
 double rest_height(Column const& column, std::size_t strip, Progress const& progress, double y)

@@ -18,6 +18,7 @@ struct Progress {
 };
 
 double lead_of(Column const& column, std::uint32_t container, Progress const& progress); // what is free above what it holds
+double empty_head_of(Column const& column, std::size_t strip, Progress const& progress); // that the head of a page takes away
 
 struct Measuring { // for a pen that goes down without setting anything
     Column const& column;
@@ -25,6 +26,7 @@ struct Measuring { // for a pen that goes down without setting anything
     void enter(std::uint32_t, double) { }
     void leave(std::uint32_t, double) { }
     double lead(std::uint32_t container) const { return lead_of(column, container, progress); }
+    double empty_head(std::size_t strip) const { return empty_head_of(column, strip, progress); }
 };
 
 struct Stretch { // strips that stand together, and the room they share

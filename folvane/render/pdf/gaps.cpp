@@ -18,9 +18,11 @@ double paragraph_gap(Design const& design)
     return (leading * lines - 1) * size;
 }
 
-Gaps choose_gaps(Measures const& measures, double line_step)
+Gaps choose_gaps(Measures const& measures, Design const& design)
 {
     Gaps gaps;
+    auto const line = line_step(design);
+    auto const on_grid = theme::flag(design, "type.grid");
     auto const& all = measures.depths.all;
     auto const usual = spreads::usual_depth(measures.depths.body);
     for (auto const& spread : measures.spreads.uneven) {
@@ -29,11 +31,14 @@ Gaps choose_gaps(Measures const& measures, double line_step)
             continue;
         // Level with its partner, but never below the usual foot of the text.
         auto const shortfall = std::min(all[partner - 1], usual) - all[page - 1];
-        if (!(shortfall > 0 && shortfall <= 1.25 * line_step))
+        if (!(shortfall > 0 && shortfall <= 1.25 * line))
+            continue;
+        // A table ends between two lines of the grid. To be level with it, the text of a whole page would leave the grid.
+        if (on_grid && std::abs(shortfall - line) > 0.1 * line)
             continue;
         // A gap at the very top of a page would be no gap, and one in a heading, a list or a quotation would tear it apart.
         auto const place = std::ranges::find_if(measures.paragraphs, [&](ParagraphStart const& start) {
-            return start.page == page && start.follows_paragraph && start.y > measures.band.top + line_step / 2;
+            return start.page == page && start.follows_paragraph && start.y > measures.band.top + line / 2;
         });
         if (place != measures.paragraphs.end())
             gaps[place->number] = shortfall;

@@ -13,7 +13,7 @@ using Gaps = std::map<std::uint64_t, double>; // by paragraph, counted from 1: p
 double paragraph_gap(Design const& design); // what the design itself puts between two paragraphs
 
 // For each uneven spread the shortfall of its shorter page, before the first paragraph there that may take a gap.
-Gaps choose_gaps(Measures const& measures, double line_step);
+Gaps choose_gaps(Measures const& measures, Design const& design);
 
 // A new gap replaces the paragraph spacing it stands in, so it carries that as well.
 Gaps with_gaps(Gaps gaps, Gaps const& chosen, double paragraph_gap);
