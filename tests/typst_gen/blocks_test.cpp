@@ -1,5 +1,7 @@
 #include "tests/typst_gen/small_books.hpp"
 
+#include <gmock/gmock.h>
+
 namespace folvane::render::typst_gen {
 namespace {
 
@@ -169,6 +171,43 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 ]
 
 #(text("Come.")))");
+}
+
+// A poem whose lines were ended by hand looks like one with a bar before each line.
+TEST(Blocks, TakeTypedPoemsForVerse)
+{
+    auto const typed = [](std::string_view text) {
+        ir::Para paragraph;
+        for (auto const line : lines_of(text)) {
+            if (!paragraph.c.empty())
+                paragraph.c.push_back({ ir::Break {} });
+            paragraph.c.push_back(str(std::string(line)));
+        }
+        return ir::Block { std::move(paragraph) };
+    };
+    auto const verse = [](std::string_view text) {
+        ir::Verse poem;
+        for (auto const line : lines_of(text))
+            poem.lines.push_back(line.empty() ? ir::Inlines {} : ir::Inlines { str(std::string(line)) });
+        return ir::Block { std::move(poem) };
+    };
+    auto const speech = typed(std::string(300, 'a') + "\n" + std::string(300, 'b') + "\nc");
+    struct Case {
+        std::string_view why;
+        ir::Blocks blocks, same_as;
+    };
+    Case const cases[] = {
+        { "stanzas are paragraphs", { para("He sang."), typed("a\nb"), typed("c\nd"), para("Then") }, { para("He sang."), verse("a\nb\n\nc\nd"), para("Then") } },
+        { "all in italics", { { ir::Para { .c = { { ir::Emph { { str("a"), { ir::Break {} }, str("b"), { ir::Break {} }, str("c") } } } } } } },
+            { { ir::Verse { { { { ir::Emph { { str("a") } } } }, { { ir::Emph { { str("b") } } } }, { { ir::Emph { { str("c") } } } } } } } } },
+        { "in a play short speeches look like long ones", { para("ANNE"), typed("a\nb\nc"), para("TOM"), para("Yes."), para("TOM"), typed("d\ne") },
+            { para("ANNE"), verse("a\nb\nc"), para("TOM"), verse("Yes."), para("TOM"), verse("d\ne") } },
+    };
+    for (auto const& [why, blocks, same_as] : cases)
+        EXPECT_EQ(blocks_source(blocks), blocks_source(same_as)) << why;
+    for (auto const& prose : { typed("Yours,\nJohn"), speech })
+        EXPECT_THAT(blocks_source({ prose }), testing::Not(testing::HasSubstr("#block"))) << "a signature and long speeches are prose";
+    EXPECT_THAT(blocks_source({ { ir::BlockQuote { { typed("a\nb\nc") } } } }), testing::HasSubstr("inset: (left: 0pt)")) << "a quoted poem stands as far in as the quotation";
 }
 
 // The folder of these tests holds figs/map.png, and figs/plan.png with figs/plan.pdf.png beside it.

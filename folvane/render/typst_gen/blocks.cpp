@@ -10,6 +10,7 @@
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 #include "folvane/render/typst_gen/tables.hpp"
+#include "folvane/render/typst_gen/typed_poems.hpp"
 
 #include <algorithm>
 #include <array>
@@ -73,6 +74,49 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
     set_off_block(context, filled("#vn-scene({}, {}, {})", typst_string(ornament), space.own, size), length, out);
 }
 
+constexpr std::string_view verse_indent = "2em";
+
+// Each stanza is a paragraph, so that the space between two of them goes where a page ends there.
+static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string_view above, std::string_view left, std::string& out)
+{
+    if (std::ranges::all_of(verse.lines, &ir::Inlines::empty))
+        return;
+    auto const stanzas = [&](std::string& out) {
+        Pieces joined(out, "\n\n");
+        for (auto rest = std::span(verse.lines); !rest.empty();) {
+            auto const end = std::ranges::find_if(rest, &ir::Inlines::empty);
+            auto const stanza = rest.first(static_cast<std::size_t>(end - rest.begin()));
+            rest = rest.subspan(std::min(stanza.size() + 1, rest.size()));
+            auto const lines = [&](std::string& out) {
+                Pieces joined(out, " + linebreak() + ");
+                for (auto const& line : stanza)
+                    joined.add(code_of(context, line));
+            };
+            if (!stanza.empty())
+                joined.add([&](std::string& out) { fill(out, "#({})", lines); });
+        }
+    };
+    fill(out, "#block(above: {}, below: {}, inset: (left: {}))[\n{}#set text(hyphenate: false)\n"
+              "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: {})\n{}\n]",
+        above, snap_em(context, "1.2em"), left, line_edges(context), snap_em(context, "1em"), stanzas);
+}
+
+static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);
+
+// A poem that is quoted by itself stands as far in as the quotation does.
+static void emit_quoted(TypstContext const& context, ir::Blocks const& typed, std::string& out)
+{
+    auto const with_poems = with_typed_poems(typed);
+    auto const& blocks = with_poems ? *with_poems : typed;
+    auto const is_verse = [](ir::Block const& block) { return std::holds_alternative<ir::Verse>(block.kind); };
+    auto const left = std::ranges::all_of(blocks, is_verse) ? "0pt" : verse_indent;
+    Pieces joined(out, "\n\n");
+    for (auto const& block : blocks) {
+        auto const* verse = std::get_if<ir::Verse>(&block.kind);
+        joined.add([&](std::string& out) { verse ? emit_verse(context, *verse, snap_em(context, "1.2em"), left, out) : emit_inner_block(context, block, out); });
+    }
+}
+
 static void emit_attribution(TypstContext const& context, ir::Inlines const& attribution, std::string& out)
 {
     // "*— Anna*" brings a dash of its own.
@@ -94,47 +138,22 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
     auto const size = design_code(theme::text(context.design, "quote.size"));
     auto const style = theme::flag(context.design, "quote.italic") ? R"(style: "italic", )" : "";
     auto const words = [&](std::string& out) {
+        auto const quoted = [&](std::string& out) { emit_quoted(context, quotation.blocks, out); };
         if (!quotation.attribution)
-            return emit_blocks(context, quotation.blocks, out);
+            return quoted(out);
         // The attribution never stands alone at the head of a page.
-        fill(out, "#block(sticky: true)[{}]", markup_of(context, quotation.blocks));
+        fill(out, "#block(sticky: true)[{}]", quoted);
         emit_attribution(context, *quotation.attribution, out);
     };
     fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n{}{}\n]",
         space, space, indent, indent, size, style, line_edges(context), words);
 }
 
-// Each stanza is a paragraph, so that the space between two of them goes where a page ends there.
-static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string_view above, std::string& out)
-{
-    if (std::ranges::all_of(verse.lines, &ir::Inlines::empty))
-        return;
-    auto const stanzas = [&](std::string& out) {
-        Pieces joined(out, "\n\n");
-        for (auto rest = std::span(verse.lines); !rest.empty();) {
-            auto const end = std::ranges::find_if(rest, &ir::Inlines::empty);
-            auto const stanza = rest.first(static_cast<std::size_t>(end - rest.begin()));
-            rest = rest.subspan(std::min(stanza.size() + 1, rest.size()));
-            auto const lines = [&](std::string& out) {
-                Pieces joined(out, " + linebreak() + ");
-                for (auto const& line : stanza)
-                    joined.add(code_of(context, line));
-            };
-            if (!stanza.empty())
-                joined.add([&](std::string& out) { fill(out, "#({})", lines); });
-        }
-    };
-    fill(out, "#block(above: {}, below: {}, inset: (left: 2em))[\n{}#set text(hyphenate: false)\n"
-              "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: {})\n{}\n]",
-        above, snap_em(context, "1.2em"), line_edges(context), snap_em(context, "1em"), stanzas);
-}
-
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
-    emit_verse(context, verse, context.grid_leading > 0 ? empty_lines(0) : "0.4em", out);
+    emit_verse(context, verse, context.grid_leading > 0 ? empty_lines(0) : "0.4em", verse_indent, out);
 }
 
-static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);
 static void emit_list(TypstContext const& context, ir::List const& list, std::string_view space, std::string& out);
 
 // A list inside an item goes on in the next line, like the items around it.
@@ -229,7 +248,7 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
         [&](ir::Heading const& heading) { emit_heading(context, heading, out); },
         [&](ir::SceneBreak const& scene_break) { emit_scene_break(context, scene_break, out); },
         [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
-        [&](ir::Verse const& verse) { emit_verse(context, verse, snap_em(context, "1.2em"), out); },
+        [&](ir::Verse const& verse) { emit_verse(context, verse, snap_em(context, "1.2em"), verse_indent, out); },
         [&](ir::List const& list) { emit_list(context, list, snap_em(context, "1em"), out); },
         [&](ir::Image const& image) { emit_image(context, image, out); },
         [&](ir::Plate const& plate) { emit_plate(context, plate, out); },

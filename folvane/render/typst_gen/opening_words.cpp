@@ -7,6 +7,7 @@
 #include "folvane/render/typst_gen/lead_ins.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/source.hpp"
+#include "folvane/render/typst_gen/typed_poems.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -98,9 +99,11 @@ static void emit_after_scene_break(TypstContext const& context, ir::Para const& 
     }
 }
 
-void section_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out)
+void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::string& out)
 {
     Openings const design(context.design);
+    auto const with_poems = with_typed_poems(typed);
+    auto const& blocks = with_poems ? *with_poems : typed;
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
     LeadIns const lead_ins(blocks);
