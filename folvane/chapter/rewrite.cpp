@@ -149,7 +149,7 @@ std::vector<Gap> gaps_in(CommonBlocks const& blocks)
             has_break = true;
             continue;
         }
-        gaps.push_back({ std::exchange(has_break, false), block.first > last_end, last_end, block.first });
+        gaps.push_back({ .has_break = std::exchange(has_break, false), .has_room = block.first > last_end, .first = last_end, .end = block.first });
         last_end = block.end;
     }
     return gaps;

@@ -249,7 +249,7 @@ void apply_to_section(ir::Section& section, Typography typography)
 
 void apply_to_blocks(ir::Blocks& blocks, Typography typography)
 {
-    constexpr Typography nothing { false, false, false, false, false, false };
+    constexpr Typography nothing { .quotes = false, .spaces = false, .typewriter_dashes = false, .ellipses = false };
     if (typography == nothing)
         return;
     auto run = [&](ir::Inlines& inlines) { apply_to_inlines(inlines, typography); };

@@ -145,7 +145,16 @@ void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypese
         return;
     auto const theme_name = project::theme_name(project);
     auto const fingerprint = typeset_fingerprint(project.root, *book, theme_name, *design);
-    spawn_render_job({ std::make_shared<ir::Book const>(*std::move(book)), project.root, theme_name, *std::move(design), fingerprint, turn, std::move(pending), std::move(kept) });
+    spawn_render_job({
+        .book = std::make_shared<ir::Book const>(*std::move(book)),
+        .root = project.root,
+        .theme_name = theme_name,
+        .design = *std::move(design),
+        .fingerprint = fingerprint,
+        .turn = turn,
+        .pending = std::move(pending),
+        .kept = std::move(kept),
+    });
 }
 
 }

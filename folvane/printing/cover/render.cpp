@@ -136,7 +136,16 @@ Result<std::string> finish(std::string pdf, CoverSheet const& sheet, std::string
     auto const size = sheet_size(sheet);
     auto const width = size.width * points_per_inch, height = size.height * points_per_inch, bleed = sheet.bleed * points_per_inch;
     pdfx::Box const trim { bleed, bleed, width - bleed, height - bleed };
-    return pdfx::convert_to_pdfx(pdf, { true, { 0, 0, width, height }, options.intent, title, trim, trim, options.standard });
+    pdfx::PdfxOptions const finishing {
+        .bleed = true,
+        .bleed_box = { 0, 0, width, height },
+        .intent = options.intent,
+        .title = title,
+        .trim_recto = trim,
+        .trim_verso = trim,
+        .standard = options.standard,
+    };
+    return pdfx::convert_to_pdfx(pdf, finishing);
 }
 
 }

@@ -26,7 +26,16 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
     if (kept_whole)
         return write_pages(*kept_whole, *whole, options);
     if (!question.alone)
-        spawn_render_job({ whole, project.root, theme_name, design, fingerprint, turn, context.pending, context.kept });
+        spawn_render_job({
+            .book = whole,
+            .root = project.root,
+            .theme_name = theme_name,
+            .design = design,
+            .fingerprint = fingerprint,
+            .turn = turn,
+            .pending = context.pending,
+            .kept = context.kept,
+        });
 
     // Until the whole book is set, the author sees the chapter.
     auto const id = question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
