@@ -182,6 +182,17 @@ TEST(CheckOfTheBook, KnowsWhatAPressStocksAndBinds)
                     "-> design:page.margin_inner"));
 }
 
+TEST(CheckOfTheBook, WantsTypeThatCanBeRead)
+{
+    CheckedBook const book;
+    book.say("[theme.type]\nsize = '9pt'");
+    EXPECT_THAT(book.findings(), IsEmpty());
+    book.say("[theme.type]\nsize = '8.8pt'");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("warn print: The text is set in 8.8pt. | Below 9pt a printed book is tiring to read. Trade paperbacks are set between 10 and 11.5pt. "
+                    "-> design:type.size"));
+}
+
 TEST(CheckOfTheBook, SaysWhatColourCosts)
 {
     CheckedBook const book;

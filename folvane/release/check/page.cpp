@@ -1,4 +1,4 @@
-// A trim that no press stocks, and an inside margin that the binding would swallow.
+// A trim that no press stocks, type too small to read, and an inside margin that the binding would swallow.
 #include "folvane/release/check/page.hpp"
 
 #include "folvane/printing/print.hpp"
@@ -54,6 +54,20 @@ void check_trim(Design const& design, Findings& found)
         .message = filled("Trim {}×{}in is non-standard.", fixed_decimals(size.width, 2), fixed_decimals(size.height, 2)),
         .hint = "Print-on-demand services stock a fixed list; a custom size may not be printable.",
         .rule = "Print-on-demand trim sizes: " + stocked_trims_text(),
+    });
+}
+
+void check_type_size(Design const& design, Findings& found)
+{
+    constexpr double smallest_points = 9;
+    if (theme::length(design, "type.size").points() >= smallest_points)
+        return;
+    found.push_back({
+        .level = Level::Warn,
+        .where = "print",
+        .message = filled("The text is set in {}.", theme::text(design, "type.size")),
+        .hint = "Below 9pt a printed book is tiring to read. Trade paperbacks are set between 10 and 11.5pt.",
+        .fix = "design:type.size",
     });
 }
 

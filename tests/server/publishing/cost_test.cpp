@@ -154,6 +154,20 @@ TEST_F(Cost, SetsTheBookAtFifteenSizes)
     EXPECT_THAT(current, ElementsAre("5.5x8.5in 10.8pt"));
 }
 
+TEST_F(Cost, OffersNoSmallerTypeOnceTheSmallestWasChosen)
+{
+    auto const sizes_at = [&](std::string const& size) {
+        EXPECT_EQ(book.post("/api/design", R"({"key": "type.size", "value": ")" + size + "\"}").status, 200);
+        auto const answer = finished("trims=5.5x8.5in");
+        std::string sizes;
+        for (auto const& row : answer["options"])
+            sizes += row["type_size"].get<std::string>() + (row["current"] ? " today " : " ");
+        return sizes;
+    };
+    EXPECT_EQ(sizes_at("10.3pt"), "10.3pt today 10.8pt 11.3pt ");
+    EXPECT_EQ(sizes_at("12pt"), "10.3pt 10.8pt 11.3pt 12pt today ");
+}
+
 TEST_F(Cost, FollowsTheProductionAndItsCatalogue)
 {
     EXPECT_EQ(finished()["currency"], "USD");

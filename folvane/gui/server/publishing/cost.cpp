@@ -9,7 +9,10 @@
 #include "folvane/printing/ink.hpp"
 #include "folvane/printing/print.hpp"
 
+#include <cmath>
+#include <map>
 #include <nlohmann/json.hpp>
+#include <ranges>
 
 namespace folvane::gui::server {
 
@@ -19,11 +22,20 @@ using Texts = std::vector<std::string>;
 
 Texts usual_trims() { return { "5x8in", "5.25x8in", "5.5x8.5in", "6x9in", "6.14x9.21in" }; }
 
-Texts sizes_around(std::string const& size)
+// Those around the style's own size, and the book's. Around the book's alone, each press of the cheapest would offer a
+// smaller one. An author's own design has no size to go back to, so the program's counts.
+Texts usual_sizes(std::string const& style, Design const& design)
 {
-    auto const unit = size.find("pt");
-    auto const points = (unit == std::string::npos ? std::nullopt : read_decimal(size.substr(0, unit))).value_or(10.5);
-    return { fixed_decimals(points - 0.5, 1) + "pt", size, fixed_decimals(points + 0.5, 1) + "pt" };
+    auto const own_design = theme::builtin_text(style) ? theme::load(style).value() : theme::defaults();
+    auto const own = theme::length(own_design, "type.size").points();
+    auto const now = theme::length(design, "type.size").points();
+
+    std::map<double, std::string> sizes { { now, current_type_size(design) } };
+    for (auto const size : { own - 0.5, own, own + 0.5 })
+        if (std::abs(size - now) > 0.05)
+            sizes[size] = fixed_decimals(size, 1) + "pt";
+    auto const texts = std::views::values(sizes);
+    return { texts.begin(), texts.end() };
 }
 
 // All that would change a row. The book's fingerprint knows nothing of its production, nor of what is in a picture's file.
@@ -65,7 +77,7 @@ Result<Json> get_cost(BookContext& context, Texts const& trims, Texts const& siz
         },
         .design = design,
         .trims = trims.empty() ? usual_trims() : trims,
-        .sizes = sizes.empty() ? sizes_around(current_type_size(design)) : sizes,
+        .sizes = sizes.empty() ? usual_sizes(project::theme_name(project), design) : sizes,
         .production = production,
         .colour = colour || (has_colour && production.ink == "colour"),
     };
