@@ -3,7 +3,7 @@ import { h } from "./elements.js"
 import { openVeil } from "./veil.js"
 
 // What follows a line end in the question is set below it, as its reason.
-function asked(question: string, ...children: HTMLElement[]): HTMLElement {
+function asked(question: string, ...children: (HTMLElement | null)[]): HTMLElement {
   const [head, why] = question.split("\n")
   return h("div", { class: "fv-asked", role: "dialog", "aria-modal": true, "aria-labelledby": "fv-question" }, [
     h("h2", { id: "fv-question" }, head),
@@ -58,9 +58,14 @@ export function chooseAmong<Value>(question: string, options: (Option<Value> | (
         }
         return h("button", { class: "fv-btn fv-answer", dir: "auto", onclick: press }, label)
       })
-    const answers = h("div", { class: "fv-answers" }, buttons)
     const feet = h("div", { class: "fv-feet" }, h("button", { class: "fv-link", onclick: () => answer("") }, "Never mind"))
+    const [first, second] = buttons
+    const answers = second ? h("div", { class: "fv-answers" }, buttons) : null
+    if (first && !second) {
+      first.classList.add("fv-primary") // on a line of its own it would look like a field
+      feet.append(first)
+    }
     const veil = openVeil("fv-asking", asked(question, answers, feet), () => answer(""))
-    buttons[0]?.focus()
+    first?.focus()
   })
 }

@@ -48,6 +48,7 @@ async function send(): Promise<unknown> {
   void reveal(document)
   await showThePassesAgain()
   byId("screen").scrollTop = 0
+  written.card.querySelector<HTMLElement>(".fv-primary")?.focus({ preventScroll: true }) // the next key would scroll back to the form
 }
 
 const theWholeTrip = [

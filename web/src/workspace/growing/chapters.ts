@@ -115,7 +115,7 @@ export const joinToTheChapterBefore = (): Promise<void> =>
   })
 
 export async function removeChapter(file: string, label: string): Promise<void> {
-  const question = `Take “${label}” out of the book? The words are not deleted — the file moves to a folder called removed/, where you can fetch it back.`
+  const question = `Take “${label}” out of the book?\nThe words are not deleted — the file moves to a folder called removed/, where you can fetch it back.`
   if ((await chooseAmong(question, [{ value: "out", label: "Take it out" }])) !== "out") return
   await alone(async () => {
     const isOpen = file === currentFile()
