@@ -6,11 +6,13 @@
 #include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/conflicted_copies.hpp"
+#include "folvane/project/manuscript_stamps.hpp"
 
 #include <algorithm>
 #include <deque>
 #include <map>
 #include <set>
+#include <sys/stat.h>
 
 namespace folvane::project {
 
@@ -137,13 +139,13 @@ public:
     {
     }
 
-    Result<void> check_inside(Path const& file)
+    Result<void> check_inside(Path const& file, bool is_link)
     {
         auto const folder = file.parent_path();
         auto known = folders_.find(folder);
         if (known == folders_.end())
             known = folders_.emplace(folder, files::inside(root_, folder).has_value()).first;
-        if (known->second && (!files::is_link(file) || files::inside(root_, file)))
+        if (known->second && (!is_link || files::inside(root_, file)))
             return {};
         return fail(file.string() + " is outside this book, so it is not one of its chapters. Copy the file into " + root_.string() + ", or gather the two books as a set.");
     }
@@ -185,8 +187,22 @@ std::vector<Path> in_order(Path const& root, std::vector<Path> listed, Texts con
     return ordered;
 }
 
+struct Look {
+    bool is_link;
+    std::uint64_t stamp; // 0 when nothing is there
+};
+Look look_at(Path const& file)
+{
+    struct stat found;
+    if (::lstat(file.c_str(), &found) != 0)
+        return {};
+    auto const [seconds, nanoseconds] = found.st_mtim;
+    return S_ISLNK(found.st_mode) ? Look { true, files::stamp(file) } : Look { false, static_cast<std::uint64_t>(seconds) * 1'000'000'000 + static_cast<std::uint64_t>(nanoseconds) };
+}
+
 struct Listing {
     std::vector<Path> files;
+    std::map<Path, std::uint64_t> stamps; // of these, and of the copies
     std::vector<Path> lost; // links to nowhere
     std::vector<Path> copies; // of chapters that two machines wrote
 };
@@ -200,11 +216,13 @@ Result<Listing> list_files(Project const& project)
         for (auto const& file : matches) {
             if (!seen.insert(file).second)
                 continue;
-            if (files::is_link(file) && !files::exists(file)) {
+            auto const [is_link, stamp] = look_at(file);
+            if (is_link && !stamp && !files::exists(file)) {
                 listing.lost.push_back(file);
                 continue;
             }
-            TRY(places.check_inside(file));
+            TRY(places.check_inside(file, is_link));
+            listing.stamps.emplace(file, stamp);
             (is_conflicted_copy(file) ? listing.copies : listing.files).push_back(file);
         }
     }
@@ -213,12 +231,25 @@ Result<Listing> list_files(Project const& project)
 
 }
 
-Result<std::vector<Path>> manuscript_files(Project const& project)
+Result<std::vector<StampedFile>> stamped_manuscript(Project const& project)
 {
     auto listing = TRY(list_files(project));
     if (listing.files.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
-    return in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}));
+    std::vector<StampedFile> files;
+    for (auto& file : in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}))) {
+        auto const stamp = listing.stamps.at(file);
+        files.push_back({ std::move(file), stamp });
+    }
+    return files;
+}
+
+Result<std::vector<Path>> manuscript_files(Project const& project)
+{
+    std::vector<Path> files;
+    for (auto& file : TRY(stamped_manuscript(project)))
+        files.push_back(std::move(file.path));
+    return files;
 }
 
 std::vector<Path> lost_manuscript_files(Project const& project)

@@ -6,8 +6,9 @@
 #include "base/random.hpp"
 #include "folvane/design.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/gui/server/current_book.hpp"
 #include "folvane/project/box_set.hpp"
-#include "folvane/project/manuscript.hpp"
+#include "folvane/project/manuscript_stamps.hpp"
 
 #include <algorithm>
 #include <set>
@@ -16,37 +17,42 @@ namespace folvane::gui::server {
 
 namespace {
 
-Result<std::vector<std::filesystem::path>> files_of(project::Project const& project)
+Result<std::vector<project::StampedFile>> files_of(project::Project const& project)
 {
-    return project::is_box_set(project) ? project::files_of_members(project) : project::manuscript_files(project);
+    if (!project::is_box_set(project))
+        return project::stamped_manuscript(project);
+    std::vector<project::StampedFile> files;
+    for (auto const& file : TRY(project::files_of_members(project)))
+        files.push_back({ file, files::stamp(file) });
+    return files;
 }
 
-Result<std::vector<BookInput>> inputs_of(project::Project const& project, std::vector<std::filesystem::path> const& awaited)
+std::vector<BookInput> inputs_of(project::Project const& project, std::vector<project::StampedFile> const& manuscript, std::vector<std::filesystem::path> const& awaited)
 {
-    auto files = TRY(files_of(project));
-    files.insert(files.end(), awaited.begin(), awaited.end());
-    files.push_back(project.book_file);
-    files.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
     std::vector<BookInput> inputs;
-    for (auto const& file : files)
+    for (auto const& [file, stamp] : manuscript)
+        inputs.push_back({ file.string(), stamp });
+    auto others = awaited;
+    others.push_back(project.book_file);
+    others.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
+    for (auto const& file : others)
         inputs.push_back({ file.string(), files::stamp(file) });
     std::ranges::sort(inputs);
     return inputs;
 }
 
 // An author may copy a picture in after the words. A chapter names it as seen from its own folder.
-std::vector<std::filesystem::path> places_of_missing_pictures(project::Project const& project, ir::Book const& book)
+std::vector<std::filesystem::path> places_of_missing_pictures(std::vector<project::StampedFile> const& manuscript, ir::Book const& book)
 {
     std::vector<std::string> sources;
     for (auto const& section : book.sections)
         ir::collect_picture_sources(section.blocks, sources);
     std::erase_if(sources, [](std::string const& source) { return !ir::names_a_file(source) || source.starts_with('/'); });
     std::set<std::filesystem::path> places;
-    if (!sources.empty())
-        for (auto const& file : files_of(project).value_or(std::vector<std::filesystem::path> {}))
-            for (auto const& source : sources)
-                for (auto const& name : { source, percent_decoded(source) })
-                    places.insert(file.parent_path() / name);
+    for (auto const& file : manuscript)
+        for (auto const& source : sources)
+            for (auto const& name : { source, percent_decoded(source) })
+                places.insert(file.path.parent_path() / name);
     return { places.begin(), places.end() };
 }
 
@@ -81,22 +87,31 @@ std::string const& window_token(BookContext const& context) { return context.win
 
 Result<project::Project> open_project(BookContext const& context) { return project::open(context.folder, context.book_file); }
 
-Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project)
+Result<BookWithFiles> current_book_with_files(BookContext& context, project::Project const& project)
 {
     std::lock_guard const lock(context.loaded.mutex);
     // The stamps come first: a change made while the book is being read must show the next time.
-    auto inputs = TRY(inputs_of(project, context.loaded.awaited));
+    auto const manuscript = TRY(files_of(project));
+    auto inputs = inputs_of(project, manuscript, context.loaded.awaited);
     if (!context.loaded.book || inputs != context.loaded.inputs) {
         context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
         std::erase_if(inputs, [&](BookInput const& input) { return std::ranges::find(context.loaded.awaited, std::filesystem::path(input.path)) != context.loaded.awaited.end(); });
-        context.loaded.awaited = places_of_missing_pictures(project, *context.loaded.book);
+        context.loaded.awaited = places_of_missing_pictures(manuscript, *context.loaded.book);
         for (auto const& place : context.loaded.awaited)
             inputs.push_back({ place.string() });
         std::ranges::sort(inputs);
         context.loaded.inputs = std::move(inputs);
         context.loaded.pictures = project::picture_files(project.root, *context.loaded.book, project::load_design(project).value_or(theme::defaults()));
     }
-    return context.loaded.book;
+    BookWithFiles current { .book = context.loaded.book };
+    for (auto const& file : manuscript)
+        current.files.push_back(file.path);
+    return current;
+}
+
+Result<std::shared_ptr<ir::Book const>> current_book(BookContext& context, project::Project const& project)
+{
+    return TRY(current_book_with_files(context, project)).book;
 }
 
 void forget_loaded(BookContext& context)
