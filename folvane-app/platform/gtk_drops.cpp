@@ -43,9 +43,21 @@ json files_in(GSList const* list)
     return read;
 }
 
+// The web view never ends a drag of its own, so the picture of the dragged words would stand over the text until the next.
+void hide_picture_once_dropped(GdkDrag* drag)
+{
+    constexpr auto mark = "folvane-hides-picture";
+    if (g_object_get_data(G_OBJECT(drag), mark))
+        return;
+    g_object_set_data(G_OBJECT(drag), mark, drag);
+    g_signal_connect(drag, "drop-performed", G_CALLBACK(+[](GdkDrag* dropped, gpointer) { gdk_drag_drop_done(dropped, TRUE); }), nullptr);
+}
+
 // Never a drag that began in a page of ours: by naming a file in it, the page could read any.
 gboolean accepts(GtkDropTarget*, GdkDrop* drop, gpointer)
 {
+    if (auto* ours = gdk_drop_get_drag(drop))
+        hide_picture_once_dropped(ours);
     auto* formats = gdk_drop_get_formats(drop);
     auto const is_link = gdk_content_formats_contain_mime_type(formats, "_NETSCAPE_URL");
     return !gdk_drop_get_drag(drop) && !is_link && gdk_content_formats_contain_mime_type(formats, "text/uri-list");

@@ -127,11 +127,15 @@ void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::fun
 void return_focus_from_menus(GtkWindow* window)
 {
     auto const on_moved = +[](GtkWindow* changed, GParamSpec*, gpointer) {
+        constexpr auto had_it = "folvane-had-focus";
         auto* focus = gtk_window_get_focus(changed);
+        auto* content = gtk_window_get_child(changed);
+        auto const was_in_content = g_object_get_data(G_OBJECT(changed), had_it) == content;
+        g_object_set_data(G_OBJECT(changed), had_it, focus);
         if (auto* menu = focus ? gtk_widget_get_ancestor(focus, GTK_TYPE_POPOVER) : nullptr)
             return_focus_when_closed(menu); // the page's own menu too
-        else if (focus != gtk_window_get_child(changed))
-            focus_content_after(150, changed); // a menu may be about to open
+        else if (focus != content)
+            focus_content_after(was_in_content ? 0 : 150, changed); // from the page the pointer brought it; from a menu, the next may be about to open
     };
     g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_moved), nullptr);
 }

@@ -107,6 +107,20 @@ export class Desktop {
     return found.stdout.toString().split("\n").filter(Boolean).length
   }
 
+  // The window that this lays over the program's own: a menu, a dialog.
+  async windowAbove(open: () => unknown): Promise<string> {
+    const shown = (): string[] => this.use("search", "--onlyvisible", "--class", "folvane").split("\n")
+    const before = shown()
+    await open()
+    return until("another window", async () => shown().find(window => !before.includes(window)))
+  }
+
+  // `down` tells how far below the menu's upper edge the item stands, from 0 to 1.
+  pressIn(menu: string, down: number): void {
+    const height = Number(/HEIGHT=(\d+)/.exec(this.use("getwindowgeometry", "--shell", menu))![1])
+    this.use("mousemove", "--window", menu, "50", String(Math.round(height * down)), "click", "1")
+  }
+
   // Real keys and a real pointer, also for what is no page: the menu bar, dialogs.
   use(...words: string[]): string {
     return execFileSync("xdotool", words, { env: this.environment }).toString()

@@ -15,22 +15,9 @@ const shows = (program: Program, selector: string, words: string): Promise<boole
 const focusIsIn = (program: Program, selector: string): Promise<boolean> =>
   until(`the focus in ${selector}`, () => program.run<boolean>("return document.hasFocus() && document.activeElement.matches(arguments[0])", selector))
 
-// The window that lies over the program's own: a menu, a dialog.
-async function windowAbove(desktop: Desktop, open: () => unknown): Promise<string> {
-  const shown = (): string[] => desktop.use("search", "--onlyvisible", "--class", "folvane").split("\n")
-  const before = shown()
-  await open()
-  return until("another window", async () => shown().find(window => !before.includes(window)))
-}
+const openFileMenu = (desktop: Desktop): Promise<string> => desktop.windowAbove(() => desktop.use("mousemove", "20", "12", "click", "1"))
 
-const openFileMenu = (desktop: Desktop): Promise<string> => windowAbove(desktop, () => desktop.use("mousemove", "20", "12", "click", "1"))
-
-// `down` tells how far below the menu's upper edge the item stands, from 0 to 1.
-async function chooseFromFileMenu(desktop: Desktop, down: number): Promise<void> {
-  const menu = await openFileMenu(desktop)
-  const height = Number(/HEIGHT=(\d+)/.exec(desktop.use("getwindowgeometry", "--shell", menu))![1])
-  desktop.use("mousemove", "--window", menu, "50", String(Math.round(height * down)), "click", "1")
-}
+const chooseFromFileMenu = async (desktop: Desktop, down: number): Promise<void> => desktop.pressIn(await openFileMenu(desktop), down)
 const [save, exit] = [0.28, 0.92]
 
 async function startBook(desktop: Desktop, program: Program): Promise<string> {
@@ -38,7 +25,7 @@ async function startBook(desktop: Desktop, program: Program): Promise<string> {
   mkdirSync(shelf)
   await program.clickInto("#new", "#new-title")
   program.write("The Long Road\tA. Writer")
-  const dialog = await windowAbove(desktop, () => program.click("#new-blank"))
+  const dialog = await desktop.windowAbove(() => program.click("#new-blank"))
   desktop.use("mousemove", "--window", dialog, "300", "200")
   program.press("ctrl+l")
   program.write(shelf)
