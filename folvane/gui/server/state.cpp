@@ -3,7 +3,8 @@
 #include "base/files.hpp"
 #include "base/picture_head.hpp"
 #include "base/text.hpp"
-#include "folvane/gui/server/context.hpp"
+#include "folvane/gui/server/current_book.hpp"
+#include "folvane/gui/server/one_cover.hpp"
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/release/check.hpp"
@@ -65,6 +66,11 @@ Json cover_view(std::string const& cover)
     };
 }
 
+Json printed_cover_view(std::optional<PrintedCover> const& printed)
+{
+    return printed ? Json { { "path", printed->picture }, { "same", printed->is_ebooks } } : Json(nullptr);
+}
+
 // The details as the book has them, but the cover and the titles as their author wrote them.
 Result<Json> meta_view(ir::Metadata const& meta, project::Project const& project)
 {
@@ -83,10 +89,9 @@ Result<Json> meta_view(ir::Metadata const& meta, project::Project const& project
 Result<Json> get_state(BookContext& context)
 {
     auto const project = TRY(open_project(context));
-    auto const book = TRY(current_book(context, project));
+    auto const [book, manuscript] = TRY(current_book_with_files(context, project));
 
     auto files = Json::array();
-    auto const manuscript = TRY(project::manuscript_files(project));
     for (auto const& file : manuscript)
         files.push_back(file.lexically_relative(project.root).generic_string());
 
@@ -114,6 +119,7 @@ Result<Json> get_state(BookContext& context)
         { "meta", std::move(meta) },
         { "ordered", project::has_build_order(project) },
         { "place", "desktop" },
+        { "printed_cover", printed_cover_view(printed_cover(project, book->meta)) },
         { "root", project.root.string() },
         { "sections", std::move(sections) },
         { "theme", project::theme_name(project) },

@@ -187,13 +187,39 @@ TEST(Cover, IsDeclaredWithAPictureOfTheBook)
     EXPECT_THAT(declare("a.png", "parchment"), StartsWith("Folvane does not know a paper called parchment — try "));
     EXPECT_THAT(book.folder.read("book.toml"), Not(HasSubstr("cover")));
     EXPECT_EQ(declare("./a.png", "cream"), "");
-    EXPECT_EQ(book.folder.read("book.toml"), "[book]\ntitle = \"Road\"\n\n[production]\npaper = \"cream\"\n\n[cover]\nfront = \"a.png\"\npaper = \"cream\"\n");
+    EXPECT_EQ(book.folder.read("book.toml"), "[book]\ntitle = \"Road\"\ncover = \"a.png\"\n\n[production]\npaper = \"cream\"\n\n[cover]\nfront = \"a.png\"\npaper = \"cream\"\n")
+        << "the ebook had none";
     EXPECT_EQ(answer_of(book.get("/api/cover/wrap"))["bindable"], false);
 
     constexpr auto hard_to_edit = "production = { paper = \"white\" }\n\n[book]\ntitle = \"Road\"\n";
     book.write("book.toml", hard_to_edit);
     EXPECT_NE(declare("a.png", "cream"), "");
     EXPECT_EQ(book.folder.read("book.toml"), hard_to_edit) << "the cover is not declared by half";
+}
+
+TEST(Cover, IsOnePictureUntilTheAuthorGivesTwo)
+{
+    SmallBook const book;
+    for (auto const* name : { "a.png", "b.png", "c.png" })
+        book.write(name, png_of(red));
+    book.write("moving.gif", "GIF89a");
+    // "of the ebook, in print"
+    auto const covers_after = [&](std::string const& path, Json const& body) {
+        EXPECT_EQ(book.post(path, json_text(body)).status, 200) << body;
+        auto const state = answer_of(book.get("/api/state"));
+        auto const& printed = state["printed_cover"];
+        return state["meta"]["cover"].get<std::string>() + ", " + printed["path"].get<std::string>() + (printed["same"] ? ", the same" : "");
+    };
+    book.write("book.toml", "[book]\ntitle = 'Road'\ncover = 'a.png'\n[cover]\nfront = './a.png'\n");
+    EXPECT_EQ(covers_after("/api/meta", { { "cover", "b.png" } }), "b.png, b.png, the same");
+    EXPECT_EQ(covers_after("/api/cover/declare", { { "front", "c.png" } }), "c.png, c.png, the same");
+    EXPECT_EQ(covers_after("/api/meta", { { "cover", "moving.gif" } }), "moving.gif, c.png") << "no press takes that";
+    EXPECT_EQ(covers_after("/api/meta", { { "cover", "a.png" } }), "a.png, c.png") << "two pictures stay two";
+    EXPECT_EQ(covers_after("/api/cover/declare", { { "front", "b.png" } }), "a.png, b.png");
+    EXPECT_EQ(covers_after("/api/cover/declare", { { "front", "a.png" } }), "a.png, a.png, the same");
+
+    book.write("book.toml", "[book]\ntitle = 'Road'\ncover = 'a.png'\n[cover]\nwrap = 'a.png'\n");
+    EXPECT_EQ(covers_after("/api/meta", { { "cover", "b.png" } }), "b.png, a.png") << "the front of a whole sheet is part of it";
 }
 
 TEST(Cover, AFirstWraparoundIsCurrentThoughItChangesTheBook)

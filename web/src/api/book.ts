@@ -39,7 +39,8 @@ export interface BookState {
   files: string[] // paths below the book folder, in the order of the book
   ordered: boolean // the author has put the files in an order of their own
   devices: Device[]
-  cover: { path: string | null; exists: boolean; width: number | null; height: number | null } | null
+  cover: { path: string | null; exists: boolean; width: number | null; height: number | null } | null // the ebook's
+  printed_cover: { path: string; same: boolean } | null // null while the book declares none; the same picture as the ebook's
 }
 export const getState = (): Promise<Answer<BookState>> => get("/api/state")
 

@@ -17,11 +17,13 @@ export interface CoverPrinter {
 }
 export interface CoverSheet {
   declared: true
+  front: string // as above
   wide: number // inches, like the next two
   tall: number
   spine: number
   pages: number
-  paper: string
+  paper: string // as it is called; the form sends the other
+  paper_id: string
   minimum_pages: number // for type on the spine
   printer: CoverPrinter
   pictures: { path: string; there: boolean }[]

@@ -3,7 +3,11 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/one_cover.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -36,6 +40,18 @@ constexpr std::pair<std::string_view, Form> details[] = {
     { "cover", Form::Text },
     { "uid", Form::Text },
 };
+
+// A picture that was the cover in print too is replaced there as well, if a press can take the new one.
+std::optional<std::string> new_front(project::Project const& project, TomlEdits const& edits)
+{
+    auto const cover = edits.find("cover");
+    if (cover == edits.end() || !cover->second)
+        return std::nullopt;
+    auto const meta = project::read_metadata(project); // what is wrong there may be what this request mends
+    auto const printed = meta ? printed_cover(project, *meta) : std::nullopt;
+    auto const front = picture_for_print(project, std::get<std::string>(cover->second->kind));
+    return printed && printed->is_ebooks && front ? std::optional(*front) : std::nullopt;
+}
 
 auto const* find_detail(std::string_view key) { return std::ranges::find(details, key, &std::pair<std::string_view, Form>::first); }
 
@@ -79,8 +95,13 @@ Result<Json> set_meta(BookContext& context, Json const& body)
     }
     if (edits.empty())
         return fail("no recognised metadata keys");
-    auto const keys = TRY(edit_book_toml(context, "book", edits));
-    return Json { { "updated", keys } };
+    auto const project = TRY(open_project(context));
+    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        TRY(changes.remember(project.book_file));
+        if (auto const front = new_front(project, edits))
+            TRY(edit_book_toml(context, "cover", { { "front", TomlValue { *front } } }));
+        return Json { { "updated", TRY(edit_book_toml(context, "book", edits)) } };
+    });
 }
 
 }

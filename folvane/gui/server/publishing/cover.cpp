@@ -5,6 +5,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/file_changes.hpp"
+#include "folvane/gui/server/one_cover.hpp"
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/printing/print.hpp"
@@ -36,26 +37,19 @@ struct CoverBook {
     }
 };
 
-Result<std::string> front_in_book(project::Project const& project, std::string const& front)
+// What print can take as well; else "".
+std::string cover_of_the_ebook(CoverBook const& subject)
 {
-    if (front.empty())
-        return fail("Choose the picture for the front of the cover.");
-    auto const file = files::inside(project.root, front);
-    if (!file || !files::is_file(*file))
-        return fail("The cover has to be a picture inside the book, not " + front);
-    auto const format = picture_format(files::read(*file).value_or(""));
-    if (format != PictureFormat::Png && format != PictureFormat::Jpeg)
-        return fail("A cover picture has to be a PNG or a JPEG. " + front + " is neither.");
-    return file->lexically_relative(project.root).generic_string();
+    auto const file = Path(subject.book->meta.cover.value_or("")).lexically_relative(subject.project.root);
+    return picture_for_print(subject.project, file.generic_string()).value_or("");
 }
 
 Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
 {
     auto const pages = TRY(subject.count_pages());
-    auto const of_the_ebook = Path(subject.book->meta.cover.value_or("")).lexically_relative(subject.project.root).generic_string();
     return Json {
         { "declared", false },
-        { "front", front_in_book(subject.project, of_the_ebook).value_or("") }, // what print can take as well
+        { "front", cover_of_the_ebook(subject) },
         { "pages", pages },
         { "paper", cover::paper_of(subject.project, *subject.book, subject.design) },
         { "papers", press::cover_papers(subject.project, subject.design) },
@@ -88,9 +82,11 @@ Result<Json> measure_cover(CoverBook const& subject)
         { "bindable", sheet.pages >= cover::bindable_pages },
         { "bindable_pages", cover::bindable_pages },
         { "declared", true },
+        { "front", cover_of_the_ebook(subject) },
         { "minimum_pages", sheet.profile.spine.text_minimum_pages },
         { "pages", sheet.pages },
         { "paper", sheet.paper },
+        { "paper_id", cover::paper_of(subject.project, *subject.book, subject.design) },
         { "pictures", cover::pictures_json(cover::cover_pictures(sheet), subject.project.root) },
         { "printer", printer_view(sheet.profile) },
         { "quarrel", or_null(cover::wrap_quarrel(sheet)) },
@@ -136,14 +132,18 @@ Result<Json> declare_cover(BookContext& context, std::string_view asked_front, s
 {
     auto const project = TRY(open_project(context));
     auto const design = TRY(project::load_design(project));
-    auto const front = TRY(front_in_book(project, std::string(trim(asked_front))));
+    auto const front = TRY(picture_for_print(project, std::string(trim(asked_front))));
     std::string const paper(asked_paper);
     auto const press = press::press_of(press::production_settings(project, design)).value_or(nullptr);
     if (!press::paper_caliper(press.get(), paper))
         return fail("Folvane does not know a paper called " + paper + " — try " + join(press::cover_papers(project, design), ", "));
 
+    auto const ebook = TRY(project::read_metadata(project));
+    auto const before = printed_cover(project, ebook);
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         TRY(changes.remember(project.book_file));
+        if (!ebook.cover || (before && before->is_ebooks))
+            TRY(edit_book_toml(context, "book", { { "cover", TomlValue { front } } }));
         TRY(edit_book_toml(context, "cover", { { "front", TomlValue { front } }, { "paper", TomlValue { paper } } }));
         // That one would win, and the choice would do nothing.
         if (auto const* production = toml_member<TomlTable>(project.config, "production"); production && production->contains("paper"))

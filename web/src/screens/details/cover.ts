@@ -2,6 +2,8 @@
 import { coverAddress, setDetails } from "../../api/details.js"
 import type { BookState } from "../../api/book.js"
 import { h } from "../../ui/elements.js"
+import { openScreen } from "../../ui/screens.js"
+import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { book, load } from "../../workspace/book.js"
 import { openThePictureDialog, takeInThePicture } from "../../workspace/pictures.js"
@@ -22,6 +24,13 @@ function sizeSaid(width: number, height: number): { size: string; warning: strin
   const isSmall = height < 1600 || width < 1000
   const warning = isSmall ? " · smaller than stores accept (1600×2560)" : ratio < 1.4 || ratio > 1.85 ? " · stores expect about 1:1.6" : ""
   return { size: `${width}×${height}px · 1:${ratio.toFixed(2)}`, warning }
+}
+
+function whatPrintShows(): HTMLElement | null {
+  const printed = book()?.printed_cover
+  if (!printed) return null
+  if (printed.same) return hint("In the ebook and on the printed cover.")
+  return hint([`The printed cover shows ${printed.path}. Change it under `, h("button", { class: "fv-link", onclick: () => openScreen("wrap") }, "Print Cover…")])
 }
 
 const chooseButton = (label: string): HTMLElement =>
@@ -61,10 +70,10 @@ export function makeCover(): { element: HTMLElement; show(): void } {
   })
   let shown = ""
   const show = (): void => {
-    const now = JSON.stringify([book()?.cover, book()?.meta["cover"]])
+    const now = JSON.stringify([book()?.cover, book()?.meta["cover"], book()?.printed_cover])
     if (now === shown) return
     shown = now
-    element.replaceChildren(...contents(book()?.cover ?? null))
+    element.replaceChildren(...contents(book()?.cover ?? null), whatPrintShows() ?? "")
   }
   show()
   return { element, show }

@@ -8,7 +8,7 @@ import { onScreen, type Screen } from "../../ui/screens.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { refreshBuilt } from "../../workspace/export.js"
-import { declareACover } from "./declare.js"
+import { declareACover, picturesOf } from "./declare.js"
 
 let measuring = 0 // only the newest answer draws
 
@@ -21,7 +21,8 @@ async function renderWrap(panel: HTMLElement): Promise<void> {
   if (run !== measuring || onScreen() !== "wrap") return
   if ("error" in answer) return panel.replaceChildren(failure(answer.error))
   const measure = answer.value
-  panel.replaceChildren(...(measure.declared ? sheetOf(measure) : declareACover(measure, () => void renderWrap(panel))))
+  const drawAgain = (): void => void renderWrap(panel)
+  panel.replaceChildren(...(measure.declared ? [...picturesOf(measure, drawAgain), ...sheetOf(measure)] : declareACover(measure, drawAgain)))
 }
 
 const warning = (words: string): HTMLElement => h("p", { class: "fv-wrap-warning", dir: "auto" }, words)
