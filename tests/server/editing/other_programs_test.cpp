@@ -145,6 +145,26 @@ TEST(OtherPrograms, PagesAreWhereTheyBelong)
     EXPECT_TRUE(kinds_of(project_of(book)).starts_with("dedication, chapter 1, ")) << book.folder.read(storm);
     EXPECT_EQ(ask(book, "/api/element/kind", { { "path", storm }, { "kind", "epigraph" } }).value("error", ""), "");
     EXPECT_TRUE(kinds_of(project_of(book)).starts_with("epigraph, "));
+
+    book.write(storm, "---\ntitle: One\n---\n\n# The Storm\n\nWords.\n");
+    EXPECT_EQ(ask(book, "/api/element/kind", { { "path", storm }, { "kind", "prologue" } }).value("error", ""), "");
+    EXPECT_EQ(book.folder.read(storm), "---\ntitle: One\n---\n\n# The Storm {.prologue}\n\nWords.\n");
+}
+
+TEST(OtherPrograms, ChaptersOfOneNameAreKeptApart)
+{
+    SmallBook const book;
+    book.write("book.toml", "build.manuscript = 'part-*/*.md'\n");
+    book.write("part-1/chapter-01.md", "# The Harbour\n\nThe sea was calm.\n");
+    book.write("part-2/chapter-01.md", "# The Mountain\n\nThe snow was deep.\n");
+    std::string places;
+    auto const state = parse_json(book.get("/api/state").body).value();
+    for (auto const& section : state["sections"])
+        if (section["source"].is_string())
+            places += section["title"].get<std::string>() + " " + section["source"].get<std::string>() + ", ";
+    EXPECT_EQ(places, "The Harbour part-1/chapter-01.md, The Mountain part-2/chapter-01.md, ");
+    EXPECT_THAT(book.get("/api/search", "q=snow").body, HasSubstr("part-2/chapter-01.md"));
+    EXPECT_THAT(book.get("/api/preview", "source=part-2/chapter-01.md&alone=1").body, testing::AllOf(HasSubstr("snow"), testing::Not(HasSubstr("calm"))));
 }
 
 TEST(OtherPrograms, WhatLiesBesideAChapterStopsNothing)
