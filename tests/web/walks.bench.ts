@@ -2,9 +2,18 @@
 // opened again and the book must have the same words. It is no test, as it takes minutes: WALKS=200 SEED=1 node
 // tests/web/run.mjs tests/web/walks.bench.ts build/release
 import assert from "node:assert/strict"
-import { test } from "node:test"
+import { execFileSync, spawn } from "node:child_process"
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
+import { tmpdir } from "node:os"
+import { join } from "node:path"
+import { createInterface } from "node:readline"
+import { test, type TestContext } from "node:test"
+import type { Command } from "prosemirror-state"
 import type { Page } from "playwright-core"
-import { openBook } from "./book_page.js"
+import type { Block } from "../../web/src/api/blocks.js"
+import type { EditorCommands } from "../../web/src/editor/contract.js"
+import { writeBook } from "./book_files.js"
+import { openEditor } from "./mounted_editor.js"
 
 const [walks, firstSeed, steps] = [Number(process.env["WALKS"] ?? 20), Number(process.env["SEED"] ?? 1), Number(process.env["STEPS"] ?? 200)]
 
@@ -23,8 +32,14 @@ const keys = [
   "Shift+ArrowRight", "Shift+ArrowDown", "Shift+End", "Control+ArrowLeft", "Control+Backspace", "Control+b", "Control+i", "Control+z", "Control+z", "Control+y", "Control+x",
   "Control+c", "Control+v", "Control+Enter", "Control+Shift+8", "Control+Shift+9", "Control+Shift+'", "Control+Shift+2", "Control+Shift+0", "Escape",
 ]
-const inserts = ["Quotation", "Verse", "Aside", "Conversation", "Something a character wrote", "Table", "Footnote", "Page break"]
-const buttons = ["strike", "paragraph", "h1", "h2", "h3", "bullet", "ordered", "quote", "scene", "addRow", "deleteRow", "addColumn", "deleteColumn"]
+// What the toolbar and the Insert menu do.
+const commands: ((commands: EditorCommands) => Command)[] = [
+  ({ strike }) => strike(), ({ paragraph }) => paragraph(), ({ heading }) => heading(1), ({ heading }) => heading(2), ({ heading }) => heading(3), ({ bulletList }) => bulletList(),
+  ({ orderedList }) => orderedList(), ({ quote }) => quote(), ({ sceneBreak }) => sceneBreak(), ({ pageBreak }) => pageBreak(), ({ verse }) => verse(), ({ aside }) => aside(),
+  ({ messages }) => messages(), ({ messages }) => messages(), ({ written }) => written(), ({ table }) => table(), ({ table }) => table(), ({ footnote }) => footnote(),
+  ({ footnote }) => footnote(), ({ align }) => align("center"), ({ align }) => align("right"), ({ link }) => link("https://example.org"), ({ addRow }) => addRow(),
+  ({ deleteRow }) => deleteRow(), ({ addColumn }) => addColumn(), ({ deleteColumn }) => deleteColumn(),
+]
 const pastes = [
   "<p>Pasted one.</p><p><br></p><p>Pasted two.</p>",
   `<p>ging<a class="sdfootnoteanc" name="sdfootnote1anc" href="#sdfootnote1sym"><sup>1</sup></a>.</p><div id="sdfootnote1"><p><a href="#sdfootnote1anc">1</a>A note.</p></div>`,
@@ -35,7 +50,7 @@ const pastes = [
 const plainPastes = ["One line", "Two\nlines", "One.\n\nTwo.\n\n\nNew scene."]
 
 async function step(page: Page, pick: Chance): Promise<string> {
-  const kind = pick(["words", "words", "words", "words", "key", "key", "key", "key", "click", "triple", "shift click", "insert", "button", "align", "paste", "plain paste"])
+  const kind = pick(["words", "words", "words", "words", "key", "key", "key", "key", "click", "triple", "shift click", "command", "command", "paste", "plain paste"])
   if (kind === "words") {
     const text = pick(words)
     await page.keyboard.type(text)
@@ -46,28 +61,15 @@ async function step(page: Page, pick: Chance): Promise<string> {
     await page.keyboard.press(key)
     return key
   }
-  if (kind === "insert") {
-    const what = pick(inserts)
-    await page.click("#insert-menu")
-    const row = page.locator(`.fv-menu-row:has-text("${what}")`)
-    if ((await row.getAttribute("aria-disabled")) === "true") await page.keyboard.press("Escape")
-    else await row.click()
-    return `＋ ${what}`
-  }
-  if (kind === "button") {
-    const button = pick(buttons)
-    await page.evaluate(button => document.querySelector<HTMLElement>(`#toolbar [data-cmd=${button}]`)!.click(), button)
-    return button
-  }
-  if (kind === "align") {
-    await page.click("#insert-menu")
-    const row = page.locator(`.fv-menu-row:has-text("Aligned text")`)
-    if ((await row.getAttribute("aria-disabled")) === "true") await page.keyboard.press("Escape")
-    else {
-      await row.click()
-      await page.click(`.fv-answer:has-text("${pick(["Centred", "right margin"])}")`)
-    }
-    return kind
+  if (kind === "command") {
+    const command = String(pick(commands))
+    await page.evaluate(command => {
+      const { view, focus } = window.chapter
+      const run = (0, eval)(command) as (commands: EditorCommands) => Command
+      run(FolvaneEditor.commands)(view.state, view.dispatch, view)
+      focus()
+    }, command)
+    return command.replace(/.*=> /, "")
   }
   if (kind.endsWith("paste")) {
     const [type, text] = kind === "paste" ? ["text/html", pick(pastes)] : ["text/plain", pick(plainPastes)]
@@ -81,60 +83,96 @@ async function step(page: Page, pick: Chance): Promise<string> {
     )
     return `${kind} ${text.slice(0, 20)}`
   }
-  const lines = page.locator("#editor .ProseMirror :is(p, h2, td, .ve-verse-line, .ve-said)")
-  const [at, x] = [pick(Array.from({ length: Math.max(1, await lines.count()) }, (_, at) => at)), pick([1, 20, 60])]
-  const modifiers = kind === "shift click" ? (["Shift"] as const) : []
-  await lines.nth(at).click({ position: { x, y: 3 }, clickCount: kind === "triple" ? 3 : 1, modifiers: [...modifiers], force: true, timeout: 2000 }).catch(() => undefined)
-  return `${kind} ${at}`
+  const place = await page.evaluate(
+    ([at, x]) => {
+      const lines = [...document.querySelectorAll(".ProseMirror :is(p, h1, h2, td, .ve-verse-line, .ve-said)")]
+      const line = lines[Math.floor(at * lines.length)] ?? document.querySelector(".ProseMirror")!
+      line.scrollIntoView({ block: "nearest" })
+      const box = line.getBoundingClientRect()
+      return { x: box.x + x, y: box.y + 3 }
+    },
+    [pick([0, 0.1, 0.2, 0.3, 0.4, 0.5, 0.6, 0.7, 0.8, 0.9, 0.99]), pick([1, 20, 60])] as const,
+  )
+  if (kind === "shift click") await page.keyboard.down("Shift")
+  await page.mouse.click(place.x, place.y, { clickCount: kind === "triple" ? 3 : 1 })
+  if (kind === "shift click") await page.keyboard.up("Shift")
+  return kind
 }
 
 // Line by line. Signs alone on a line are a scene break when the chapter is opened again.
 const seen = (page: Page): Promise<string[]> =>
-  page.evaluate(() =>
-    [...document.querySelectorAll<HTMLElement>("#editor .ProseMirror > *")].flatMap(block => {
-      const lines = block.innerText.split("\n").map(line => line.replace(/\s+/g, " ").trim())
+  page.evaluate(() => {
+    const said = ({ children: [name, words] }: Element): string => `${name!.textContent.trim()} ${(words as HTMLElement).innerText}`
+    return [...document.querySelectorAll<HTMLElement>(".ProseMirror > *")].flatMap(block => {
+      const text = block.matches(".ve-messages") ? [...block.children].map(said).join("\n") : block.innerText
+      const lines = text.split("\n").map(line => line.replace(/\s+/g, " ").trim())
       return lines.filter(Boolean).map(line => (/[\p{L}\p{N}]/u.test(line) ? `${block.tagName.toLowerCase()} ${line}` : "break"))
-    }),
-  )
+    })
+  })
 
 const letters = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, "")
+
+const chapter = "manuscript/01-storm.md"
+const start = "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n"
+
+const tool = (name: string): string => join(process.env["FOLVANE_BUILD"] ?? "", "tools", name)
+
+// The book's own server, without a window.
+function serve(t: TestContext, folder: string): (method: string, address: string, body?: object) => Promise<string> {
+  const server = spawn(tool("ask"), [folder], { stdio: ["pipe", "pipe", "ignore"] })
+  t.after(() => {
+    server.kill()
+    rmSync(folder, { recursive: true, force: true })
+  })
+  const lines = createInterface(server.stdout)[Symbol.asyncIterator]()
+  return async (method, address, body) => {
+    server.stdin.write(`${method} ${address} ${body ? JSON.stringify(body) : ""}\n`)
+    return (await lines.next()).value as string
+  }
+}
+
+const open = (page: Page, blocks: Block[]): Promise<void> =>
+  page.evaluate(blocks => {
+    document.body.replaceChildren()
+    window.chapter = FolvaneEditor.mount(document.body, blocks)
+    window.chapter.focus()
+  }, blocks)
 
 for (let seed = firstSeed; seed < firstSeed + walks; ++seed)
   test(`walk ${seed}`, async t => {
     const pick = chanceFrom(seed)
-    const { page } = await openBook(t, { files: { "manuscript/01-storm.md": "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n" } })
-    await page.click("#editor p")
+    const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-walk-")), { [chapter]: start })
+    const ask = serve(t, folder)
+    const read = async (): Promise<{ blocks: Block[]; revision: string }> => JSON.parse(await ask("GET", `/api/blocks?path=${chapter}`))
+    const page = await openEditor()
+    t.after(() => page.close())
+    const { blocks, revision } = await read()
+    await open(page, blocks)
+
     const done: string[] = []
     try {
       for (let at = 0; at < steps; ++at) done.push(await step(page, pick))
       await page.keyboard.press("Escape")
-      await allAgree(page)
+      const written = await seen(page)
+      const notes = await page.locator(".ve-footnote").count()
+      const answer = JSON.parse(await ask("POST", "/api/blocks", { path: chapter, blocks: await page.evaluate(() => window.chapter.blocks()), revision })) as { error?: string }
+      assert.equal(answer.error, undefined)
+      await open(page, (await read()).blocks)
+      assert.deepEqual(await seen(page), written, "opened again")
+      assert.equal(await page.locator(".ve-footnote").count(), notes, "notes")
+      const book = letters(await printedWords(page, folder))
+      for (const line of written) if (line !== "break") assert.ok(book.includes(letters(line.replace(/^\S+ /, "").replace(/page break/gi, ""))), `${line} is not in the book: ${book}`)
     } catch (error) {
       throw new Error(`${(error as Error).message.slice(0, 1500)}\n  after ${done.slice(-12).join(", ")}`)
     }
   })
 
-async function allAgree(page: Page): Promise<void> {
-  await page.evaluate(() => window.dispatchEvent(new Event("blur")))
-  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved", undefined, { timeout: 20000 }).catch(async () => {
-    throw new Error(`not saved: ${await page.getAttribute("#savestate", "title")}`)
-  })
-  const written = await seen(page)
-  const notes = await page.locator(".ve-footnote").count()
-  await page.reload()
-  await page.waitForSelector("#editor h1, #editor p")
-  assert.deepEqual(await seen(page), written, "opened again")
-  assert.equal(await page.locator(".ve-footnote").count(), notes, "notes")
-  const book = await page.evaluate(async () => {
-    const token = [...document.querySelectorAll("iframe")].at(-1)?.src ?? ""
-    const text = token ? await (await fetch(token)).text() : ""
-    const body = new DOMParser().parseFromString(text, "text/html").querySelector(".vp-inner")
-    for (const extra of body?.querySelectorAll(".noteref, .notes") ?? []) extra.remove()
-    return body?.textContent ?? null
-  })
-  assert.ok(book)
-  for (const line of written) {
-    const text = letters(line.replace(/^\S+ ?/, "").replace(/PAGE BREAK/g, ""))
-    assert.ok(line === "break" || letters(book).includes(text), `printed: ${letters(book)} lacks ${text}`)
-  }
+function printedWords(page: Page, folder: string): Promise<string> {
+  const file = join(folder, "book.html")
+  execFileSync(tool("render_book"), [folder, "--html", file])
+  return page.evaluate(html => {
+    const book = new DOMParser().parseFromString(html, "text/html").querySelector(".vp-inner")!
+    for (const extra of book.querySelectorAll(".noteref, .notes")) extra.remove()
+    return book.textContent
+  }, readFileSync(file, "utf8"))
 }
