@@ -1,5 +1,6 @@
 #include "base/picture_head.hpp"
 
+#include "base/drawing.hpp"
 #include "base/files.hpp"
 
 #include <fstream>
@@ -40,28 +41,41 @@ std::optional<PictureHead> read_head(Path const& picture)
     return PictureHead { info->format, upright(info->size, info->orientation), info->dots_per_inch };
 }
 
+std::optional<Size> read_size(Path const& picture)
+{
+    constexpr double points_of_a_pixel = 0.75;
+    if (auto const pixels = upright_size(picture))
+        return Size { pixels->width * points_of_a_pixel, pixels->height * points_of_a_pixel };
+    auto file = files::read(picture);
+    auto const drawn = file ? drawing::read(std::make_shared<std::string const>(*std::move(file))) : fail("");
+    return drawn ? std::optional(drawing::size(**drawn)) : std::nullopt;
 }
 
-std::optional<PictureHead> picture_head(Path const& picture)
+template <typename Value> std::optional<Value> remembered(Path const& picture, std::optional<Value> (&read)(Path const&))
 {
     struct Known {
         std::uint64_t stamp = 0;
-        std::optional<PictureHead> head = {};
+        std::optional<Value> value = {};
     };
-    static std::mutex mutex; // of heads
-    static std::map<Path, Known> heads;
+    static std::mutex mutex; // of all_known
+    static std::map<Path, Known> all_known;
 
     auto const stamp = files::stamp(picture);
     {
         std::lock_guard const lock(mutex);
-        if (auto const known = heads.find(picture); known != heads.end() && known->second.stamp == stamp)
-            return known->second.head;
+        if (auto const known = all_known.find(picture); known != all_known.end() && known->second.stamp == stamp)
+            return known->second.value;
     }
-    auto const head = read_head(picture);
+    auto const value = read(picture);
     std::lock_guard const lock(mutex);
-    heads[picture] = { stamp, head };
-    return head;
+    all_known[picture] = { stamp, value };
+    return value;
 }
+
+}
+
+std::optional<PictureHead> picture_head(Path const& picture) { return remembered(picture, read_head); }
+std::optional<Size> size_on_screen(Path const& picture) { return remembered(picture, read_size); }
 
 std::optional<PixelSize> upright_size(Path const& picture)
 {

@@ -3,6 +3,7 @@
 // no more than the head is read, and that again only when the file has changed.
 #pragma once
 
+#include "base/geometry.hpp"
 #include "base/pictures.hpp"
 
 #include <filesystem>
@@ -17,5 +18,6 @@ struct PictureHead {
 
 std::optional<PictureHead> picture_head(std::filesystem::path const& picture); // none of a drawing, or a file that can't be read
 std::optional<PixelSize> upright_size(std::filesystem::path const& picture);
+std::optional<Size> size_on_screen(std::filesystem::path const& picture); // in points, as a browser shows it; drawings have one too
 
 }

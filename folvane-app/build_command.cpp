@@ -55,15 +55,17 @@ Result<int> build(std::filesystem::path const& folder, std::vector<std::string> 
 
     auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;
     auto status = done;
+    check::KnownPages pages;
     for (auto const& [format, made] : exports::make(project, book, design, formats)) {
         if (made) {
             out << "Wrote " << shown_path(project.root, made->file) << (made->pages ? ", " + std::to_string(*made->pages) + " pages" : "") << std::endl;
+            pages = made->pages ? made->pages : pages;
         } else {
             trouble << format << ": " << full_text(made.error()) << std::endl;
             status = failed;
         }
     }
-    auto const findings = check::check_all(project, book, design);
+    auto const findings = check::check_all(project, book, design, pages);
     out << (findings.empty() ? "\nThe check found nothing.\n" : "\nThe check found:\n");
     for (auto const& finding : findings)
         say(finding, out);

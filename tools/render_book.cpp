@@ -116,7 +116,7 @@ Result<void> carry_out(Orders const& orders)
     if (auto const file = orders.option("--epub"))
         TRY(epub::write_epub(ebook, design, project.root, *file, now()));
     if (auto const file = orders.option("--html"))
-        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, design, project.root))));
+        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, design, project.root, { .output_folder = Path(*file).parent_path() }))));
 
     if (orders.option("--print"))
         return build_for_print(project, book, design, orders);

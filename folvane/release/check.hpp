@@ -34,14 +34,17 @@ struct Finding {
 };
 using Findings = std::vector<Finding>;
 
+using KnownPages = std::optional<std::uint64_t>; // of the printed book, if somebody has set it; else they are estimated from its words
+
 // The project's findings, then the book's.
-Findings check_all(project::Project const& project, ir::Book const& book, Design const& design);
+Findings check_all(project::Project const& project, ir::Book const& book, Design const& design, KnownPages pages = {});
 
 // What the book file says beside the text: patterns, other titles, borrowed pages, delivery, the printer. In that order.
 Findings check_project(project::Project const& project, ir::Book const& book, Design const& design);
 
 // The book under its design. Sorted by level, then by `where`. Without a book file, it is the one that the folder opens by.
-Findings check_book(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {});
+Findings check_book(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {},
+    KnownPages pages = {});
 
 bool has_word_chapter(project::Project const& project);
 std::optional<std::filesystem::path> import_from(project::Project const& project); // the document that the book was started from

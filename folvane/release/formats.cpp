@@ -33,7 +33,7 @@ Result<PageCount> write_print_file(Edition const& edition, Path const& file)
 Result<PageCount> write_one_page(Edition const& edition, Path const& file)
 {
     TRY(picture_faults::refuse_faults(edition.book, edition.design, edition.project.root, picture_faults::Edition::Screen));
-    auto const page = render::epub::write_book_html(edition.book, edition.design, edition.project.root);
+    auto const page = render::epub::write_book_html(edition.book, edition.design, edition.project.root, { .output_folder = file.parent_path() });
     TRY(in_context("writing " + file.string(), files::write(file, page)));
     return std::nullopt;
 }

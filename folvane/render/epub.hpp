@@ -52,13 +52,14 @@ enum class Bar {
     Hidden
 };
 
-// As they stand, the options give the page that is exported.
+// As they stand, the options give a page that needs nothing else and names no folder.
 struct PageOptions {
     Bar bar = Bar::Shown; // with the devices and the list of sections
     std::optional<std::string> device = {}; // else the one that the reader chose last; an unknown one is "kindle"
     std::optional<std::string> source = {}; // the page opens on the section that is meant by this …
     std::optional<std::string> at = {}; // … and there on this passage
-    std::optional<std::string> picture_base = {}; // stands before a picture's path in the book; else pictures are named by "file://"
+    std::optional<std::string> picture_base = {}; // stands before a picture's path in the book; else the page holds its pictures
+    Path output_folder = {}; // then they are made for screens, and left in ".screen" there
 };
 std::string write_book_html(ir::Book const& book, Design const& design, Path const& book_folder, PageOptions const& options = {});
 

@@ -66,6 +66,7 @@ bool opens_the_book(ir::Book const& book, ir::Section const& section);
 
 // Texts as source. No text of a book enters it in any other way than through `typst_string`.
 std::string typst_string(std::string_view text);
+std::string printed_colour(Design const& design, std::string_view name); // "accent", which is a grey in a book of black ink
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
 std::vector<std::string> font_families(Design const& design, std::string_view role, std::string_view entry); // "body", "typst"
@@ -88,7 +89,7 @@ NumberLabel section_number_label(std::string_view language, Design const& design
 // References. Figures and tables are counted through the given sections, which stand in the order in which the reader
 // meets them; a picture that isn't shown has no number. The titles of all other sections are known too.
 using SectionList = std::vector<ir::Section const*>;
-TextsById reference_texts(ir::Book const& book, SectionList const& shown, std::function<bool(std::string_view picture)> const& is_shown);
+TextsById reference_texts(ir::Book const& book, Design const& design, SectionList const& shown, std::function<bool(std::string_view picture)> const& is_shown);
 TextsById reference_sections(std::vector<ir::Section> const& sections);
 
 // Ornaments that are drawn, so they need no font and look the same on paper and on a screen.

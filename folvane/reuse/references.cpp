@@ -1,6 +1,7 @@
 #include "folvane/reuse/references.hpp"
 
 #include "base/text.hpp"
+#include "folvane/block_names.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
@@ -20,10 +21,8 @@ using Names = std::map<std::string, std::string>; // what can be referred to, wi
 void note_captions(ir::Blocks const& blocks, Names& names)
 {
     ir::visit_blocks(blocks, [&](ir::Block const& block) {
-        if (auto const* image = std::get_if<ir::Image>(&block.kind); image && image->label)
-            names.try_emplace(*image->label, ir::plain_text(image->caption.value_or(ir::Inlines {})));
-        if (auto const* table = std::get_if<ir::Table>(&block.kind); table && table->id)
-            names.try_emplace(*table->id, ir::plain_text(table->caption.value_or(ir::Inlines {})));
+        if (auto const* name = block_names::name_of(block))
+            names.try_emplace(*name, block_names::words_for(block));
     });
 }
 

@@ -143,6 +143,21 @@ TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)
             "warn figures: 1 of 2 image(s) have no alt text. | A reader using a screen reader is told nothing about them, and some stores check."));
 }
 
+TEST(CheckOfTheBook, FindsReferencesWithoutATarget)
+{
+    CheckedBook const book;
+    book.write("map.png", png(1200, 800));
+    book.write_chapter("See [](#map), [](#the-storm), [the coast](#gone) and [](#harbor).\n\n![A map](map.png)\n\n{#map}\n");
+    std::string const nowhere = "A reference in “The Storm” leads nowhere: no chapter, picture or table is called “",
+                      hint = "”. | The name stands below the picture or table, in a paragraph of its own: ", source = " @ manuscript/01-storm.md";
+    EXPECT_THAT(book.findings(), ElementsAre("error figures: " + nowhere + "harbor" + hint + "{#harbor}" + source, "warn figures: " + nowhere + "gone" + hint + "{#gone}" + source));
+
+    book.write_chapter("See [](#map) and [the map](#map).\n\n![](map.png)\n\n{#map}\n");
+    EXPECT_THAT(book.findings(), Contains("error figures: A reference in “The Storm” has no words, and “map” has neither a caption nor a description. | "
+                                          "Give it one of them, or write the words into the reference: [the map](#map)"
+                                     + source));
+}
+
 TEST(CheckOfTheBook, MeasuresPicturesAtTheSizeTheyArePrinted)
 {
     CheckedBook const book;
@@ -206,6 +221,7 @@ TEST(CheckOfTheBook, SaysWhatColourCosts)
     EXPECT_THAT(book.findings(), ElementsAre(start + end)) << "too thin to have a price";
     book.write_chapter(words(56'000) + pictures);
     EXPECT_THAT(book.findings(), ElementsAre(start + "At about 200 pages that is 14.00 USD a copy rather than 3.40 USD. " + end));
+    EXPECT_THAT(book.findings([](ir::Book&) {}, 256), ElementsAre(HasSubstr("At about 256 pages"))) << "somebody has set it";
 
     book.say("[theme.page]\nink = 'black'\n");
     EXPECT_THAT(book.findings(),

@@ -61,12 +61,13 @@ struct CheckedBook : TemporaryFolder {
     void write_chapter(std::string const& more) const { write("manuscript/01-storm.md", "# The Storm\n\n" + words(50) + more); }
 
     // What no manuscript can bring about is done to the loaded book.
-    Lines findings(std::function<void(ir::Book&)> const& change = [](ir::Book&) {}) const
+    Lines findings(
+        std::function<void(ir::Book&)> const& change = [](ir::Book&) {}, KnownPages pages = {}) const
     {
         auto const project = project::open(path).value();
         auto book = project::load_book(project).value();
         change(book);
-        return lines_from(check_all(project, book, project::load_design(project).value()));
+        return lines_from(check_all(project, book, project::load_design(project).value(), pages));
     }
 };
 

@@ -86,6 +86,22 @@ TEST(Epub, CarriesABundledFamilyOnceForAllItsRoles)
     EXPECT_THAT(ebook.bytes, HasSubstr("display-options.xml"));
 }
 
+TEST(Epub, ChaptersMayFollowOneAnotherOnAScreen)
+{
+    BookFolder const book("title = \"T\"\n[theme]\nepub = { page_break_before_chapter = false, max_width = \"32em\", respect_reader_fonts = false }\nchapter.image_width = \"9em\"\n");
+    book.write("manuscript/01.md", "# Out\n\nSee [](#home).[^a]\n\n[^a]: Far.\n");
+    book.write("manuscript/02.md", "# Back {#home}\n\nSee [](#out).[^a]\n\n[^a]: Near.\n");
+    book.write("manuscript/03-about.md", "# About the Author\n\nShe walks.\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.names("text/"), ElementsAre("000-out.xhtml", "002-about-the-author.xhtml"));
+    EXPECT_THAT(ebook.markup("nav.xhtml").attributes("a", "href"), ElementsAre("text/000-out.xhtml", "text/000-out.xhtml#home", "text/002-about-the-author.xhtml", "text/000-out.xhtml"));
+    EXPECT_EQ(ebook.target("text/000-out.xhtml", ebook.markup("text/000-out.xhtml").all("a").at(0)["href"]).tag, "section");
+
+    for (auto const* wanted : { "max-width: 32em;", "sans-serif !important;", ".chapter-image img { width: 9em; }" })
+        EXPECT_THAT(ebook.members.at("style.css"), HasSubstr(wanted));
+}
+
 TEST(Epub, AFontThatCannotGoInLeavesTheEarlierFile)
 {
     std::string forbidding(carried_file("fonts/cinzel/Cinzel-Regular.ttf").value());

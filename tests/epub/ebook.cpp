@@ -163,7 +163,7 @@ Result<Ebook> BookFolder::ebook(files::Path const& book) const
 Markup BookFolder::one_page() const
 {
     auto const project = project::open(path).value();
-    auto const page = write_book_html(project::load_book(project).value(), project::load_design(project).value(), project.root);
+    auto const page = write_book_html(project::load_book(project).value(), project::load_design(project).value(), project.root, { .output_folder = path / "build" });
     auto const begin = page.find("<div class=\"vp-stage\">");
     return Markup(page.substr(begin, page.find("<script>") - begin));
 }

@@ -1,5 +1,7 @@
 #include "tests/epub/ebook.hpp"
 
+#include "base/base64.hpp"
+#include "base/pictures.hpp"
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/render/epub.hpp"
@@ -27,9 +29,33 @@ TEST(EpubMarkup, HoldsAllThatAChapterCan)
     EXPECT_THAT(page.texts(".from"), ElementsAre("Anna", "Bob", "Anna"));
     EXPECT_THAT(page.texts(".message-one"), ElementsAre(HasSubstr("Are you still up"), HasSubstr("In the kitchen")));
     EXPECT_THAT(page.texts(".aside-title"), ElementsAre("On lamps"));
-    EXPECT_THAT(page.attributes(".inline-image", "src"), ElementsAre("file://" + (book.path / "bell.png").string()));
+    EXPECT_THAT(page.attributes(".inline-image", "src"), ElementsAre(testing::StartsWith("data:image/png;base64,")));
     EXPECT_THAT(page.all(".chapter-image"), IsEmpty());
     EXPECT_THAT(ebook.markup("text/000-keeper.xhtml").attributes("img", "src"), testing::Contains("../images/001-my-map.png"));
+}
+
+TEST(EpubMarkup, ThePageHoldsItsPicturesAndNamesNoFolder)
+{
+    BookFolder const book;
+    book.write("drawer/phone.jpg", files::read("tests/data/pictures/photo.jpg").value());
+    book.write("manuscript/01.md", "# One\n\n![](../drawer/phone.jpg)\n");
+    auto const project = project::open(book.path).value();
+    auto const page = write_book_html(project::load_book(project).value(), project::load_design(project).value(), project.root, { .output_folder = book.path / "build" });
+    EXPECT_THAT(page, testing::AllOf(HasSubstr("src=\"data:image/"), testing::Not(HasSubstr("drawer")), testing::Not(HasSubstr(book.path.string()))));
+    auto const data = page.find("base64,") + 7;
+    auto const picture = decode_base64(std::string_view(page).substr(data, page.find('"', data) - data)).value();
+    EXPECT_EQ(picture_info(picture)->size, (PixelSize { 8, 16 })) << "it stands upright for every browser";
+}
+
+TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
+{
+    BookFolder const book;
+    for (auto const* name : { "flat.png", "high.png" })
+        book.write(name, write_png({ name[0] == 'f' ? PixelSize { 300, 100 } : PixelSize { 100, 100 }, 1, 8, std::vector<std::uint8_t>(name[0] == 'f' ? 30'000 : 10'000) }).value());
+    book.write("manuscript/01.md", "# One\n\n![](flat.png) [![](high.png)](https://a.example)\n\nA ![](high.png) in a line.\n");
+    auto const ebook = book.ebook().value();
+    EXPECT_THAT(ebook.faults(), IsEmpty());
+    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre("max-width: 73.5%", "max-width: 24.5%", ""));
 }
 
 TEST(EpubMarkup, PartsTheMarksOfNotesThatMeet)

@@ -118,6 +118,19 @@ TEST(PrintFile, HasEveryPicturePreparedWhereverItStands)
     EXPECT_THAT(with_pictures("", "none"), HasSubstr("6x6 rgb, 6x6 gray")) << "with its mask";
 }
 
+TEST(PrintFile, OfBlackInkTakesNoOther)
+{
+    SKIP_WITHOUT("gs");
+    Build const book("# One\n\nIt was late.[^1]\n\n![A map](map.png)\n\n* * *\n\n::: note Rain\nIt fell.\n:::\n\n| A |\n|---|\n| b |\n\n[^1]: Very.\n",
+        "[theme]\npage.ink = \"black\"\ncolors = { accent = \"#8a6a3d\", muted = \"cmyk(0%, 20%, 40%, 30%)\", page = \"#f8f0e0\" }\n");
+    book.write("map.png", png_of({ 255, 0, 0, 128 }, { 6, 6 }));
+    for (auto const& standard : { x3, x1a }) {
+        auto const inks = output_of("gs -q -o - -sDEVICE=ink_cov FILE", book.as(standard).value());
+        for (auto const line : lines_of(inks))
+            EXPECT_THAT(std::string(line), testing::MatchesRegex(" *0.00000 +0.00000 +0.00000 +[0-9.]+ CMYK OK")) << standard;
+    }
+}
+
 TEST(PrintFile, ShowsUnderAClearPictureWhatLiesThere)
 {
     SKIP_WITHOUT("pdftoppm");

@@ -249,6 +249,13 @@ TEST(Blocks, HoldPicturesThatCanBeFound)
     for (auto const& [toml, block, source] : cases)
         EXPECT_EQ(blocks_source({ block }, toml), source) << toml;
 
+    // Side by side they are equally high.
+    ir::Inlines const two = { { ir::InlineImage { "figs/map.png", "" } }, str(" "), { ir::Link { "https://example.org", { { ir::InlineImage { "figs/plan.png", "" } } } } } };
+    EXPECT_EQ(blocks_source({ { ir::Para { .c = two } } }, no_grid),
+        R"(#block(above: 1.4em, below: 1.4em, width: 100%, align(center, grid(columns: (47.37fr, 52.63fr,), column-gutter: 0.8em, image("/figs/map.png", width: 100%), image("/figs/plan.pdf.png", width: 100%)))))");
+    EXPECT_THAT(blocks_source({ { ir::Table { .header = { { { ir::Para { .c = two } } } } } } }),
+        testing::HasSubstr(R"([#grid(columns: (auto, auto,), column-gutter: 0.8em, image("/figs/map.png"), image("/figs/plan.pdf.png"))])"));
+
     for (auto source : { "https://example.org/a.png", "data:image/png;base64,AAAA", "", "figs/none.png", "figs", "../../main.cpp" })
         EXPECT_EQ(blocks_source({ { ir::Image { .src = source, .caption = { { str("A map") } } } }, para("Hi") }), R"(#(text("Hi")))") << source;
 }

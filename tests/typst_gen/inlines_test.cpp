@@ -27,8 +27,8 @@ TEST(Inlines, BecomeCode)
         { { { ir::Mono { { str("x"), { ir::Note { { para("n") } } } } } } }, R"(raw("x") + footnote[#(text("n"))])" },
         { { { ir::Emph { { str("a"), { ir::Note {} } } } }, { ir::Note {} } }, R"(emph(text("a") + footnote[]) + super(",") + footnote[])" },
         { {}, R"(text(""))" },
-        { { { ir::InlineImage { "figs/none.png", "" } } }, R"(text(""))" },
-        { { { ir::InlineImage { "figs/map.png", "" } } }, R"(box(image("/figs/map.png", height: 1em)))" },
+        { { { ir::Emph { { { ir::InlineImage { "figs/none.png", "" } } } } }, str("a") }, R"(emph(text("")) + text("a"))" },
+        { { str("a"), { ir::InlineImage { "figs/map.png", "" } } }, R"(text("a") + box(image("/figs/map.png", height: 1em)))" },
         { { { ir::Note { { para("one"), para("two") } } } }, "footnote[#(text(\"one\"))\n\n#(text(\"two\"))]" },
 
         { { link("https://example.org", { str("site") }) }, R"(link("https://example.org")[#(text("site"))])" },

@@ -51,4 +51,11 @@ Result<std::optional<std::uint64_t>> print_page_count(std::shared_ptr<PrintResul
     return std::nullopt;
 }
 
+std::optional<std::uint64_t> known_page_count(PrintResult& slots, std::uint64_t fingerprint)
+{
+    std::lock_guard const lock(slots.mutex);
+    auto const& known = slots.result;
+    return known && known->fingerprint == fingerprint && known->pages ? std::optional(*known->pages) : std::nullopt;
+}
+
 }

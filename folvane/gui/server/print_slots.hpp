@@ -47,6 +47,9 @@ struct PrintJob {
 // of a failure is its full text. It stands for ten seconds, since a repaired picture or font changes no fingerprint.
 Result<std::optional<std::uint64_t>> print_page_count(std::shared_ptr<PrintResult> const& slots, PrintJob job);
 
+// The same, if somebody has asked for it before; nothing is started.
+std::optional<std::uint64_t> known_page_count(PrintResult& slots, std::uint64_t fingerprint);
+
 struct CostOption {
     std::string trim, type_size;
     std::uint64_t pages = 0;

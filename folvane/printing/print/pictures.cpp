@@ -7,6 +7,7 @@
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/printing/separate.hpp"
+#include "folvane/render/typst_gen.hpp"
 
 #include <algorithm>
 #include <set>
@@ -104,7 +105,7 @@ Result<void> tint_page_as_pictures(Design& design, drawing::Rgb page, std::strin
 
 Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder, Path const& folder, PrintOptions const& options)
 {
-    auto const page = theme::parse_hex_colour(theme::colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
+    auto const page = theme::parse_hex_colour(render::typst_gen::printed_colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
     auto const room = whole_page(edition.design);
     auto const print_on = [&](drawing::Rgb ground) { return rasterise::Options { options.resolution, ground, room }; };
     auto const whole = [&](Path const& picture, Path const& into) { return with_its_pictures(picture, into, book_folder); };

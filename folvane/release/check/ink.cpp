@@ -6,7 +6,6 @@
 #include "folvane/printing/press.hpp"
 #include "folvane/printing/printer.hpp"
 #include "folvane/release/check/areas.hpp"
-#include "folvane/release/check/page.hpp"
 #include "folvane/release/check/words.hpp"
 #include "folvane/shown_path.hpp"
 
@@ -27,10 +26,9 @@ std::string capitalised(std::string_view sentence)
 }
 
 // Begins with a space; empty when there is no price to compare with.
-std::string cost_sentence(ir::Book const& book, Design const& design)
+std::string cost_sentence(std::uint64_t pages, Design const& design)
 {
     auto const production = press::default_production(theme::text(design, "page.trim"));
-    auto const pages = estimated_pages(book);
     auto const in_black = press::estimate(production, pages, false), in_colour = press::estimate(production, pages, true);
     if (!in_black)
         return "";
@@ -41,7 +39,7 @@ std::string cost_sentence(ir::Book const& book, Design const& design)
 
 }
 
-void check_ink(ir::Book const& book, Design const& design, Path const& folder, Findings& found)
+void check_ink(ir::Book const& book, Design const& design, Path const& folder, std::uint64_t pages, Findings& found)
 {
     auto const prints_in_black = theme::text(design, "page.ink") == "black"; // then all but drawings get grey copies
     std::vector<std::string> coloured;
@@ -62,7 +60,7 @@ void check_ink(ir::Book const& book, Design const& design, Path const& folder, F
         found.push_back({ Level::Note, "ink", filled("{} image(s) carry colour: {}.", coloured.size(), first_three(coloured)),
             filled("A printer charges the colour rate for the whole book, whichever picture asked for it.{} "
                    "Set page.ink = \"black\" to print grey copies and keep the ebook in colour.",
-                cost_sentence(book, design)) });
+                cost_sentence(pages, design)) });
 }
 
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found)

@@ -71,10 +71,9 @@ void check_type_size(Design const& design, Findings& found)
     });
 }
 
-void check_inside_margin(ir::Book const& book, Design const& design, Findings& found)
+void check_inside_margin(std::uint64_t pages, Design const& design, Findings& found)
 {
     auto const margin = theme::length(design, "page.margin_inner").inches();
-    auto const pages = estimated_pages(book);
     auto const needed = print::least_inside_margin(pages);
     if (margin >= needed)
         return;

@@ -1,4 +1,5 @@
 #include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/page.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -16,10 +17,10 @@ Json Finding::serialize() const
     return written;
 }
 
-Findings check_all(Project const& project, ir::Book const& book, Design const& design)
+Findings check_all(Project const& project, ir::Book const& book, Design const& design, KnownPages pages)
 {
     auto found = check_project(project, book, design);
-    std::ranges::move(check_book(book, design, project.root, project.book_file), std::back_inserter(found));
+    std::ranges::move(check_book(book, design, project.root, project.book_file, pages), std::back_inserter(found));
     return found;
 }
 
@@ -38,9 +39,10 @@ Findings check_project(Project const& project, ir::Book const& book, Design cons
     return found;
 }
 
-Findings check_book(ir::Book const& book, Design const& design, Path const& book_folder, Path const& book_file)
+Findings check_book(ir::Book const& book, Design const& design, Path const& book_folder, Path const& book_file, KnownPages known_pages)
 {
     Findings found;
+    auto const pages = known_pages.value_or(estimated_pages(book));
     auto const file_in_use = book_file.empty() ? project::find_book_file(book_folder).value_or(book_folder / "book.toml") : book_file;
     check_metadata(book.meta, file_in_use, found);
     check_cover_picture(book.meta, book_folder, found);
@@ -48,11 +50,12 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     check_structure(book, found);
     check_typography(book, found);
     check_pictures(book, design, book_folder, found);
+    check_references(book, design, found);
     check_resolution(book, design, book_folder, found);
     check_trim(design, found);
     check_type_size(design, found);
-    check_inside_margin(book, design, found);
-    check_ink(book, design, book_folder, found);
+    check_inside_margin(pages, design, found);
+    check_ink(book, design, book_folder, pages, found);
     check_design_files(book_folder, file_in_use, found);
     check_book_files(book_folder, file_in_use, found);
     check_figure_style(design, found);

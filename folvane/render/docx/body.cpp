@@ -1,4 +1,6 @@
 // The text of the document: "word/document.xml".
+#include "base/picture_head.hpp"
+#include "folvane/picture_rows.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 #include <algorithm>
@@ -88,6 +90,37 @@ template <typename Picture> std::string picture_of(DocxWriter& writer, ir::Block
     return picture_run(writer, picture.src, picture.alt);
 }
 
+double width_of(Paragraph const& paragraph)
+{
+    constexpr double text_width = 6, cell_margins = 0.15;
+    auto const* table = std::get_if<ir::Table>(&paragraph.block->kind);
+    if (!table || (paragraph.role != Role::Cell && paragraph.role != Role::HeaderCell))
+        return text_width;
+    auto columns = std::max<std::size_t>(table->header.size(), 1);
+    for (auto const& row : table->rows)
+        columns = std::max(columns, row.size());
+    return text_width / static_cast<double>(columns) - cell_margins;
+}
+
+PictureExtents extents_of_pictures(DocxWriter const& writer, Paragraph const& paragraph)
+{
+    constexpr double points_per_inch = 72;
+    PictureExtents extents;
+    for (auto const& row : picture_rows::rows_of(*paragraph.words)) {
+        std::vector<std::optional<Size>> sizes;
+        for (auto const* picture : row)
+            sizes.push_back(size_on_screen(writer.book_folder / picture->src));
+        auto const shares = picture_rows::shares_of_width(sizes);
+        for (std::size_t at = 0; at < row.size(); ++at) {
+            auto& extent = extents[row[at]];
+            extent.width = width_of(paragraph) * shares[at];
+            if (auto const height = picture_rows::icon_height(sizes[at]))
+                extent.height = *height / points_per_inch;
+        }
+    }
+    return extents;
+}
+
 std::string write_paragraph(DocxWriter& writer, Paragraph const& paragraph)
 {
     auto const role = paragraph.role;
@@ -99,8 +132,10 @@ std::string write_paragraph(DocxWriter& writer, Paragraph const& paragraph)
     std::string runs = role == Role::PageBreak ? R"(<w:r><w:br w:type="page"/></w:r>)" : "";
     if (!paragraph.lead.empty())
         runs += text_run(paragraph.lead, { .bold = role == Role::Message, .mono = role == Role::CodeLine });
-    if (paragraph.words)
-        runs += write_runs(writer, *paragraph.words, { .bold = role == Role::HeaderCell });
+    if (paragraph.words) {
+        auto const pictures = extents_of_pictures(writer, paragraph);
+        runs += write_runs(writer, *paragraph.words, { .bold = role == Role::HeaderCell, .pictures = &pictures });
+    }
     return paragraph_xml(properties, runs);
 }
 

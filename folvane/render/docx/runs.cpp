@@ -7,6 +7,7 @@
 #include "folvane/render/docx/writer.hpp"
 
 #include <algorithm>
+#include <cmath>
 
 namespace folvane::render::docx {
 
@@ -97,7 +98,11 @@ std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle 
         [&](ir::Sub const& run) { return write_runs(writer, run.c, with(style, &RunStyle::vert_align, "subscript")); },
         [&](ir::Mono const& run) { return write_runs(writer, run.c, with(style, &RunStyle::mono, true)); },
         [&](ir::Link const& link) { return link_runs(writer, link, style); },
-        [&](ir::InlineImage const& picture) { return picture_run(writer, picture.src, picture.alt); },
+        [&](ir::InlineImage const& picture) {
+            constexpr PictureExtent line { .height = 1.0 / 6 };
+            auto const stands_alone = style.pictures && style.pictures->contains(&picture);
+            return picture_run(writer, picture.src, picture.alt, stands_alone ? style.pictures->at(&picture) : line);
+        },
         [&](ir::Note const& note) { return note_runs(writer, note, style); },
     };
     std::string runs;
@@ -106,12 +111,16 @@ std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle 
     return runs;
 }
 
-std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description)
+std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description, PictureExtent extent)
 {
     auto const* media = embedded(writer, source);
     if (!media)
         return {};
-    auto const size = "cx=\"" + std::to_string(media->width) + "\" cy=\"" + std::to_string(media->height) + "\"";
+    constexpr double inch = 914'400;
+    auto const width = static_cast<double>(media->width), height = std::max(1.0, static_cast<double>(media->height));
+    auto const scale = std::min(extent.width * inch / width, extent.height * inch / height);
+    auto const length = [&](double side) { return std::to_string(std::llround(side * scale)); };
+    auto const size = "cx=\"" + length(width) + "\" cy=\"" + length(height) + "\"";
     auto const number = std::to_string(writer.media.size());
     auto const names = "id=\"" + number + "\" name=\"Picture " + number + "\" descr=\"" + xml_escape(description) + "\"";
     return R"(<w:r><w:drawing><wp:inline distT="0" distB="0" distL="0" distR="0"><wp:extent )" + size + "/><wp:docPr " + names + "/>"

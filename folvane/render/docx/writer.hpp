@@ -55,13 +55,19 @@ void walk(ir::Block const& block, std::function<void(Paragraph)> const& paragrap
 
 // ---- runs.cpp ----
 
+struct PictureExtent { // in inches: as large as fits
+    double width = 6, height = 9;
+};
+using PictureExtents = std::map<ir::InlineImage const*, PictureExtent>; // of pictures that are no part of a line of text
+
 struct RunStyle {
     std::string_view vert_align = {};
     bool italic = false, bold = false, small_caps = false, underline = false, strike = false, mono = false, link = false;
+    PictureExtents const* pictures = nullptr;
 };
 std::string text_run(std::string_view text, RunStyle const& style = {});
 std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle const& style = {});
-std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description); // empty when it is left out
+std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description, PictureExtent extent = {}); // empty when it is left out
 
 // ---- body.cpp ----
 

@@ -16,6 +16,8 @@ namespace {
 
 std::string write_paragraph(XhtmlWriter& writer, ir::Para const& paragraph)
 {
+    if (auto const rows = picture_rows::rows_of(paragraph.c); !rows.empty())
+        return filled(R"(<p class="pictures">{}</p>)", write_picture_rows(writer, paragraph.c, rows));
     auto const has_class = paragraph.role == "noindent" || paragraph.role == "first";
     return filled("<p{}>{}</p>", has_class ? filled(R"( class="{}")", paragraph.role) : "", write_inlines(writer, paragraph.c));
 }

@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/fill.hpp"
+#include "base/picture_head.hpp"
 #include "base/xml.hpp"
 #include "base/zip.hpp"
 #include "folvane/printing/picture_faults.hpp"
@@ -55,7 +56,7 @@ ShownPictures pack_pictures(ir::Metadata const& meta, std::vector<screen::Pictur
         auto const name = filled("images/{}-{}.{}", three_digits(packed.size() + 1), stem, picture.type.extension);
         packed.push_back({ name, picture.file, picture.type.media_type, std::ranges::count(picture.sources, meta.cover) > 0 });
         for (auto const& source : picture.sources)
-            shown[source] = { "../" + percent_encoded(name), picture.size };
+            shown[source] = { "../" + percent_encoded(name), picture.size, size_on_screen(picture.file) };
     }
     return shown;
 }
@@ -65,7 +66,7 @@ EpubDocument cover_page(ir::Metadata const& meta, std::string_view address)
     static ir::Section const section { .id = "cover", .kind = ir::SectionKind("cover"), .title = "Cover", .numbered = false, .in_toc = false };
     auto const body = filled("<body class=\"cover\">\n<section epub:type=\"cover\">\n<img src=\"{}\" alt=\"Cover of {}\"/>\n</section>\n</body>",
         address, xml_escape(title_of(meta)));
-    return { "text/000-cover.xhtml", xhtml_document(meta, "Cover", cover_style, body), &section };
+    return { "text/000-cover.xhtml", xhtml_document(meta, "Cover", cover_style, body), { { &section, "text/000-cover.xhtml" } } };
 }
 
 std::vector<EpubDocument> write_documents(ir::Book const& book, Design const& design, ShownPictures pictures)
@@ -75,12 +76,21 @@ std::vector<EpubDocument> write_documents(ir::Book const& book, Design const& de
         documents.push_back(cover_page(book.meta, cover->second.address));
 
     XhtmlWriter writer(book, design, Output::Ebook, std::move(pictures), documents.size());
-    for (std::size_t position = 0; auto const* section : writer.sections) {
+    for (std::size_t position = 0; position < writer.sections.size();) {
+        auto const& first = *writer.sections[position];
         writer.begin_document();
-        auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(section->kind.name()), write_section(writer, *section));
-        auto const title = is_blank(section->title.value_or("")) ? title_of(book.meta) : *section->title;
-        auto content = xhtml_document(book.meta, title, R"(<link rel="stylesheet" type="text/css" href="../style.css"/>)", body);
-        documents.push_back({ "text/" + writer.document_name(position++), std::move(content), section });
+        EpubDocument document { "text/" + writer.document_name(position), {}, {} };
+        std::string sections;
+        Pieces lines(sections, "\n");
+        do {
+            lines.add(write_section(writer, *writer.sections[position]));
+            document.entries.push_back({ writer.sections[position], "text/" + writer.section_address(position) });
+        } while (++position < writer.sections.size() && !writer.begins_document(position));
+
+        auto const title = is_blank(first.title.value_or("")) ? title_of(book.meta) : *first.title;
+        auto const body = filled("<body class=\"{}\">\n{}\n</body>", xml_escape(first.kind.name()), sections);
+        document.content = xhtml_document(book.meta, title, R"(<link rel="stylesheet" type="text/css" href="../style.css"/>)", body);
+        documents.push_back(std::move(document));
     }
     return documents;
 }

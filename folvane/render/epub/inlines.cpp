@@ -2,6 +2,7 @@
 
 #include "base/fill.hpp"
 #include "base/match.hpp"
+#include "base/number.hpp"
 #include "base/xml.hpp"
 #include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/note_marks.hpp"
@@ -16,6 +17,7 @@ constexpr std::string_view comma_between_marks = R"(<span class="noteref"><sup>,
 struct InlineWriter {
     XhtmlWriter& writer;
     std::string* marks_behind_link = nullptr;
+    std::map<ir::InlineImage const*, std::string> const* styles = nullptr; // of pictures that are no part of a line of text
 
     std::string write(ir::Inlines const& inlines) const
     {
@@ -54,7 +56,7 @@ struct InlineWriter {
         if (!address || marks_behind_link)
             return words_of_link(link);
         std::string marks;
-        auto const words = InlineWriter { writer, &marks }.words_of_link(link);
+        auto const words = InlineWriter { writer, &marks, styles }.words_of_link(link);
         return filled(R"(<a href="{}">{}</a>{})", xml_escape(*address), words, marks);
     }
 
@@ -70,7 +72,10 @@ struct InlineWriter {
     std::string write_picture(ir::InlineImage const& image) const
     {
         auto const* picture = writer.picture(image.src);
-        return picture ? filled(R"(<img class="inline-image" src="{}" alt="{}"/>)", picture->address, xml_escape(image.alt)) : "";
+        if (!picture)
+            return {};
+        auto const look = styles ? filled(R"(style="{}")", styles->at(&image)) : R"(class="inline-image")";
+        return filled(R"(<img {} src="{}" alt="{}"/>)", look, picture->address, xml_escape(image.alt));
     }
 
     // Its text is written here and listed later: so a figure in it has the number that references give it.
@@ -95,5 +100,27 @@ struct InlineWriter {
 }
 
 std::string write_inlines(XhtmlWriter& writer, ir::Inlines const& inlines) { return InlineWriter { writer }.write(inlines); }
+
+std::string write_picture_rows(XhtmlWriter& writer, ir::Inlines const& inlines, std::span<picture_rows::Row const> rows)
+{
+    constexpr double gap = 2; // in percent
+    constexpr double text_size = 12;
+    std::map<ir::InlineImage const*, std::string> styles;
+    for (auto const& row : rows) {
+        std::vector<std::optional<Size>> sizes;
+        for (auto const* image : row) {
+            auto const* picture = writer.picture(image->src);
+            sizes.push_back(picture ? picture->seen : std::nullopt);
+        }
+        auto const shares = picture_rows::shares_of_width(sizes);
+        for (std::size_t at = 0; at < row.size(); ++at) {
+            if (auto const height = picture_rows::icon_height(sizes[at]))
+                styles[row[at]] = filled("height: {}em", fixed_decimals(*height / text_size, 1));
+            else
+                styles[row[at]] = filled("max-width: {}%", fixed_decimals(shares[at] * (100 - gap * static_cast<double>(row.size() - 1)), 1));
+        }
+    }
+    return InlineWriter { writer, nullptr, &styles }.write(inlines);
+}
 
 }

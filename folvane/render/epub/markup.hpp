@@ -2,11 +2,13 @@
 // reading order.
 #pragma once
 
+#include "folvane/picture_rows.hpp"
 #include "folvane/render/epub/writer.hpp"
 
 namespace folvane::render::epub {
 
 std::string write_inlines(XhtmlWriter& writer, ir::Inlines const& inlines);
+std::string write_picture_rows(XhtmlWriter& writer, ir::Inlines const& inlines, std::span<picture_rows::Row const> rows); // of those inlines
 
 std::string write_block(XhtmlWriter& writer, ir::Block const& block); // nothing for a picture that isn't shown
 std::string write_blocks(XhtmlWriter& writer, ir::Blocks const& blocks);

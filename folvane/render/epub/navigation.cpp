@@ -3,7 +3,6 @@
 #include "base/fill.hpp"
 #include "base/unicode.hpp"
 #include "base/xml.hpp"
-#include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/epub/markup.hpp"
 
 namespace folvane::render::epub {
@@ -17,32 +16,37 @@ struct Entry {
 // Never none: an empty list is a fault.
 std::vector<Entry> contents_entries(ir::Book const& book, Design const& design, std::vector<EpubDocument> const& documents)
 {
-    auto const entry = [&](EpubDocument const& document) {
-        auto const label = typst_gen::contents_label(book.meta.language, design, *document.section);
-        return Entry { percent_encoded(document.name), is_blank(label) ? "Untitled" : xml_escape(label) };
+    auto const named = [&](EpubDocument::Entry const& entry) {
+        auto const label = typst_gen::contents_label(book.meta.language, design, *entry.section);
+        return Entry { entry.address, is_blank(label) ? "Untitled" : xml_escape(label) };
     };
     std::vector<Entry> entries;
     for (auto const& document : documents)
-        if (document.section->in_toc)
-            entries.push_back(entry(document));
+        for (auto const& entry : document.entries)
+            if (entry.section->in_toc)
+                entries.push_back(named(entry));
     if (entries.empty())
-        entries.push_back(entry(documents.front()));
+        entries.push_back(named(documents.front().entries.front()));
     return entries;
 }
 
 std::string write_landmarks(std::vector<EpubDocument> const& documents)
 {
     std::string items;
-    auto const add = [&](std::string_view type, EpubDocument const& document, std::string_view text) {
-        fill(items, "<li><a epub:type=\"{}\" href=\"{}\">{}</a></li>\n", type, percent_encoded(document.name), xml_escape(text));
+    auto const add = [&](std::string_view type, EpubDocument::Entry const& entry, std::string_view text) {
+        fill(items, "<li><a epub:type=\"{}\" href=\"{}\">{}</a></li>\n", type, entry.address, xml_escape(text));
     };
+    EpubDocument::Entry const* start = nullptr;
     for (auto const& document : documents) {
-        auto const title = document.section->title.value_or("");
-        if (auto const type = epub_type(document.section->kind))
-            add(*type, document, is_blank(title) ? filled("{}{}", upper_case(type->substr(0, 1)), type->substr(1)) : title);
+        for (auto const& entry : document.entries) {
+            auto const title = entry.section->title.value_or("");
+            if (auto const type = epub_type(entry.section->kind))
+                add(*type, entry, is_blank(title) ? filled("{}{}", upper_case(type->substr(0, 1)), type->substr(1)) : title);
+            if (!start && ir::is_body_matter(entry.section->kind))
+                start = &entry;
+        }
     }
-    auto const start = std::ranges::find_if(documents, [](EpubDocument const& document) { return ir::is_body_matter(document.section->kind); });
-    if (start != documents.end())
+    if (start)
         add("bodymatter", *start, "Start Reading");
     return items.empty() ? "" : filled("<nav epub:type=\"landmarks\" id=\"landmarks\" hidden=\"hidden\"><ol>\n{}</ol></nav>\n", items);
 }

@@ -4,6 +4,7 @@
 #include "base/carried.hpp"
 #include "base/files.hpp"
 #include "base/fill.hpp"
+#include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
 #include "folvane/release/screen.hpp"
@@ -20,26 +21,32 @@ struct Sections {
     std::string opening_id = {}; // of the one that the page opens on
 };
 
+std::string within_the_page(screen::Picture const& picture)
+{
+    return filled("data:{};base64,{}", picture.type.media_type, encode_base64(files::read(picture.file).value_or("")));
+}
+
 // Only what lies in the book is served at the base, so a picture from elsewhere comes with the page.
-std::string address_of(screen::Picture const& picture, Path const& book_folder, std::optional<std::string> const& picture_base)
+std::string served_address(screen::Picture const& picture, Path const& book_folder, std::string_view picture_base)
 {
     if (picture.type.extension == "pdf") // no browser shows one as a picture
         return filled("data:image/png;base64,{}", encode_base64(screen::drawn_pdf(picture.file).value_or("")));
-    if (!picture_base)
-        return "file://" + percent_encoded(picture.file.generic_string());
     if (!files::inside(book_folder, picture.file))
-        return filled("data:{};base64,{}", picture.type.media_type, encode_base64(files::read(picture.file).value_or("")));
-    return xml_escape(*picture_base) + percent_encoded(picture.file.lexically_relative(book_folder).generic_string());
+        return within_the_page(picture);
+    return xml_escape(picture_base) + percent_encoded(picture.file.lexically_relative(book_folder).generic_string());
 }
 
-ShownPictures shown_pictures(ir::Book const& book, Path const& book_folder, std::optional<std::string> const& picture_base)
+ShownPictures shown_pictures(ir::Book const& book, Design const& design, Path const& book_folder, PageOptions const& options)
 {
+    auto const sources = pictures_in_the_text(sections_of(book, Output::OnePage));
     auto const root = files::canonicalize(book_folder).value_or(book_folder);
+    auto const pictures = options.output_folder.empty() ? screen::find_pictures(sources, book_folder)
+                                                        : screen::screen_pictures(sources, book_folder, design, options.output_folder);
     ShownPictures shown;
-    for (auto const& picture : screen::find_pictures(pictures_in_the_text(sections_of(book, Output::OnePage)), book_folder)) {
-        auto const address = address_of(picture, root, picture_base);
+    for (auto const& picture : pictures) {
+        auto const address = options.picture_base ? served_address(picture, root, *options.picture_base) : within_the_page(picture);
         for (auto const& source : picture.sources)
-            shown[source] = { address };
+            shown[source] = { .address = address, .seen = size_on_screen(picture.file) };
     }
     return shown;
 }
@@ -99,7 +106,7 @@ bool is_meant_by(std::string_view source, ir::Section const& section)
 
 std::string write_book_html(ir::Book const& book, Design const& design, Path const& book_folder, PageOptions const& options)
 {
-    XhtmlWriter writer(book, design, Output::OnePage, shown_pictures(book, book_folder, options.picture_base));
+    XhtmlWriter writer(book, design, Output::OnePage, shown_pictures(book, design, book_folder, options));
     writer.reserve_id("vp-jump");
     writer.reserve_id("vp-device");
     auto sections = write_sections(writer, options.source);

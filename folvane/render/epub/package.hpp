@@ -12,8 +12,12 @@ inline constexpr std::string_view xml_declaration = "<?xml version=\"1.0\" encod
 
 // Names count from the package document.
 struct EpubDocument {
+    struct Entry {
+        ir::Section const* section;
+        std::string address; // "text/003-the-storm.xhtml", or behind "#" a place in it; ready for an attribute
+    };
     std::string name, content;
-    ir::Section const* section;
+    std::vector<Entry> entries; // the sections that it holds; at least one
 };
 
 struct PackedPicture {

@@ -90,7 +90,7 @@ std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, s
 std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-    if (!paragraph || theme::text(writer.design, "scene_break.after") != "smallcaps")
+    if (!paragraph || !picture_rows::rows_of(paragraph->c).empty() || theme::text(writer.design, "scene_break.after") != "smallcaps")
         return write_block(writer, block);
     auto const words = opener::lead_words(paragraph->c, std::max<std::uint64_t>(theme::count(writer.design, "scene_break.after_words"), 1));
     if (words.lead.empty())

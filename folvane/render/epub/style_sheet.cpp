@@ -21,8 +21,12 @@ constexpr std::string_view settings_as_written[] = {
     "colors.accent",
     "colors.rule",
     "colors.link",
+    "epub.max_width",
     "type.indent",
     "type.paragraph_spacing",
+    "chapter.image_width",
+    "part.image_width",
+    "book.image_width",
     "chapter.title_align",
     "chapter.number_size",
     "chapter.title_size",
@@ -98,12 +102,15 @@ std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> font
 {
     constexpr double capital_height = 0.7;
     auto const leading = theme::number(design, "type.leading");
+    auto const insists = !theme::flag(design, "epub.respect_reader_fonts");
     std::vector<Mark> marks {
         { "{name}", replace_all(design_name(design), "*/", "* /") },
         { "{font_faces}", font_faces(fonts) },
         { "{body_stack}", font_stack(design, fonts, "body") },
         { "{display_stack}", font_stack(design, fonts, "display") },
         { "{mono_stack}", font_stack(design, fonts, "mono") },
+        { "{insist}", insists ? " !important" : "" },
+        { "{own_faces}", insists ? "p, li, th, td, figcaption { font-family: inherit !important; } /* where readers put theirs */\n" : "" },
         { "{leading}", shortest_decimal(leading) },
         { "{justification}", theme::flag(design, "epub.justify") ? "justify" : "left" },
         { "{hyphenation}", theme::flag(design, "epub.hyphenate") ? "auto" : "manual" },

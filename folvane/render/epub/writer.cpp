@@ -3,16 +3,17 @@
 #include "base/language.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
+#include "folvane/block_names.hpp"
 #include "folvane/render/epub/addresses.hpp"
 
 namespace folvane::render::epub {
 
 namespace {
 
-typst_gen::TextsById texts_of_references(ir::Book const& book, typst_gen::SectionList sections, ShownPictures const& pictures)
+typst_gen::TextsById texts_of_references(ir::Book const& book, Design const& design, typst_gen::SectionList sections, ShownPictures const& pictures)
 {
     std::erase_if(sections, [](auto const* section) { return !shows_its_blocks(*section); });
-    return typst_gen::reference_texts(book, sections, [&](std::string_view source) { return pictures.contains(source); });
+    return typst_gen::reference_texts(book, design, sections, [&](std::string_view source) { return pictures.contains(source); });
 }
 
 }
@@ -43,7 +44,7 @@ XhtmlWriter::XhtmlWriter(ir::Book const& book, Design const& design, Output outp
     , design(design)
     , output(output)
     , sections(sections_of(book, output))
-    , reference_texts(texts_of_references(book, sections, pictures))
+    , reference_texts(texts_of_references(book, design, sections, pictures))
     , pictures_(std::move(pictures))
     , first_number_(first_number)
 {
@@ -59,10 +60,11 @@ void XhtmlWriter::collect_anchors(std::size_t position)
     if (!shows_its_blocks(section))
         return;
     ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
-        if (auto const* image = std::get_if<ir::Image>(&block.kind); image && image->label && picture(image->src))
-            anchors_.try_emplace(element_id(*image->label), position);
-        if (auto const* table = std::get_if<ir::Table>(&block.kind); table && table->id)
-            anchors_.try_emplace(element_id(*table->id), position);
+        auto const* image = std::get_if<ir::Image>(&block.kind);
+        auto const* plate = std::get_if<ir::Plate>(&block.kind);
+        auto const is_left_out = (image && !picture(image->src)) || (plate && !picture(plate->src));
+        if (auto const* name = block_names::name_of(block); name && !is_left_out)
+            anchors_.try_emplace(element_id(*name), position);
     });
 }
 
@@ -72,14 +74,27 @@ ShownPicture const* XhtmlWriter::picture(std::string_view source) const
     return found == pictures_.end() ? nullptr : &found->second;
 }
 
+bool XhtmlWriter::begins_document(std::size_t position) const
+{
+    if (position == 0 || theme::flag(design, "epub.page_break_before_chapter"))
+        return true;
+    auto const is_chapter = [&](std::size_t at) { return ir::is_body_matter(sections[at]->kind) && !ir::is_part_or_book(sections[at]->kind); };
+    return !is_chapter(position) || !is_chapter(position - 1);
+}
+
 std::string XhtmlWriter::document_name(std::size_t position) const
 {
+    while (!begins_document(position))
+        --position;
     return three_digits(position + first_number_) + "-" + member_name(sections[position]->id) + ".xhtml";
 }
 
 std::string XhtmlWriter::section_address(std::size_t position) const
 {
-    return output == Output::Ebook ? percent_encoded(document_name(position)) : "#" + percent_encoded(element_id(sections[position]->id));
+    auto const place = "#" + percent_encoded(element_id(sections[position]->id));
+    if (output != Output::Ebook)
+        return place;
+    return percent_encoded(document_name(position)) + (begins_document(position) ? "" : place);
 }
 
 std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) const
@@ -87,7 +102,7 @@ std::optional<std::string> XhtmlWriter::anchor_address(std::string_view id) cons
     auto const anchor = anchors_.find(element_id(id));
     if (anchor == anchors_.end())
         return {};
-    return (output == Output::Ebook ? section_address(anchor->second) : "") + "#" + percent_encoded(anchor->first);
+    return (output == Output::Ebook ? percent_encoded(document_name(anchor->second)) : "") + "#" + percent_encoded(anchor->first);
 }
 
 void XhtmlWriter::begin_document()

@@ -15,6 +15,7 @@ enum class Output {
 struct ShownPicture {
     std::string address; // as a document names it, ready for an attribute
     std::optional<PixelSize> size = {}; // known only of those that are packed
+    std::optional<Size> seen = {}; // in points; its proportions count
 };
 using ShownPictures = std::map<std::string, ShownPicture, std::less<>>; // by their sources; one that isn't here is left out
 
@@ -44,6 +45,7 @@ public:
 
     ShownPicture const* picture(std::string_view source) const;
 
+    bool begins_document(std::size_t position) const; // else the section follows the one before on the same screen
     std::string document_name(std::size_t position) const; // of a section: "003-the-storm.xhtml"
     std::string section_address(std::size_t position) const;
     std::optional<std::string> anchor_address(std::string_view id) const; // nothing when this output doesn't hold it

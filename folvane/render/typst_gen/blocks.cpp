@@ -26,6 +26,12 @@ static std::string_view line_edges(TypstContext const& context)
 
 static void emit_paragraph(TypstContext const& context, ir::Para const& paragraph, std::string& out)
 {
+    if (auto const rows = picture_rows::rows_of(paragraph.c); !rows.empty()) {
+        Pieces joined(out, "\n\n");
+        for (auto const& row : rows)
+            joined.add([&](std::string& out) { emit_picture_row(context, row, out); });
+        return;
+    }
     if (paragraph.role == "noindent")
         fill(out, "#par(first-line-indent: 0pt)[#({})]", code_of(context, paragraph.c));
     else

@@ -32,7 +32,7 @@ TypstContext::TypstContext(ir::Book const& book, Design const& design, std::file
 {
     auto shown = printed_sections(*this, Extent::Book);
     std::erase_if(shown, [](auto const* section) { return !prints_its_blocks(*section); });
-    reference_texts = typst_gen::reference_texts(book, shown, [this](std::string_view picture) { return picture_path(*this, picture).has_value(); });
+    reference_texts = typst_gen::reference_texts(book, design, shown, [this](std::string_view picture) { return picture_path(*this, picture).has_value(); });
 }
 
 static std::string_view numbering_pattern(std::string_view style)

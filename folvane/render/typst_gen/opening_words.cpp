@@ -2,6 +2,7 @@
 
 #include "base/number.hpp"
 #include "folvane/opener.hpp"
+#include "folvane/picture_rows.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/lead_ins.hpp"
@@ -121,6 +122,8 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
                 emit_speech(context, *verse, out);
             else if (opens)
                 emit_opening(context, *opening, design.style, out);
+            else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
+                emit_block(context, block, out);
             else if (paragraph && before == Before::SceneBreak)
                 emit_after_scene_break(context, *paragraph, design, out);
             else if (paragraph && before == Before::Opening)

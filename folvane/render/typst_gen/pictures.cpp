@@ -4,6 +4,9 @@
 #include "folvane/render/typst_gen/references.hpp"
 
 #include "base/files.hpp"
+#include "base/number.hpp"
+#include "base/picture_head.hpp"
+#include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
@@ -42,6 +45,47 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
     auto const space = space_and_snap(context, "1.4em");
     auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, picture);
     set_off_block(context, block, "1.4em", out);
+}
+
+// Side by side: icons as small as they are, all else as wide as there is room.
+static std::string row_code(TypstContext const& context, picture_rows::Row const& row, std::string_view width_of_large)
+{
+    std::vector<std::string> pictures;
+    std::vector<std::optional<Size>> sizes;
+    auto are_icons = true;
+    for (auto const* picture : row) {
+        auto const path = picture_path(context, picture->src);
+        if (!path)
+            continue;
+        auto const size = size_on_screen(context.root_folder / path->substr(1));
+        auto const icon_height = picture_rows::icon_height(size);
+        auto const extent = icon_height ? filled(", height: {}pt", fixed_decimals(*icon_height, 2)) : std::string(width_of_large);
+        pictures.push_back(filled("image({}{})", typst_string(*path), extent));
+        sizes.push_back(size);
+        are_icons &= icon_height.has_value();
+    }
+    if (pictures.empty())
+        return {};
+    std::vector<std::string> columns(pictures.size(), "auto");
+    if (!are_icons && !width_of_large.empty())
+        std::ranges::transform(picture_rows::shares_of_width(sizes), columns.begin(), [](double share) { return fixed_decimals(share * 100, 2) + "fr"; });
+    return filled("grid(columns: ({},), column-gutter: 0.8em, {})", join(columns, ", "), join(pictures, ", "));
+}
+
+void emit_picture_row(TypstContext const& context, picture_rows::Row const& row, std::string& out)
+{
+    auto const pictures = row_code(context, row, row.size() == 1 ? ", width: 80%" : ", width: 100%"); // one by itself is linked to something
+    if (pictures.empty())
+        return;
+    auto const space = space_and_snap(context, "1.4em");
+    auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, pictures);
+    set_off_block(context, block, "1.4em", out);
+}
+
+void emit_pictures_in_cell(TypstContext const& context, picture_rows::Row const& row, std::string& out)
+{
+    if (auto const pictures = row_code(context, row, ""); !pictures.empty())
+        out += "#" + pictures;
 }
 
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out)

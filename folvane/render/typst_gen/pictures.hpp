@@ -1,6 +1,7 @@
 // Pictures in the flow of the text, and plates, which take a page of their own.
 #pragma once
 
+#include "folvane/picture_rows.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 namespace folvane::render::typst_gen {
@@ -10,6 +11,10 @@ namespace folvane::render::typst_gen {
 std::optional<std::string> picture_path(TypstContext const& context, std::string_view source);
 
 void emit_image(TypstContext const& context, ir::Image const& image, std::string& out);
+
+void emit_picture_row(TypstContext const& context, picture_rows::Row const& row, std::string& out);
+void emit_pictures_in_cell(TypstContext const& context, picture_rows::Row const& row, std::string& out); // whose column is as wide as they ask for
+
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out);
 void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::string& out); // without the page breaks
 

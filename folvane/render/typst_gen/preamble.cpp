@@ -22,7 +22,7 @@ static std::string design_length(TypstContext const& context, std::string_view k
 
 static std::string design_colour(TypstContext const& context, std::string_view name)
 {
-    return typst_colour(theme::colour(context.design, name), context.colours);
+    return typst_colour(printed_colour(context.design, name), context.colours);
 }
 
 // It goes into a comment, and whatever stood behind a line break would run as code.

@@ -1,6 +1,7 @@
 #include "folvane/render/typst_gen/references.hpp"
 
-#include "base/match.hpp"
+#include "base/text.hpp"
+#include "folvane/block_names.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
@@ -39,18 +40,18 @@ static bool count(Captioned const& captioned, IsShown const& is_shown, CaptionCo
     return is_shown(*captioned.picture) && ++counts.figures;
 }
 
-TextsById reference_texts(ir::Book const& book, SectionList const& shown, IsShown const& is_shown)
+TextsById reference_texts(ir::Book const& book, Design const& design, SectionList const& shown, IsShown const& is_shown)
 {
-    // What has no number is called by its title or caption.
+    // What has no number is called by its title, caption or description.
     TextsById texts;
     for (auto const& section : book.sections) {
-        if (section.title)
-            texts[section.id] = *section.title;
-        visit_captioned(section, [&](Captioned const& captioned) {
-            if (captioned.id)
-                texts[*captioned.id] = ir::plain_text(captioned.caption);
+        texts[section.id] = section.title ? *section.title : contents_label(book.meta.language, design, section);
+        ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
+            if (auto const* name = block_names::name_of(block))
+                texts[*name] = block_names::words_for(block);
         });
     }
+    std::erase_if(texts, [](auto const& entry) { return trim(entry.second).empty(); });
     auto const& words = locale_words(book.meta.language);
     CaptionCounts counts;
     Ids numbered; // of two with one name, links lead to the first

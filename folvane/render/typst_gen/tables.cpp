@@ -5,6 +5,7 @@
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/references.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 
@@ -43,6 +44,17 @@ static std::string alignments(TypstContext const& context, ir::Table const& tabl
     return out;
 }
 
+static void emit_cell(TypstContext const& context, ir::Cell const& cell, std::string& out)
+{
+    auto const* paragraph = cell.size() == 1 ? std::get_if<ir::Para>(&cell.front().kind) : nullptr;
+    auto const rows = paragraph ? picture_rows::rows_of(paragraph->c) : std::vector<picture_rows::Row> {};
+    if (rows.empty())
+        return append(out, markup_of(context, cell));
+    Pieces joined(out, "\n");
+    for (auto const& row : rows)
+        joined.add([&](std::string& out) { emit_pictures_in_cell(context, row, out); });
+}
+
 // Cells are listed one after the other, so short rows are filled up: otherwise every later cell would move.
 static void emit_cells(TypstContext const& context, ir::Table const& table, std::size_t columns, std::string& out)
 {
@@ -51,7 +63,8 @@ static void emit_cells(TypstContext const& context, ir::Table const& table, std:
     auto emit_row = [&](ir::Row const& row, std::string_view before, std::string_view behind) {
         for (std::size_t column = 0; column < columns; ++column) {
             auto const& cell = column < row.size() ? row[column] : no_cell;
-            joined.add([&](std::string& out) { fill(out, "{}[{}]{}", before, markup_of(context, cell), behind); });
+            joined.add([&](std::string& out) { fill(
+                                                   out, "{}[{}]{}", before, [&](std::string& out) { emit_cell(context, cell, out); }, behind); });
         }
     };
     if (has_head(table))

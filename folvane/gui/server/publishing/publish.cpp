@@ -224,7 +224,7 @@ Result<Json> get_publish(BookContext& context)
     auto const* ebook = exports.find(formats::built_file_name(book->meta.title, formats::Format::Ebook));
     auto const price = finite_price(project);
 
-    auto findings = check::check_all(project, *book, design);
+    auto findings = check::check_all(project, *book, design, print.pages.value_or(std::nullopt));
     check_printable(print, findings);
     check_fonts_carried(exports.find(formats::built_file_name(book->meta.title, formats::Format::PrintFile)), findings);
 
