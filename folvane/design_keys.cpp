@@ -132,7 +132,7 @@ constexpr DesignKey keys[] = {
     { Length { 0.2, 2.5, 0.05, paper }, "page.margin_bottom", "Bottom margin", "From the text to the bottom edge. Page numbers usually stand in it.", print },
     { Length { 0.2, 2.5, 0.05, paper }, "page.margin_inner", "Inner margin", "At the spine. The thicker the book, the more of it disappears in the fold.", print },
     { Length { 0.2, 2.5, 0.05, paper }, "page.margin_outer", "Outer margin", "Where a reader's thumbs hold the page.", print },
-    { Length { 0, 0.5, 0.005, bleeds }, "page.bleed", "Bleed", "Art running off the edge needs 0.125in (3mm) of it. Nothing otherwise.", print },
+    { Length { 0, 0.5, 0.005, bleeds }, "page.bleed", "Bleed", "A tinted page needs 0.125in (3mm) of it, or its cut edges may show white. Nothing otherwise.", print },
     { Choice { bleeding_edges }, "page.bleed_edges", "Which edges bleed", "Most printers want the three edges that are cut. A few ask for the spine too.", print },
     { Choice { folios }, "page.folio", "Page numbers", "Where they stand. Outer corners are the quickest to leaf through.", print },
     { Length { 0.4, 1.5, 0.05, ems }, "page.folio_size", "Page number size", "In sizes of the body text.", print },

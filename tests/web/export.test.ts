@@ -53,6 +53,19 @@ test("the chip and the list follow the book, and a browser can save a file", asy
   await page.waitForSelector("#built-state", { state: "hidden" })
 })
 
+test("what has not been exported is named, and so is the book's own file", async t => {
+  const bookFile = (formats: string): string => `[book]\ntitle = "Road"\n[build]\nformats = [${formats}]\n`
+  const { page, folder } = await openBook(t, { files: { ...files, "My Novel.folvane": bookFile(`"epub"`) } })
+  await menu(page, "build")
+  await shown(page, "Exports up to date")
+  writeFileSync(join(folder, "My Novel.folvane"), bookFile(`"epub", "html", "pdf"`))
+  await shown(page, "HTML and PDF not exported yet")
+  await menu(page, "check")
+  await shown(page, "Folvane is reading My Novel.folvane, and leaving book.toml.")
+  await menu(page, "book-details")
+  await shown(page, "Saved to My Novel.folvane as you type.")
+})
+
 // The publish screen of a book that is being set until the test says otherwise.
 async function openWhileSetting(t: TestContext) {
   const server = { isSetting: true, isDown: false, asked: 0 }
