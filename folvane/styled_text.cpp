@@ -54,7 +54,12 @@ public:
             [&](ir::Sup const& run) { styled(Mark::Style::Sup, run.c); },
             [&](ir::Sub const& run) { styled(Mark::Style::Sub, run.c); },
             [&](ir::Mono const& run) { styled(Mark::Style::Mono, run.c); },
-            [&](ir::Link const& link) { styled(Mark::Style::Link, link.c, link.href); },
+            [&](ir::Link const& link) {
+                if (link.c.empty() && link.href.starts_with('#'))
+                    add({ .kind = Piece::Kind::Reference, .src = link.href });
+                else
+                    styled(Mark::Style::Link, link.c, link.href);
+            },
         };
         for (auto const& run : inlines)
             std::visit(add_run, run.kind);
@@ -177,6 +182,8 @@ ir::Inlines inlines_of(Pieces const& pieces)
             return { ir::InlineImage { piece.src, piece.text } };
         case Piece::Kind::Note:
             return { *piece.note };
+        case Piece::Kind::Reference:
+            return { ir::Link { piece.src, {} } };
         default:
             return { ir::Str { piece.text } };
         }
@@ -307,7 +314,7 @@ std::string common_form(Pieces pieces, Indent indent)
     std::string form;
     for (auto& piece : pieces) {
         std::ranges::replace(piece.text, '\n', ' ');
-        form += "tbpn"[static_cast<int>(piece.kind)];
+        form += "tbpnr"[static_cast<int>(piece.kind)];
         for (auto const& mark : piece.marks) {
             form += "esklmcuxy"[static_cast<int>(mark.style)];
             if (mark.style == Mark::Style::Link)

@@ -32,16 +32,17 @@ struct Piece {
         Break,
         Picture,
         Note,
+        Reference, // a link into the book without words of its own
     };
     Kind kind = Kind::Text;
     std::string text = {}; // of a picture: its description
-    std::string src = {};
+    std::string src = {}; // of a reference: where it leads
     ir::Note const* note = nullptr; // lives as long as the tree
     std::vector<Mark> marks = {}; // the outermost first
 
     bool is_code() const;
     bool is_blank() const; // text of nothing but white space, and no code
-    bool is_visible() const; // words, a picture or a note
+    bool is_visible() const; // words, a picture, a note or a reference
     bool operator==(Piece const&) const = default;
 };
 using Pieces = std::vector<Piece>;

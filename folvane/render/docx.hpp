@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <filesystem>
+#include <map>
 #include <optional>
 #include <span>
 #include <string>
@@ -64,7 +65,12 @@ std::vector<Paragraph> paragraphs_of(ir::Block const& block);
 inline constexpr std::string_view note_opens = " [", note_closes = "]";
 std::vector<ir::Inlines const*> paragraphs_of(ir::Note const& note);
 
-std::string written_text(ir::Inlines const& words); // as the editor reads it, notes included
+// A reference may leave its words to the program. In the document they are those of its target: title, caption or description.
+using ReferenceWords = std::map<std::string, std::string>; // by the target's name
+ReferenceWords reference_words(std::span<ir::Section const> sections);
+std::string shown_words(ir::Link const& reference, ReferenceWords const& words); // of one without words; empty when it leads nowhere
+
+std::string written_text(ir::Inlines const& text, ReferenceWords const& words); // as the editor reads it, notes included
 
 struct Anchor {
     std::size_t section = 0;

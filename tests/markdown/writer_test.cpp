@@ -30,6 +30,7 @@ TEST(MarkdownWriter, WritesEachBlock)
         { "empty items", { { ir::List { .items = { {}, { para("a") }, { { ir::List { .items = { {} } } } } } } } }, "-\n- a\n- -\n" },
         { "lists in a row", { { ir::List { .items = { { para("a") } } } }, { ir::List { .items = { { para("b") } } } }, { ir::List { .items = { { para("c") } } } }, { ir::List { true, 1, { { para("d") } } } }, { ir::List { true, 1, { { para("e") } } } } }, "- a\n\n+ b\n\n- c\n\n1. d\n\n1) e\n" },
         { "three empty items in each other are no rule", { { ir::List { .items = { { { ir::List { .items = { { { ir::List { .items = { {} } } } } } } } } } } } }, "+ - -\n" },
+        { "a reference without words", { para({ str("Oh!"), { ir::Link { "#map", {} } }, str(".") }) }, "Oh\\![](#map).\n" },
         { "widths", { { ir::Image { .src = "b.png", .label = "b", .width = 40 } } }, "![](b.png)\n\n{#b}\n\n{width=40%}\n" },
         { "pictures", { { ir::Image { "my map.png", "x", "fig-1", words("a *map*") } }, { ir::Plate { "b.png", "c" } } }, "![a \\*map\\*](<my map.png>)\n\n{#fig-1}\n\n![c](b.png)\n\n{.plate}\n" },
         { "code", { { ir::Code { "a\n\n\n", "c++" } }, { ir::Code { "```\nb", "x`y" } }, { ir::Code { "```" } } }, "```c++\na\n```\n\n~~~x`y\n```\nb\n~~~\n\n````\n```\n````\n" },

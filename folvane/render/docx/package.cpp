@@ -90,6 +90,7 @@ Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> secti
     std::filesystem::path const& book_root, std::span<DocxQuery const> queries)
 {
     DocxWriter writer { book_root };
+    writer.reference_words = reference_words(sections);
     auto body = write_docx_body(writer, sections, queries);
     std::vector<zip::Member> members {
         { "[Content_Types].xml", content_types(writer) },

@@ -1,6 +1,7 @@
 // Which paragraphs each block becomes.
 #include "base/match.hpp"
 #include "base/text.hpp"
+#include "folvane/block_names.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 namespace folvane::render::docx {
@@ -97,7 +98,7 @@ struct Walk {
     }
 };
 
-void add_written_text(ir::Inlines const& words, std::string& text)
+void add_written_text(ir::Inlines const& inlines, ReferenceWords const& words, std::string& text)
 {
     auto const add = Match {
         [&](ir::Str const& str) { text += str.v; },
@@ -106,12 +107,13 @@ void add_written_text(ir::Inlines const& words, std::string& text)
         [&](ir::Note const& note) {
             text += note_opens;
             for (auto const* paragraph : paragraphs_of(note))
-                add_written_text(*paragraph, text);
+                add_written_text(*paragraph, words, text);
             text += note_closes;
         },
-        [&](auto const& styled) { add_written_text(styled.c, text); },
+        [&](ir::Link const& link) { link.c.empty() ? void(text += shown_words(link, words)) : add_written_text(link.c, words, text); },
+        [&](auto const& styled) { add_written_text(styled.c, words, text); },
     };
-    for (auto const& run : words)
+    for (auto const& run : inlines)
         std::visit(add, run.kind);
 }
 
@@ -140,11 +142,31 @@ std::vector<ir::Inlines const*> paragraphs_of(ir::Note const& note)
     return paragraphs;
 }
 
-std::string written_text(ir::Inlines const& words)
+ReferenceWords reference_words(std::span<ir::Section const> sections)
 {
-    std::string text;
-    add_written_text(words, text);
-    return text;
+    ReferenceWords words;
+    for (auto const& section : sections) {
+        if (section.title)
+            words.try_emplace(section.id, *section.title);
+        ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
+            if (auto const* name = block_names::name_of(block))
+                words.try_emplace(*name, block_names::words_for(block));
+        });
+    }
+    return words;
+}
+
+std::string shown_words(ir::Link const& reference, ReferenceWords const& words)
+{
+    auto const found = reference.href.starts_with('#') ? words.find(reference.href.substr(1)) : words.end();
+    return found == words.end() ? "" : found->second;
+}
+
+std::string written_text(ir::Inlines const& text, ReferenceWords const& words)
+{
+    std::string written;
+    add_written_text(text, words, written);
+    return written;
 }
 
 }

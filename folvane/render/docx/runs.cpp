@@ -41,7 +41,9 @@ std::string link_runs(DocxWriter& writer, ir::Link const& link, RunStyle const& 
         return write_runs(writer, link.c, style);
     auto const id = writer.take_relationship();
     writer.hyperlinks.push_back({ id, link.href });
-    return "<w:hyperlink r:id=\"" + id + "\">" + write_runs(writer, link.c, with(style, &RunStyle::link, true)) + "</w:hyperlink>";
+    auto const linked = with(style, &RunStyle::link, true);
+    auto const words = link.c.empty() ? text_run(shown_words(link, writer.reference_words), linked) : write_runs(writer, link.c, linked);
+    return "<w:hyperlink r:id=\"" + id + "\">" + words + "</w:hyperlink>";
 }
 
 std::string note_runs(DocxWriter& writer, ir::Note const& note, RunStyle const& style)

@@ -36,6 +36,7 @@ struct DocxWriter {
     std::vector<ir::List const*> numbered_lists = {}; // each counts for itself
     std::vector<DocxComment> comments = {};
     std::uint64_t next_rel_id = 3; // styles and numbering come first
+    ReferenceWords reference_words = {};
 
     std::string take_relationship() { return "rId" + std::to_string(next_rel_id++); }
 };

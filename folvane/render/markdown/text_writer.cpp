@@ -118,6 +118,10 @@ private:
         case Piece::Kind::Note:
             add(piece.text);
             return;
+        case Piece::Kind::Reference:
+            guard_exclamation_mark();
+            add("[](" + write_address(piece.src) + ")");
+            return;
         case Piece::Kind::Break:
             return;
         }
@@ -203,12 +207,16 @@ private:
         return end;
     }
 
+    void guard_exclamation_mark() // "![" would begin a picture
+    {
+        if (ends_with_live(out_, '!'))
+            out_.insert(out_.size() - 1, 1, '\\');
+    }
+
     void open_mark(Mark const& mark)
     {
         if (mark.style == Mark::Style::Link) {
-            // "![" would begin a picture.
-            if (ends_with_live(out_, '!'))
-                out_.insert(out_.size() - 1, 1, '\\');
+            guard_exclamation_mark();
             add("[");
         } else
             add_delimiter(delimiter_of(mark), false);

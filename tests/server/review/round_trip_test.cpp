@@ -76,6 +76,20 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
     EXPECT_TRUE(chapter::says_the_same(import::markdown::read(read(storm)), import::markdown::read(text))) << read(storm);
 }
 
+TEST_F(RoundTrip, AReferenceHasWordsInTheCopyAndNoneInTheBook)
+{
+    std::string const text = "# One {#one}\n\nSee [](#bell), where the lamp[^a] burns.\n\nLook at [](#bell) again.\n\n![The great bell](bell.png)\n\n{#bell}\n\n"
+                             "# Two\n\nBack to [](#one).\n\n[^a]: Or [](#one).\n";
+    write_book({ { storm, text } });
+    send();
+    for (auto const& copy : { document(), saved_by_libreoffice() })
+        EXPECT_EQ(bring_in(copy)["changed"], false);
+    bring_in(saved_by_libreoffice(R"([{ "do": "replace", "at": "See The great bell", "old": "burns", "new": "glows" }])"));
+    ASSERT_EQ(changes().size(), 1u);
+    take_all();
+    EXPECT_EQ(read(storm), replace_all(text, "burns", "glows"));
+}
+
 TEST_F(RoundTrip, ParagraphsAreSplitJoinedMovedAddedAndCut)
 {
     std::string const text

@@ -86,6 +86,7 @@ function texts(inlines: Inline[] | null | undefined, around: readonly Mark[] = M
       case "Break":
         return make("hard_break", null).mark(around)
       case "Link":
+        if (!inline.c.length && inline.href.startsWith("#")) return make("opaque_inline", { ir: inline, label: `→ ${inline.href.slice(1)}` })
         return texts(inline.c, marks["link"]!.create({ href: inline.href }).addToSet(around))
       case "Note":
         return makeNote(blockNodes(inline.blocks)).mark(around)

@@ -71,7 +71,7 @@ std::string without_notes(std::string text, LineUp const& line_up, std::optional
     import::typography::apply_to_blocks(printed, line_up.book.typography);
     ir::visit_inlines(std::as_const(printed), [&](ir::Inline const& run) {
         if (std::holds_alternative<ir::Note>(run.kind))
-            text = replace_all(text, " " + collapse_whitespace(render::docx::written_text({ run })), "");
+            text = replace_all(text, " " + collapse_whitespace(render::docx::written_text({ run }, line_up.references)), "");
     });
     return text;
 }

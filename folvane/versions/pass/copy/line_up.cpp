@@ -19,16 +19,17 @@ bool is_heading_of_level_1(ir::Block const& block)
     return heading && heading->level == 1;
 }
 
-void add_sent(written_book::WrittenBook const& book, std::size_t number, std::vector<SentParagraph>& sent)
+void add_sent(LineUp& line_up, std::size_t number)
 {
+    auto const& book = line_up.book;
     auto const& section = book.book.sections[number];
     auto const& chapter = book.chapters[number];
     auto const& written = book.file_of(number).blocks;
     auto const add = [&](std::optional<std::size_t> at, std::size_t place, render::docx::Paragraph paragraph, ir::Inlines const* printed) {
-        auto seen = seen_text(paragraph.lead, printed);
+        auto seen = seen_text(paragraph.lead, printed, line_up.references);
         if (seen.empty())
             return;
-        auto& one = sent.emplace_back();
+        auto& one = line_up.sent.emplace_back();
         if (at) {
             one.block = BlockPlace { .file = chapter.file, .at = *at };
             one.is_heading_of_level_1 = is_heading_of_level_1(written[*at]);
@@ -129,8 +130,9 @@ void link_by_place(LineUp& line_up)
 LineUp line_up(written_book::WrittenBook const& book, import::docx::ImportedDocument const& document)
 {
     LineUp line_up { book, document };
+    line_up.references = render::docx::reference_words(book.book.sections);
     for (std::size_t chapter = 0; chapter < book.chapters.size(); ++chapter)
-        add_sent(book, chapter, line_up.sent);
+        add_sent(line_up, chapter);
     line_up.copy = copy_paragraphs(document.blocks);
     link_paragraphs(line_up);
     reword_paragraphs(line_up);

@@ -71,6 +71,7 @@ struct LineUp {
     std::vector<SentParagraph> sent = {};
     std::vector<CopyParagraph> copy = {};
     std::vector<CopyChapter> chapters = {};
+    render::docx::ReferenceWords references = {}; // those of the book that went out
 
     ir::Block const& block(BlockPlace place) const
     {

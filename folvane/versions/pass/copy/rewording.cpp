@@ -109,6 +109,7 @@ public:
         styled_text::settle_white_space(pieces);
         styled_text::trim(pieces, styled_text::Indent::Keep);
         styled_text::join_neighbours(pieces);
+        gather_references(pieces);
         return import::typography::tie_abbreviations(styled_text::inlines_of(pieces));
     }
 

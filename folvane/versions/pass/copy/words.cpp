@@ -22,9 +22,24 @@ bool is_unseen(char32_t character)
     return (is_control(character) && !is_blank) || character == U'\u00AD' || character == U'\uFFFE' || character == U'\uFFFF';
 }
 
-std::string as_seen(std::string_view lead, ir::Inlines const* printed)
+constexpr char mark_of_made_words = '\x1F'; // behind the address of a link whose words the document made
+
+bool has_made_words(styled_text::Mark const& mark) { return mark.style == styled_text::Mark::Style::Link && mark.href.ends_with(mark_of_made_words); }
+
+// The words that the document made for references, in reading order.
+void find_made_words(ir::Inlines const& printed, render::docx::ReferenceWords const& references, std::vector<std::string>& found)
 {
-    auto const text = std::string(lead) + (printed ? render::docx::written_text(*printed) : "");
+    for (auto const& piece : styled_text::flatten(printed)) {
+        if (piece.kind == Piece::Kind::Reference)
+            found.push_back(render::docx::shown_words({ piece.src, {} }, references));
+        for (auto const* paragraph : piece.note ? render::docx::paragraphs_of(*piece.note) : std::vector<ir::Inlines const*> {})
+            find_made_words(*paragraph, references, found);
+    }
+}
+
+std::string as_seen(std::string_view lead, ir::Inlines const* printed, render::docx::ReferenceWords const& references)
+{
+    auto const text = std::string(lead) + (printed ? render::docx::written_text(*printed, references) : "");
     std::string seen;
     for (std::size_t at = 0; at < text.size();) {
         auto const character = next_character(text, at);
@@ -59,8 +74,9 @@ void append(Pieces& pieces, Piece const& like, std::string_view text)
 // Goes through the written pieces and the seen text side by side.
 class Cutter {
 public:
-    explicit Cutter(std::string seen)
+    Cutter(std::string seen, std::vector<std::string> made_words)
         : seen_(std::move(seen))
+        , made_words_(std::move(made_words))
     {
     }
 
@@ -71,6 +87,8 @@ public:
                 add_text(piece, piece.text);
             else if (piece.kind == Piece::Kind::Note)
                 add_note(piece);
+            else if (piece.kind == Piece::Kind::Reference)
+                add_reference(piece);
             else
                 between_.push_back(piece);
         }
@@ -88,6 +106,16 @@ private:
         if (!words_.empty())
             std::ranges::move(std::exchange(between_, {}), std::back_inserter(words_.back().behind));
         is_in_word_ = false;
+    }
+
+    void add_reference(Piece const& piece)
+    {
+        auto const words = next_reference_ < made_words_.size() ? made_words_[next_reference_++] : "";
+        if (trim(words).empty())
+            return between_.push_back(piece);
+        Piece text { .text = words, .marks = piece.marks };
+        text.marks.push_back({ styled_text::Mark::Style::Link, piece.src + mark_of_made_words });
+        add_text(text, words);
     }
 
     void add_note(Piece const& piece)
@@ -149,6 +177,8 @@ private:
 
     std::string seen_;
     std::size_t at_ = 0; // in it
+    std::vector<std::string> made_words_;
+    std::size_t next_reference_ = 0;
     std::vector<Word> words_;
     Pieces between_; // since the last character
     bool is_in_word_ = false;
@@ -203,22 +233,38 @@ void SentWords::hand_pictures_on()
     }
 }
 
-std::string seen_text(std::string_view lead, ir::Inlines const* printed)
+std::string seen_text(std::string_view lead, ir::Inlines const* printed, render::docx::ReferenceWords const& references)
 {
-    auto seen = as_seen(lead, printed);
+    auto seen = as_seen(lead, printed, references);
     // The reader knows no difference between scene breaks, and has these words for a picture that it can't use.
     if (import::is_scene_break(seen))
         return "* * *";
     return seen.starts_with("[picture: ") && seen.find(']') == seen.size() - 1 ? "" : seen;
 }
 
-std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed)
+std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed, render::docx::ReferenceWords const& references)
 {
-    Cutter cutter(as_seen(lead, printed));
+    std::vector<std::string> made_words;
+    if (printed)
+        find_made_words(*printed, references, made_words);
+    Cutter cutter(as_seen(lead, printed, references), std::move(made_words));
     cutter.add({ { .text = std::string(lead) } });
     if (written)
         cutter.add(styled_text::flatten(*written));
     return cutter.finish();
+}
+
+void gather_references(Pieces& pieces)
+{
+    for (auto& piece : pieces) {
+        auto const made = std::ranges::find_if(piece.marks, has_made_words);
+        if (made == piece.marks.end())
+            continue;
+        piece.kind = Piece::Kind::Reference;
+        piece.text.clear();
+        piece.src = made->href.substr(0, made->href.size() - 1);
+        piece.marks.erase(made);
+    }
 }
 
 void add_pictures(Pieces const& from, Pieces& to)

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "folvane/ir.hpp"
+#include "folvane/render/docx.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <optional>
@@ -60,10 +61,13 @@ private:
 };
 
 // The same for two paragraphs that read the same, whatever a word processor does to them. Empty for one without words.
-std::string seen_text(std::string_view lead, ir::Inlines const* printed);
+std::string seen_text(std::string_view lead, ir::Inlines const* printed, render::docx::ReferenceWords const& references = {});
 
 // Both say the same, but for the book's typography. The words point to the notes of the first.
-std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed);
+std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed, render::docx::ReferenceWords const& references = {});
+
+// The words of a reference that has none in the book are pieces like any others until the paragraph is written again.
+void gather_references(styled_text::Pieces& pieces);
 
 // Of what stands around or in a word: the pictures, with the white space before them.
 void add_pictures(styled_text::Pieces const& from, styled_text::Pieces& to);
