@@ -1,6 +1,9 @@
 #include "tests/pdf_builder/written_file.hpp"
 
 #include "base/text.hpp"
+#include "pdf_builder/stream.hpp"
+
+#include <zlib.h>
 
 namespace {
 
@@ -114,6 +117,19 @@ TEST(Images, BringProfilesWhereTheyAreWelcome)
     auto managed = with({ image, Image::from_jpeg(picture("photo.jpg")).value() }, settings);
     EXPECT_TRUE(managed.contains("ICCBased"));
     EXPECT_FALSE(managed.contains("/DeviceRGB"));
+}
+
+// They are compressed in pieces, and any reader takes these for one.
+TEST(Images, LargeOnesComeBackWhole)
+{
+    std::string samples;
+    for (std::uint32_t i = 0; samples.size() < 20'000'000; ++i)
+        samples += std::to_string(i * i);
+    auto const packed = stream::deflate(samples);
+    std::string unpacked(samples.size(), '\0');
+    uLongf size = unpacked.size();
+    EXPECT_EQ(uncompress(reinterpret_cast<Bytef*>(unpacked.data()), &size, reinterpret_cast<Bytef const*>(packed.data()), packed.size()), Z_OK);
+    EXPECT_TRUE(unpacked == samples);
 }
 
 class Broken : public TwoPixels {
