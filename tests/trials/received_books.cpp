@@ -4,8 +4,9 @@
 //
 //   trial_received_books [FIRST] [COUNT]
 //
-// It prints what went wrong with which number; that number alone repeats it.
+// It prints what went wrong with which number; that number alone repeats it. Number 0 is the book as it was: there all has to go well.
 #include "base/apart.hpp"
+#include "base/base64.hpp"
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/json.hpp"
@@ -47,15 +48,21 @@ std::string drawing_with_text()
            R"x(<rect width="50" height="30" fill="#345" filter="url(#f)"/><text x="5" y="40" font-family="serif">A map</text></svg>)x";
 }
 
-void ask(std::shared_ptr<BookContext> const& window, std::string path, std::string_view query, std::optional<Json> body, std::string& answers)
+struct Answers {
+    std::string all = {}, refused = {};
+};
+
+void ask(std::shared_ptr<BookContext> const& window, std::string const& path, std::string_view query, std::optional<Json> body, Answers& answers)
 {
     auto const reply = answer_api_request({ .is_post = body.has_value(),
-        .path = std::move(path),
+        .path = path,
         .query = gui::server::parse_query(query),
         .token = "token",
         .context = window,
         .body = body.value_or(Json()) });
-    answers += reply.body;
+    answers.all += reply.body;
+    if (reply.status != 200 || reply.body.contains("\"ok\":false") || reply.body.contains("\"why\":"))
+        answers.refused += " " + path + ": " + reply.body.substr(0, 500);
 }
 
 std::shared_ptr<BookContext> window_of(fs::path const& book)
@@ -64,6 +71,15 @@ std::shared_ptr<BookContext> window_of(fs::path const& book)
     window->folder = fs::canonical(book);
     window->window_token = "token";
     return window;
+}
+
+// No carried face has this name: if it is on the pages, it came from the book.
+std::string renamed(std::string font)
+{
+    constexpr std::string_view name("\0E\0B\0 \0G", 8);
+    for (auto at = font.find(name); at != font.npos; at = font.find(name, at + 1))
+        font[at + 1] = 'X';
+    return font;
 }
 
 // The book as it was before anybody touched it.
@@ -76,21 +92,42 @@ void write_book(fs::path const& book)
         chapter += "![A picture](../figures/" + std::string(name) + ")\n\n";
     }
     put(book / "figures/map.svg", drawing_with_text());
-    put(book / "manuscript/01-storm.md", chapter + "![A map](../figures/map.svg)\n");
+    auto const drawing = drawing::read(std::make_shared<std::string const>(drawing_with_text())).value();
+    put(book / "figures/plan.pdf", drawing::to_pdf(*drawing, drawing::size(*drawing)).value());
+    put(book / "manuscript/01-storm.md", chapter + "![A map](../figures/map.svg)\n\n![A plan](../figures/plan.pdf)\n");
     put(book / "manuscript/02-copy.docx", word::document(word::heading("The Calm") + word::line("It was early.") + word::line("Nobody slept.")));
     put(book / "manuscript/03-end.md", "# The End\n\nAll went home.\n");
-    put(book / "book.toml", "[book]\ntitle = \"Road\"\nauthor = \"Ann\"\n\n[theme.type]\nbody = \"EB Garamond\"\n");
-    for (auto const& font : fs::directory_iterator("data/fonts/eb-garamond"))
-        if (font.path().extension() == ".ttf" || font.path().extension() == ".otf")
-            put(book / "fonts" / font.path().filename(), files::read(font.path()).value());
+    put(book / "book.toml", R"([book]
+title = "Road"
+author = "Ann"
+
+[theme.fonts.body]
+typst = ["XB Garamond"]
+embed = { regular = "fonts/EBGaramond-Regular.otf" }
+
+[theme.fonts.display]
+typst = ["Baskervville"]
+embed = { regular = "fonts/Baskervville-Regular.ttf" }
+)");
+    for (auto const* font : { "eb-garamond/EBGaramond-Regular.otf", "eb-garamond/EBGaramond-Italic.otf", "baskervville/Baskervville-Regular.ttf" })
+        put(book / "fonts" / fs::path(font).filename(), renamed(files::read(fs::path("data/fonts") / font).value()));
 
     auto const window = window_of(book);
-    std::string answers;
+    Answers answers;
     ask(window, "/api/history/start", "", Json::object(), answers);
-    ask(window, "/api/review/start", "", Json { { "pass", "copy" } }, answers);
+    ask(window, "/api/review/start", "", Json { { "pass", "copyedit" } }, answers);
+    for (auto const& copy : fs::directory_iterator(book / "review")) {
+        auto const data = encode_base64(files::read(copy.path()).value());
+        ask(window, "/api/review/bring-in", "", Json { { "name", copy.path().filename().string() }, { "data", data }, { "pass", "copyedit" } }, answers);
+        break;
+    }
+    if (std::system(("cd '" + book.string() + "' && git repack -adq").c_str()) != 0)
+        answers.refused += " git repack";
     put(book / "manuscript/03-end.md", "# The End\n\nAll went home again.\n");
     ask(window, "/api/save", "", Json { { "message", "More" } }, answers);
     ask(window, "/api/build", "", Json { { "formats", { "epub", "pdf" } } }, answers);
+    if (!answers.refused.empty())
+        std::cout << "The book can't be made:" << answers.refused << std::endl;
 }
 
 // ---- Harm ----
@@ -153,8 +190,11 @@ private:
     {
         note("bytes", file);
         auto bytes = files::read(file).value_or("");
-        for (auto count = 1 + below(8); count > 0 && !bytes.empty(); --count)
-            bytes[below(below(2) ? bytes.size() : std::min<std::size_t>(bytes.size(), 200))] = static_cast<char>(below(4) ? below(256) : 255);
+        for (auto count = 1 + below(8); count > 0 && !bytes.empty(); --count) {
+            auto const at = below(below(2) ? bytes.size() : std::min<std::size_t>(bytes.size(), 200));
+            auto const byte = static_cast<char>(below(4) ? below(256) : 255);
+            bytes.replace(at, std::min(std::size_t { 1 } << below(3), bytes.size() - at), std::size_t { 1 } << below(3), byte);
+        }
         fs::permissions(file, fs::perms::owner_all);
         put(file, bytes);
     }
@@ -236,6 +276,20 @@ bool any_version_holds_the_secret(fs::path const& book)
     return std::system(line.c_str()) == 0;
 }
 
+void check_untouched(fs::path const& book, Answers const& answers)
+{
+    auto wrong = answers.refused;
+    std::string printed;
+    for (auto const& file : fs::directory_iterator(book / "build"))
+        if (file.path().extension() == ".pdf")
+            printed = files::read(file.path()).value();
+    for (auto const* font : { "EBGaramond-Regular", "Baskervville-Regular" })
+        if (!printed.contains(font))
+            wrong += " " + std::string(font) + " is not on the pages";
+    if (!wrong.empty())
+        std::cout << "WRONG 0:" << wrong << std::endl;
+}
+
 void try_book(fs::path const& scratch, fs::path const& model, unsigned number)
 {
     auto const book = scratch / "road", outside = scratch / "outside";
@@ -244,26 +298,31 @@ void try_book(fs::path const& scratch, fs::path const& model, unsigned number)
     fs::copy(model, book, fs::copy_options::recursive | fs::copy_options::copy_symlinks);
     put(outside / "key.txt", secret);
     put(outside / "picture.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><text>)" + std::string(secret) + "</text></svg>");
-    auto const before = state_of(outside);
 
     Harm harm(book, outside, number);
-    harm.do_some();
+    if (number != 0)
+        harm.do_some();
     std::cout << "begin " << number << harm.done << std::endl;
+    auto const before = state_of(outside); // harm may have gone through a link of its own
 
     auto const window = window_of(book);
-    std::string answers;
+    Answers answers;
     ask(window, "/api/state", "", {}, answers);
     ask(window, "/api/preview", "device=print&alone=1", {}, answers);
+    ask(window, "/api/preview", "device=epub", {}, answers);
     ask(window, "/api/history", "", {}, answers);
+    ask(window, "/api/review/catch-up", "", Json::object(), answers);
     ask(window, "/api/suggestions", "", {}, answers);
     ask(window, "/api/save", "", Json { { "message", "Mine" } }, answers);
     ask(window, "/api/version", "rev=HEAD", {}, answers);
-    ask(window, "/api/build", "", Json { { "formats", { "epub", "pdf" } } }, answers);
+    ask(window, "/api/build", "", Json { { "formats", { "epub", "pdf", "html" } } }, answers);
     gui::server::close_book_context(*window);
+    if (number == 0)
+        check_untouched(book, answers);
 
     if (state_of(outside) != before)
         std::cout << "WRONG " << number << ": something outside was written to" << std::endl;
-    if (answers.contains(secret))
+    if (answers.all.contains(secret))
         std::cout << "WRONG " << number << ": an answer holds what was read outside" << std::endl;
     if (any_version_holds_the_secret(book))
         std::cout << "WRONG " << number << ": a version holds what was read outside" << std::endl;
@@ -271,6 +330,17 @@ void try_book(fs::path const& scratch, fs::path const& model, unsigned number)
 }
 
 // ---- All of them, in processes of their own ----
+
+double seconds_used_by(pid_t process)
+{
+    std::ifstream stat("/proc/" + std::to_string(process) + "/stat");
+    std::string word;
+    for (int field = 1; field < 14; ++field)
+        stat >> word;
+    double in_program = 0, in_system = 0;
+    stat >> in_program >> in_system;
+    return (in_program + in_system) / static_cast<double>(sysconf(_SC_CLK_TCK));
+}
 
 std::uint64_t peak_of(pid_t process)
 {
@@ -323,6 +393,7 @@ int run_all(unsigned first, unsigned count)
         auto const end = std::min(next + 40, first + count);
         auto const [process, output] = start_runner(scratch.path(), model, next, end);
         auto since = std::chrono::steady_clock::now();
+        double used_before = 0;
         std::string line, last;
         std::uint64_t worst = 0;
         auto const elapsed = [&] { return std::chrono::duration<double>(std::chrono::steady_clock::now() - since).count(); };
@@ -337,7 +408,8 @@ int run_all(unsigned first, unsigned count)
             timeval second { 1, 0 };
             char byte;
             if (select(output + 1, &ready, nullptr, nullptr, &second) == 0) {
-                if (elapsed() < 6 * most_seconds)
+                // On a busy machine it may only have waited for its turn.
+                if (elapsed() < 6 * most_seconds || (elapsed() < 60 * most_seconds && seconds_used_by(process) - used_before < 6 * most_seconds))
                     continue;
                 complain("HANGS");
                 kill(-process, SIGKILL);
@@ -349,13 +421,15 @@ int run_all(unsigned first, unsigned count)
             } else {
                 if (line.starts_with("begin")) {
                     last = line;
+                    std::cout << line << std::endl;
                     since = std::chrono::steady_clock::now();
+                    used_before = seconds_used_by(process);
                     next = static_cast<unsigned>(std::stoul(line.substr(6))) + 1;
                 } else if (line.starts_with("WRONG")) {
                     complain(line);
                 } else if (line.starts_with("end")) {
-                    if (elapsed() > most_seconds)
-                        complain("SLOW " + std::to_string(elapsed()));
+                    if (elapsed() > most_seconds && seconds_used_by(process) - used_before > most_seconds / 2)
+                        complain("SLOW " + std::to_string(elapsed()) + " s, of the processor's " + std::to_string(seconds_used_by(process) - used_before));
                     if (auto const peak = peak_of(process); peak > most_bytes && peak > worst) {
                         worst = peak;
                         complain("MEMORY " + std::to_string(peak));
