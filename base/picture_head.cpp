@@ -1,5 +1,6 @@
 #include "base/picture_head.hpp"
 
+#include "base/cache.hpp"
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 
@@ -54,21 +55,21 @@ std::optional<Size> read_size(Path const& picture)
 template <typename Value> std::optional<Value> remembered(Path const& picture, std::optional<Value> (&read)(Path const&))
 {
     struct Known {
-        std::uint64_t stamp = 0;
+        std::string state;
         std::optional<Value> value = {};
     };
     static std::mutex mutex; // of all_known
     static std::map<Path, Known> all_known;
 
-    auto const stamp = files::stamp(picture);
+    auto state = cache::state_of(picture);
     {
         std::lock_guard const lock(mutex);
-        if (auto const known = all_known.find(picture); known != all_known.end() && known->second.stamp == stamp)
+        if (auto const known = all_known.find(picture); known != all_known.end() && known->second.state == state)
             return known->second.value;
     }
     auto const value = read(picture);
     std::lock_guard const lock(mutex);
-    all_known[picture] = { stamp, value };
+    all_known[picture] = { std::move(state), value };
     return value;
 }
 

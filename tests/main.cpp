@@ -15,6 +15,7 @@ extern "C" char const* __lsan_default_suppressions() { return "leak:libfontconfi
 
 int main(int argument_count, char** arguments)
 {
+    setenv("FOLVANE_CACHE", "", 1); // each run finds out everything anew
     folvane::apart::start();
     // The window's toolkit takes over the author's locale. With this one every careless printf shows itself.
     std::setlocale(LC_NUMERIC, "de_DE.UTF-8");

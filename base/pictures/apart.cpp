@@ -1,5 +1,6 @@
 // Pictures are decoded beside the program: see base/apart.hpp.
 #include "base/apart.hpp"
+#include "base/photographs.hpp"
 #include "base/pictures/codecs.hpp"
 
 namespace folvane {
@@ -11,11 +12,21 @@ struct Shape {
     int channels, bits;
 };
 
-template <Result<Pixels> (*read)(std::string_view file)> Result<apart::Found> found(apart::Given const& given)
+Result<apart::Found> packed(Result<Pixels> read)
 {
-    auto pixels = TRY(read(given.front()));
+    auto pixels = TRY(std::move(read));
     Shape const shape { pixels.size, pixels.channels, pixels.bits };
     return apart::Found { std::string(apart::bytes_of(shape)), std::move(pixels.samples) };
+}
+
+template <Result<Pixels> (*read)(std::string_view file)> Result<apart::Found> found(apart::Given const& given) { return packed(read(given.front())); }
+
+Result<apart::Found> found_small(apart::Given const& given) { return packed(decode_small(given.front(), apart::value_of<std::uint32_t>(given[1]))); }
+
+Result<apart::Found> found_colour(apart::Given const& given)
+{
+    auto const has_colour = TRY(find_colour(given.front(), apart::value_of<int>(given[1])));
+    return apart::Found { std::string(apart::bytes_of(has_colour)) };
 }
 
 Result<apart::Found> found_whole(apart::Given const& given)
@@ -37,6 +48,17 @@ Result<void> check_whole(std::string_view file)
 {
     TRY(apart::run(found_whole, { file }));
     return {};
+}
+
+Result<Pixels> read_small_pixels(std::string_view file, std::uint32_t longest_side)
+{
+    return pixels_of(apart::run(found_small, { file, apart::bytes_of(longest_side) }));
+}
+
+Result<bool> has_colour(std::string_view file, int widest_grey)
+{
+    auto const found = TRY(apart::run(found_colour, { file, apart::bytes_of(widest_grey) }));
+    return apart::value_of<bool>(found.text);
 }
 
 Result<Pixels> read_pixels(std::string_view file) { return pixels_of(apart::run(found<decode>, { file })); }

@@ -8,6 +8,8 @@ namespace folvane {
 // What read_pixels and read_upright_pixels do beside the program.
 Result<Pixels> decode(std::string_view file);
 Result<Pixels> decode_upright(std::string_view file);
+Result<Pixels> decode_small(std::string_view file, std::uint32_t longest_side);
+Result<bool> find_colour(std::string_view file, int widest_grey);
 Result<void> check_data(std::string_view file); // for check_whole
 
 Result<PictureInfo> png_info(std::string_view file);
@@ -15,6 +17,8 @@ Result<Pixels> read_png(std::string_view file);
 Result<void> check_whole_png(std::string_view file);
 Result<PictureInfo> jpeg_info(std::string_view file);
 Result<Pixels> read_jpeg(std::string_view file);
+Result<Pixels> read_jpeg_for(std::uint32_t longer_side, std::string_view file); // at a half, a quarter or an eighth if that is enough
+Result<bool> find_colour_in_jpeg(std::string_view file, int widest_grey);
 Result<void> check_whole_jpeg(std::string_view file);
 Result<PictureInfo> gif_info(std::string_view file);
 Result<Pixels> read_gif(std::string_view file);
@@ -27,6 +31,8 @@ Result<Pixels> blank_pixels(PixelSize size, int channels, int bits);
 
 // How a camera held the picture, 1 when the EXIF data doesn't say.
 int exif_orientation(std::string_view exif);
+
+Result<std::string> write_png_within(std::size_t most_bytes, Pixels const& pixels, Packing packing); // fails when the file gets longer
 
 std::unexpected<Error> damaged_picture(std::string reason);
 

@@ -1,3 +1,5 @@
+#include "base/colour_profile.hpp"
+#include "base/photographs.hpp"
 #include "base/pictures/codecs.hpp"
 
 #include <cstdio> // jpeglib.h needs it
@@ -5,6 +7,7 @@
 #include <jerror.h>
 #include <jpeglib.h>
 
+#include <algorithm>
 #include <csetjmp>
 #include <cstdlib>
 #include <memory>
@@ -60,8 +63,8 @@ struct JpegFile {
     // Some programs leave out the last bytes, which hold nothing. What comes after the end in earnest is grey.
     bool is_cut_off() const
     {
-        constexpr JDIMENSION rows_at_once = 32;
-        return ended_at != complete && ended_at + rows_at_once < jpeg.image_height;
+        auto const rows_at_once = 32 / jpeg.scale_denom;
+        return ended_at != complete && ended_at + rows_at_once < jpeg.output_height;
     }
 
     static constexpr JDIMENSION complete = JPEG_MAX_DIMENSION + 1;
@@ -119,6 +122,59 @@ void turn_inks_into_rgb(std::uint8_t const* inks, std::uint8_t* rgb, std::size_t
     }
 }
 
+// The picture row by row, in grey or RGB.
+class JpegRows {
+public:
+    explicit JpegRows(std::string_view bytes)
+        : file_(bytes)
+    {
+    }
+
+    // Decoded at a half, a quarter or an eighth if the longer side still has this many pixels.
+    Result<void> start(std::uint32_t longer_side)
+    {
+        if (!file_.read_head())
+            return damaged_picture(file_.fault);
+        auto& jpeg = file_.jpeg;
+        TRY(check_pixel_count({ jpeg.image_width, jpeg.image_height }));
+        while (jpeg.scale_denom < 8 && std::max(jpeg.image_width, jpeg.image_height) / 2 / jpeg.scale_denom >= longer_side)
+            jpeg.scale_denom *= 2;
+        jpeg.out_color_space = has_inks() ? JCS_CMYK : channels() == 1 ? JCS_GRAYSCALE
+                                                                       : JCS_RGB;
+        if (!file_.guarded([&] { jpeg_start_decompress(&jpeg); }))
+            return damaged_picture(file_.fault);
+        inks_.resize(has_inks() ? std::size_t { jpeg.output_width } * 4 : 0);
+        return {};
+    }
+
+    PixelSize size() const { return { file_.jpeg.output_width, file_.jpeg.output_height }; }
+    int channels() const { return file_.jpeg.num_components == 1 ? 1 : 3; }
+    bool are_cut_off() const { return file_.is_cut_off(); }
+    std::string colour_profile() { return folvane::colour_profile(file_); }
+
+    Result<void> read(std::span<std::uint8_t> samples) // as many rows as there is room for
+    {
+        auto& jpeg = file_.jpeg;
+        auto const row_length = std::size_t { jpeg.output_width } * static_cast<std::size_t>(channels());
+        auto const read = file_.guarded([&] {
+            for (std::size_t at = 0; at < samples.size(); at += row_length) {
+                auto* row = samples.data() + at;
+                auto* target = has_inks() ? inks_.data() : row;
+                jpeg_read_scanlines(&jpeg, &target, 1);
+                if (has_inks())
+                    turn_inks_into_rgb(inks_.data(), row, jpeg.output_width, jpeg.saw_Adobe_marker);
+            }
+        });
+        return read ? Result<void>() : damaged_picture(file_.fault);
+    }
+
+private:
+    bool has_inks() const { return file_.jpeg.num_components == 4; }
+
+    JpegFile file_;
+    std::vector<std::uint8_t> inks_ = {};
+};
+
 }
 
 Result<PictureInfo> jpeg_info(std::string_view bytes)
@@ -137,35 +193,36 @@ Result<PictureInfo> jpeg_info(std::string_view bytes)
     };
 }
 
-Result<Pixels> read_jpeg(std::string_view bytes)
-{
-    JpegFile file(bytes);
-    if (!file.read_head())
-        return damaged_picture(file.fault);
-    auto& jpeg = file.jpeg;
-    auto has_inks = jpeg.num_components == 4;
-    auto channels = jpeg.num_components == 1 ? 1 : 3;
-    auto pixels = TRY(blank_pixels({ jpeg.image_width, jpeg.image_height }, channels, 8));
+Result<Pixels> read_jpeg(std::string_view bytes) { return read_jpeg_for(UINT32_MAX, bytes); }
 
-    std::vector<std::uint8_t> inks(has_inks ? std::size_t { jpeg.image_width } * 4 : 0);
-    auto row_length = std::size_t { jpeg.image_width } * static_cast<std::size_t>(channels);
-    auto decoded = file.guarded([&] {
-        jpeg.out_color_space = has_inks ? JCS_CMYK : channels == 1 ? JCS_GRAYSCALE
-                                                                   : JCS_RGB;
-        jpeg_start_decompress(&jpeg);
-        while (jpeg.output_scanline < jpeg.output_height) {
-            auto* row = pixels.samples.data() + jpeg.output_scanline * row_length;
-            auto* target = has_inks ? inks.data() : row;
-            jpeg_read_scanlines(&jpeg, &target, 1);
-            if (has_inks)
-                turn_inks_into_rgb(inks.data(), row, jpeg.image_width, jpeg.saw_Adobe_marker);
-        }
-    });
-    if (!decoded)
-        return damaged_picture(file.fault);
-    if (file.is_cut_off())
+Result<Pixels> read_jpeg_for(std::uint32_t longer_side, std::string_view bytes)
+{
+    JpegRows rows(bytes);
+    TRY(rows.start(longer_side));
+    auto pixels = TRY(blank_pixels(rows.size(), rows.channels(), 8));
+    TRY(rows.read(pixels.samples));
+    if (rows.are_cut_off())
         return damaged_picture("it ends too early");
     return pixels;
+}
+
+Result<bool> find_colour_in_jpeg(std::string_view bytes, int widest_grey)
+{
+    constexpr std::uint32_t enough_to_see = 400, rows_at_once = 16;
+    JpegRows rows(bytes);
+    TRY(rows.start(enough_to_see));
+    if (rows.channels() < 3)
+        return false;
+    auto const profile = rows.colour_profile();
+    auto const [width, height] = rows.size();
+    for (std::uint32_t row = 0; row < height; row += rows_at_once) {
+        auto band = TRY(blank_pixels({ width, std::min(height - row, rows_at_once) }, 3, 8));
+        TRY(rows.read(band.samples));
+        bring_to_srgb(band.samples, {}, profile);
+        if (has_colour(band, widest_grey))
+            return true;
+    }
+    return false;
 }
 
 // The marker that closes it stands behind the last of its data. Only a file without one has to be decoded.

@@ -1,4 +1,4 @@
-#include "base/pictures.hpp"
+#include "base/pictures/codecs.hpp"
 
 #include <png.h>
 
@@ -43,22 +43,29 @@ struct PngWriter {
 
     static void take(png_structp png, png_bytep bytes, std::size_t length)
     {
-        static_cast<PngWriter*>(png_get_io_ptr(png))->file.append(reinterpret_cast<char const*>(bytes), length);
+        auto& writer = *static_cast<PngWriter*>(png_get_io_ptr(png));
+        if (writer.file.size() + length > writer.most_bytes)
+            png_error(png, "The file gets too long.");
+        writer.file.append(reinterpret_cast<char const*>(bytes), length);
     }
 
     png_structp png;
     png_infop info;
+    std::size_t most_bytes = SIZE_MAX;
     std::string file = {}, fault = {};
 };
 
 }
 
-Result<std::string> write_png(Pixels const& pixels, Packing packing)
+Result<std::string> write_png(Pixels const& pixels, Packing packing) { return write_png_within(SIZE_MAX, pixels, packing); }
+
+Result<std::string> write_png_within(std::size_t most_bytes, Pixels const& pixels, Packing packing)
 {
     auto const row_length = std::size_t { pixels.size.width } * static_cast<std::size_t>(pixels.channels * pixels.bits / 8);
     if (pixels.samples.size() != row_length * pixels.size.height)
         return fail("The picture has not as many pixels as its size says.");
     PngWriter writer;
+    writer.most_bytes = most_bytes;
     if (!writer.write(pixels, packing, row_length))
         return fail(writer.fault);
     return std::move(writer.file);

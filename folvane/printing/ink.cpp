@@ -1,21 +1,21 @@
 #include "folvane/printing/ink.hpp"
 
+#include "base/cache.hpp"
 #include "base/files.hpp"
-#include "base/picture_room.hpp"
+#include "base/photographs.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/theme.hpp"
 
 #include <algorithm>
-#include <map>
-#include <mutex>
 
 namespace folvane::ink {
 
 namespace {
 
+constexpr int widest_grey = 8;
+
 bool is_colour(std::uint8_t red, std::uint8_t green, std::uint8_t blue)
 {
-    constexpr int widest_grey = 8;
     return std::max({ red, green, blue }) - std::min({ red, green, blue }) > widest_grey;
 }
 
@@ -31,36 +31,16 @@ bool names_a_colour(std::string_view drawing)
     return false;
 }
 
-bool inspect(files::Path const& picture)
-{
-    if (book_pictures::is_drawing(picture))
-        return names_a_colour(files::read_to_string(picture).value_or(""));
-    auto const file = files::read(picture).value_or("");
-    PictureRoom const room(file);
-    auto pixels = read_upright_pixels(file);
-    return pixels && carries_colour(to_8_bits(*std::move(pixels)));
-}
-
-struct Verdict {
-    std::uint64_t stamp = 0;
-    bool carries_colour = false;
-};
-std::mutex verdicts_mutex; // of verdicts
-std::map<files::Path, Verdict> verdicts;
-
-// The publish view asks every second, and decoding the photographs of a book takes longer than that.
+// Looking at the photographs of a book takes seconds, and the publish view asks every second.
 bool verdict_on(files::Path const& picture)
 {
-    auto const stamp = files::stamp(picture);
-    {
-        std::lock_guard const lock(verdicts_mutex);
-        if (auto const known = verdicts.find(picture); known != verdicts.end() && known->second.stamp == stamp)
-            return known->second.carries_colour;
-    }
-    auto const has_colour = inspect(picture);
-    std::lock_guard const lock(verdicts_mutex);
-    verdicts[picture] = { stamp, has_colour };
-    return has_colour;
+    constexpr std::string_view yes = "colour", no = "grey";
+    auto const verdict = cache::about(picture, "has colour, 1", [&] {
+        auto const file = files::read(picture).value_or("");
+        auto const found = book_pictures::is_drawing(picture) ? names_a_colour(file) : has_colour(file, widest_grey);
+        return cache::Answer { std::string(found.value_or(false) ? yes : no), found.has_value() };
+    });
+    return verdict == yes;
 }
 
 }
@@ -81,17 +61,7 @@ std::optional<Pixels> open_picture(std::filesystem::path const& picture)
     return pixels ? std::optional(to_8_bits(*std::move(pixels))) : std::nullopt;
 }
 
-bool carries_colour(Pixels const& pixels)
-{
-    if (pixels.channels < 3)
-        return false;
-    auto const& samples = pixels.samples;
-    for (std::size_t at = 0; at < samples.size(); at += static_cast<std::size_t>(pixels.channels)) {
-        if (is_colour(samples[at], samples[at + 1], samples[at + 2]))
-            return true;
-    }
-    return false;
-}
+bool carries_colour(Pixels const& pixels) { return has_colour(pixels, widest_grey); }
 
 bool book_has_colour(ir::Book const& book, std::filesystem::path const& book_folder)
 {

@@ -1,5 +1,6 @@
 #include "folvane/printing/picture_faults.hpp"
 
+#include "base/cache.hpp"
 #include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "base/fill.hpp"
@@ -9,8 +10,6 @@
 #include "folvane/shown_path.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 
-#include <map>
-#include <mutex>
 #include <set>
 
 namespace folvane::picture_faults {
@@ -52,26 +51,18 @@ Trouble trouble_of(std::string file)
     return { "is damaged" + reason, "Copy the file anew from where it came, or save it again." };
 }
 
-struct Verdict {
-    std::uint64_t stamp = 0;
-    Trouble trouble = {};
-};
-std::mutex verdicts_mutex; // of verdicts
-std::map<Path, Verdict> verdicts;
-
+// To look at the photographs of a book takes a second, and the publish view asks every second.
 Trouble known_trouble_of(Path const& picture)
 {
-    auto const stamp = files::stamp(picture);
-    {
-        std::lock_guard const lock(verdicts_mutex);
-        if (auto const known = verdicts.find(picture); known != verdicts.end() && known->second.stamp == stamp)
-            return known->second.trouble;
-    }
-    auto file = files::read(picture);
-    auto const trouble = file ? trouble_of(*std::move(file)) : Trouble {}; // a missing one is another finding
-    std::lock_guard const lock(verdicts_mutex);
-    verdicts[picture] = { stamp, trouble };
-    return trouble;
+    constexpr std::string_view between("\0", 1);
+    auto const text = cache::about(picture, "trouble, 1", [&] {
+        auto file = files::read(picture);
+        auto const trouble = file ? trouble_of(*std::move(file)) : Trouble {}; // a missing one is another finding
+        auto const parts = { trouble.words, trouble.hint, std::string(trouble.in_print_only ? "in print" : "") };
+        return cache::Answer { join(std::vector<std::string>(parts), between), file && trouble.words.empty() };
+    });
+    auto const parts = split(text, between);
+    return { std::string(parts[0]), std::string(parts[1]), !parts[2].empty() };
 }
 
 struct Place {
