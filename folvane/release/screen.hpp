@@ -28,12 +28,16 @@ struct Picture {
 // Each picture once, in the order of the sources. What is missing, lies on the web or is no picture is left out.
 std::vector<Picture> find_pictures(std::span<std::string const> sources, Path const& book_folder);
 
+// The copy of one picture as designs ask for it if they don't say otherwise. Nothing when the file is good as it is, and for
+// a drawing.
+std::optional<std::string> small_copy(Path const& picture);
+
 // The first page of a PDF as a PNG, for pages that show the picture itself. It is drawn again only when the file has changed.
 Result<std::string> drawn_pdf(Path const& pdf);
 
 // The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
-// as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They are made anew,
-// in ".screen" below the output folder.
+// as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They lie in ".screen"
+// below the output folder.
 std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder);
 
 }

@@ -1,9 +1,12 @@
 #include "folvane/release/screen.hpp"
 
-#include "base/colour_profile.hpp"
+#include "base/cache.hpp"
 #include "base/drawing.hpp"
 #include "base/files.hpp"
+#include "base/fill.hpp"
 #include "base/hash.hpp"
+#include "base/photographs.hpp"
+#include "base/picture_head.hpp"
 #include "base/picture_room.hpp"
 #include "base/svg.hpp"
 #include "folvane/printing/book_pictures.hpp"
@@ -57,51 +60,54 @@ Pixels cut_to_what_is_drawn(Pixels pixels)
     return cropped(pixels, left, top, { std::min(width, right + margin) - left, std::min(height, bottom + margin) - top });
 }
 
-PixelSize fitted(PixelSize size, std::uint32_t longest_side)
-{
-    auto const factor = std::min(1.0, static_cast<double>(longest_side) / std::max(size.width, size.height));
-    auto const scaled = [&](std::uint32_t side) { return static_cast<std::uint32_t>(std::max(1L, std::lround(side * factor))); };
-    return { scaled(size.width), scaled(size.height) };
-}
-
 // Few readers know WebP, none has inks, and some don't mind how the camera was held.
 bool is_beyond_ebooks(PictureInfo const& info)
 {
     return info.format == PictureFormat::WebP || (info.format == PictureFormat::Jpeg && info.channels == 4) || info.orientation != 1;
 }
 
-// Nothing when the file is good as it is, or can't be read.
-std::optional<Pixels> pixels_for_a_screen(std::string_view file, PictureInfo const& info, Settings const& settings)
+// Only those that are see-through can be cut, and need a page under them.
+Result<std::optional<Pixels>> laid_on_the_page(std::string_view file, Settings const& settings)
 {
-    auto const needs_a_copy = is_beyond_ebooks(info) || (settings.makes_copies && fitted(info.size, settings.longest_side) != info.size);
-    auto const has_alpha = settings.makes_copies && info.channels % 2 == 0 && info.format != PictureFormat::Jpeg;
-    if (!needs_a_copy && !has_alpha)
-        return {};
-    PictureRoom const room(info);
-    auto read = read_pixels(file);
-    auto const is_see_through = read && flatten::has_transparency(*read);
-    if (!read || (!needs_a_copy && !is_see_through))
-        return {};
-
-    bring_to_srgb(read->samples, { read->channels, read->bits }, info.colour_profile);
-    auto pixels = to_8_bits(*std::move(read));
-    if (is_see_through)
-        pixels = cut_to_what_is_drawn(std::move(pixels));
-    if (pixels.channels % 2 == 0)
-        pixels = flatten::flatten_onto(std::move(pixels), settings.page);
-    if (auto const size = fitted(pixels.size, settings.longest_side); settings.makes_copies && size != pixels.size)
-        pixels = resampled(pixels, size);
-    return upright(std::move(pixels), info.orientation);
+    auto pixels = to_8_bits(TRY(read_upright_pixels(file)));
+    if (!flatten::has_transparency(pixels))
+        return std::nullopt;
+    pixels = flatten::flatten_onto(cut_to_what_is_drawn(std::move(pixels)), settings.page);
+    auto const size = settings.makes_copies ? fitted(pixels.size, settings.longest_side) : pixels.size;
+    return size == pixels.size ? std::move(pixels) : resampled(pixels, size);
 }
 
-// So a flat diagram loses nothing, and only washes and photographs are compressed with loss.
-Result<std::string> lighter_file(Pixels const& pixels, int quality)
+// Nothing when the file is good as it is.
+Result<std::optional<Pixels>> pixels_for_a_screen(std::string_view file, PictureInfo const& info, Settings const& settings)
 {
-    auto png = TRY(write_png(pixels));
-    if (quality == 100)
-        return png;
-    auto jpeg = TRY(write_jpeg(pixels, quality));
-    return jpeg.size() < png.size() ? std::move(jpeg) : std::move(png);
+    auto const needs_a_copy = is_beyond_ebooks(info) || (settings.makes_copies && fitted(info.size, settings.longest_side) != info.size);
+    auto const may_be_see_through = info.channels % 2 == 0 && info.format != PictureFormat::Jpeg;
+    if (!needs_a_copy && !(may_be_see_through && settings.makes_copies))
+        return std::nullopt;
+    PictureRoom const room(info);
+    auto laid = may_be_see_through ? TRY(laid_on_the_page(file, settings)) : std::nullopt;
+    if (laid || !needs_a_copy)
+        return laid;
+    auto pixels = TRY(read_small_pixels(file, settings.makes_copies ? settings.longest_side : UINT32_MAX));
+    return pixels.channels % 2 == 0 ? flatten::flatten_onto(std::move(pixels), settings.page) : std::move(pixels);
+}
+
+Result<std::string> file_of(Pixels const& pixels, int quality) { return quality == 100 ? write_png(pixels) : write_lighter_file(pixels, quality); }
+
+// Converting the photographs of a book takes a minute, so each is converted once for the same settings.
+std::optional<std::string> copy_of(Path const& picture, Settings const& settings)
+{
+    auto const [red, green, blue] = settings.page;
+    auto const question = filled("for a screen, 1: {} {} {} {} {} {}", int { settings.makes_copies }, settings.longest_side, settings.quality, int { red }, int { green }, int { blue });
+    auto copy = cache::about(picture, question, [&] {
+        auto const file = files::read(picture);
+        auto const info = file ? picture_info(*file) : fail("");
+        auto const pixels = info ? pixels_for_a_screen(*file, *info, settings) : fail("");
+        auto bytes = !pixels ? fail("") : *pixels ? file_of(**pixels, settings.quality)
+                                                  : Result<std::string>("");
+        return cache::Answer { bytes.value_or(""), bytes.has_value() };
+    });
+    return copy.empty() ? std::nullopt : std::optional(std::move(copy));
 }
 
 Result<void> put_copy_in_its_place(Picture& picture, std::string_view bytes, PictureType type, Path const& output_folder)
@@ -114,11 +120,11 @@ Result<void> put_copy_in_its_place(Picture& picture, std::string_view bytes, Pic
     return {};
 }
 
-Result<void> put_copy_in_its_place(Picture& picture, Pixels const& pixels, int quality, Path const& output_folder)
+Result<void> put_picture_in_its_place(Picture& picture, std::string_view bytes, Path const& output_folder)
 {
-    auto const bytes = TRY(lighter_file(pixels, quality));
-    TRY(put_copy_in_its_place(picture, bytes, type_of(picture_format(bytes).value()), output_folder));
-    picture.size = pixels.size;
+    auto const info = TRY(picture_info(bytes));
+    TRY(put_copy_in_its_place(picture, bytes, type_of(info.format), output_folder));
+    picture.size = info.size;
     return {};
 }
 
@@ -136,22 +142,20 @@ Result<void> prepare_drawing(Picture& picture, std::string file, Settings const&
     auto const root = picture.type.extension == svg_type.extension ? svg::read(book_pictures::self_contained(file, picture.file, book_folder)) : fail("");
     if (root)
         return put_copy_in_its_place(picture, svg::write(*root), svg_type, output_folder);
-    return put_copy_in_its_place(picture, TRY(drawn(std::move(file), settings.longest_side, settings.page)), settings.quality, output_folder);
+    auto const pixels = TRY(drawn(std::move(file), settings.longest_side, settings.page));
+    return put_picture_in_its_place(picture, TRY(file_of(pixels, settings.quality)), output_folder);
 }
 
 void prepare(Picture& picture, Settings settings, Path const& book_folder, Path const& output_folder)
 {
-    auto file = files::read(picture.file).value_or("");
-    auto const info = picture_info(file);
-    if (!info) {
-        static_cast<void>(prepare_drawing(picture, std::move(file), settings, book_folder, output_folder));
+    picture.size = upright_size(picture.file);
+    if (!picture.size) {
+        static_cast<void>(prepare_drawing(picture, files::read(picture.file).value_or(""), settings, book_folder, output_folder));
         return;
     }
-    picture.size = upright(info->size, info->orientation);
-
     settings.makes_copies &= picture.file == picture.original; // else its author has prepared it
-    if (auto const pixels = pixels_for_a_screen(file, *info, settings))
-        static_cast<void>(put_copy_in_its_place(picture, *pixels, settings.quality, output_folder));
+    if (auto const copy = copy_of(picture.file, settings))
+        static_cast<void>(put_picture_in_its_place(picture, *copy, output_folder));
 }
 
 }
@@ -163,6 +167,8 @@ std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path 
     book_pictures::side_by_side(pictures.size(), [&](std::size_t i) { prepare(pictures[i], settings, book_folder, output_folder); });
     return pictures;
 }
+
+std::optional<std::string> small_copy(Path const& picture) { return copy_of(picture, settings_of(theme::defaults())); }
 
 Result<std::string> drawn_pdf(Path const& pdf)
 {

@@ -2,6 +2,8 @@
 #include "base/files.hpp"
 #include "base/xml.hpp"
 #include "base/zip.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 #include <set>
@@ -84,12 +86,28 @@ std::string write_docx_relationships(DocxWriter& writer)
     return relationships(all);
 }
 
+// An editor reads words. A book of photographs as cameras make them would go through no mail.
+std::map<std::filesystem::path, std::string> small_copies(std::span<ir::Section const> sections, std::filesystem::path const& book_root)
+{
+    auto const sources = book_pictures::sources_of(sections);
+    std::vector<std::pair<std::filesystem::path, std::optional<std::string>>> copies(sources.size());
+    book_pictures::side_by_side(sources.size(), [&](std::size_t i) {
+        if (auto const file = files::inside(book_root, sources[i]); file && files::is_file(*file))
+            copies[i] = { *file, screen::small_copy(*file) };
+    });
+    std::map<std::filesystem::path, std::string> found;
+    for (auto& [file, copy] : copies)
+        if (copy)
+            found.try_emplace(std::move(file), *std::move(copy));
+    return found;
+}
+
 }
 
 Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> sections, std::filesystem::path const& out_path,
     std::filesystem::path const& book_root, std::span<DocxQuery const> queries)
 {
-    DocxWriter writer { book_root };
+    DocxWriter writer { book_root, small_copies(sections, book_root) };
     writer.reference_words = reference_words(sections);
     auto body = write_docx_body(writer, sections, queries);
     std::vector<zip::Member> members {
@@ -103,8 +121,9 @@ Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> secti
     for (auto const& part : comment_parts_of(writer))
         members.push_back({ "word/" + part.name + ".xml", part.write(writer.comments) });
     for (auto const& media : writer.media) {
-        auto bytes = TRY(in_context("reading " + media.source.string(), files::read(media.source)));
-        members.push_back({ "word/" + media.name, std::move(bytes) });
+        auto const copy = writer.small_copies.find(media.source);
+        auto bytes = copy == writer.small_copies.end() ? in_context("reading " + media.source.string(), files::read(media.source)) : std::move(copy->second);
+        members.push_back({ "word/" + media.name, TRY(std::move(bytes)) });
     }
     auto const archive = TRY(zip::write(members));
     TRY(files::write_inside(book_root, out_path, archive));

@@ -55,8 +55,10 @@ std::string note_runs(DocxWriter& writer, ir::Note const& note, RunStyle const& 
 }
 
 // It becomes part of a member's name, and of an attribute.
-std::string extension_of(std::filesystem::path const& file)
+std::string extension_of(std::filesystem::path const& file, std::string const* copy)
 {
+    if (copy)
+        return picture_format(*copy) == PictureFormat::Png ? "png" : "jpg";
     auto const dotted = ascii_lower_case(file.extension().string());
     auto const is_plain = dotted.size() > 1 && dotted.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789", 1) == dotted.npos;
     return is_plain ? dotted.substr(1) : "png";
@@ -71,9 +73,12 @@ DocxMedia const* embedded(DocxWriter& writer, std::string const& source)
         return &*known;
 
     constexpr std::int64_t six_inches = 5'486'400;
-    auto const size = upright_size(*file);
+    auto const found = writer.small_copies.find(*file);
+    auto const* copy = found == writer.small_copies.end() ? nullptr : &found->second;
+    auto const info = copy ? picture_info(*copy) : fail("");
+    auto const size = info ? std::optional(info->size) : upright_size(*file);
     auto const shape = size && size->width > 0 ? static_cast<double>(size->height) / size->width : 0.75;
-    auto const name = "media/image" + std::to_string(writer.media.size() + 1) + "." + extension_of(*file);
+    auto const name = "media/image" + std::to_string(writer.media.size() + 1) + "." + extension_of(*file, copy);
     return &writer.media.emplace_back(*file, name, writer.take_relationship(), six_inches, static_cast<std::int64_t>(shape * six_inches));
 }
 

@@ -31,6 +31,7 @@ struct Hyperlink {
 
 struct DocxWriter {
     std::filesystem::path book_folder;
+    std::map<std::filesystem::path, std::string> small_copies = {}; // of pictures that are larger than a screen, or lie on their side
     std::vector<DocxMedia> media = {};
     std::vector<Hyperlink> hyperlinks = {};
     std::vector<ir::List const*> numbered_lists = {}; // each counts for itself

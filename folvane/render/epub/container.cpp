@@ -129,7 +129,8 @@ Result<std::string> archive_of(ir::Book const& book, Design const& design, Packa
         members.push_back({ "OEBPS/" + document.name, document.content });
     for (auto const& picture : package.pictures) {
         auto bytes = TRY(in_context("reading image " + picture.file.string(), files::read(picture.file)));
-        members.push_back({ "OEBPS/" + picture.name, std::move(bytes) });
+        auto const packing = picture_format(bytes) ? zip::Method::Stored : zip::Method::Deflated; // pixels are packed already
+        members.push_back({ "OEBPS/" + picture.name, std::move(bytes), packing });
     }
     members.push_back({ "OEBPS/content.opf", write_package_document(book.meta, package, modified) });
     members.push_back({ "OEBPS/nav.xhtml", write_nav_document(book, design, package.documents) });
