@@ -65,11 +65,12 @@ private:
 
 Result<Pictures::Raster> convert_raster(typst::Image const& picture, bool interpolate)
 {
-    auto info = TRY(picture_info(*picture.file));
+    auto const file = TRY(picture.file.read());
+    auto info = TRY(picture_info(*file));
     auto const orientation = info.orientation;
     if (info.format == PictureFormat::Jpeg && (info.channels == 4 || can_keep_profile(info)))
-        return Pictures::Raster { TRY(Image::from_jpeg(picture.file, interpolate)), orientation };
-    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(picture.file, std::move(info), interpolate)), orientation };
+        return Pictures::Raster { TRY(Image::from_jpeg(file, interpolate)), orientation };
+    return Pictures::Raster { Image::from_custom(std::make_shared<RasterSamples const>(file, std::move(info), interpolate)), orientation };
 }
 
 Result<Pictures::Raster> rasterized(drawing::Drawing const& svg, Size size, bool without_transparency)
@@ -86,8 +87,9 @@ Result<Pictures::Raster> rasterized(drawing::Drawing const& svg, Size size, bool
 // An SVG is drawn onto a page of the size it is laid out in, so that its hairlines are right. A PDF stays as it is.
 Result<SourcePdf> convert_drawing(typst::Image const& picture, Size size)
 {
-    if (picture.file->starts_with("%PDF"))
-        return SourcePdf::read(picture.file);
+    auto const file = TRY(picture.file.read());
+    if (file->starts_with("%PDF"))
+        return SourcePdf::read(file);
     return SourcePdf::read(std::make_shared<std::string const>(TRY(drawing::to_pdf(*picture.drawing, size))));
 }
 
@@ -137,7 +139,7 @@ Result<Pictures::Raster> Pictures::raster(typst::ImageItem const& picture)
     auto const& image = *picture.image;
     auto const size = image.drawing ? picture.size : Size {};
     auto const interpolate = picture.scaling == typst::Scaling::Smooth;
-    std::pair const key { DrawingKey { image.file.get(), size.width, size.height }, interpolate };
+    std::pair const key { DrawingKey { &image, size.width, size.height }, interpolate };
     auto known = rasters_.find(key);
     if (known == rasters_.end()) {
         auto made = image.drawing ? rasterized(*image.drawing, size, without_transparency_) : convert_raster(image, interpolate);

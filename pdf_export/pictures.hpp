@@ -38,7 +38,7 @@ public:
 private:
     using DrawingKey = std::tuple<void const*, double, double>;
     bool under_standard_, without_transparency_;
-    std::map<std::pair<DrawingKey, bool>, Result<Raster>> rasters_; // by file, size if it is a drawing, and smoothness
+    std::map<std::pair<DrawingKey, bool>, Result<Raster>> rasters_; // by picture, size if it is a drawing, and smoothness
     std::map<DrawingKey, Result<pdf_builder::interchange::embed::SourcePdf>> drawings_; // by drawing and size
     std::map<Hash128, typst::Span> first_spans_;
 };

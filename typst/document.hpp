@@ -5,6 +5,7 @@
 #include "base/geometry.hpp"
 #include "typst/font.hpp"
 #include "typst/paint.hpp"
+#include "typst/picture_file.hpp"
 
 #include <array>
 #include <chrono>
@@ -52,15 +53,16 @@ struct Segment {
 using Curve = std::vector<Segment>;
 
 struct Image { // one object for each file; base's codecs read size, pixels and profile from it
-    std::shared_ptr<std::string const> file;
+    PictureFile file;
     std::shared_ptr<drawing::Drawing const> drawing = {}; // when it is an SVG or a PDF: base/drawing.hpp, read once
 };
 
 enum class MarkKind {
     Element,
     Paragraph,
-    NextParagraph
-}; // the last directly follows another one: space may be opened before it
+    NextParagraph, // directly follows another one: space may be opened before it
+    OtherText // in a block: it is no paragraph of the page, but one ends before it
+};
 
 struct Mark {
     MarkKind kind;

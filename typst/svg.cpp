@@ -160,7 +160,10 @@ private:
 
     void draw(Point at, ImageItem const& item)
     {
-        auto const& file = *item.image->file;
+        auto const bytes = item.image->file.read(PictureFile::Use::Screen);
+        if (!bytes)
+            return draw_empty_frame(at, item.size);
+        auto const& file = **bytes;
         if (file.starts_with("%PDF"))
             return draw_pdf(at, item);
         // A drawing of the author is always a picture, never markup of this page: a script in it doesn't run.
@@ -172,6 +175,12 @@ private:
         draw_picture(at, item.size, info ? info->orientation : 1, types[static_cast<int>(*format)], file);
     }
 
+    void draw_empty_frame(Point at, Size size)
+    {
+        Color const grey { ColorSpace::Luma, { 0.6 } };
+        draw(at, ShapeItem { .shape = Rect { size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
+    }
+
     // No browser shows a PDF in a picture, so its page becomes pixels. Where it can't, a frame stands for it.
     void draw_pdf(Point at, ImageItem const& item)
     {
@@ -181,8 +190,7 @@ private:
         auto const pixels = item.image->drawing ? drawing::to_pixels(*item.image->drawing, size, std::nullopt) : fail("");
         if (auto const png = pixels ? write_png(*pixels, Packing::Quick) : fail(pixels.error()))
             return draw_picture(at, item.size, {}, "image/png", *png);
-        Color const grey { ColorSpace::Luma, { 0.6 } };
-        draw(at, ShapeItem { .shape = Rect { item.size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
+        draw_empty_frame(at, item.size);
     }
 
     // The orientation counts as in EXIF. Not every program minds it inside an SVG, so it is done here.

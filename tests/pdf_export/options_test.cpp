@@ -136,7 +136,7 @@ TEST(Standards, RefuseEachThingAtItsPlace)
         { archive(PdfALevel::A2b), [&] { page.add(shape(samples::red_to_blue(typst::gradient::Conic {}))); }, "7: PDF/A-2b error: conic gradients" },
         { archive(PdfALevel::A2b), [&] { page.add(smooth); }, "7: PDF/A-2b error: pictures may not be scaled smoothly" },
         { archive(PdfALevel::A2b), [&] { page.words("a", {}, restricted); }, "0: PDF/A-2b error: the licence of the font" },
-        { archive(PdfALevel::A2b), [&] { page.add(picture_of(*second_page.image->file, { 9, 9 }, { 7, 8 })); }, "7: PDF/A-2b error: embedding PDFs" },
+        { archive(PdfALevel::A2b), [&] { page.add(picture_of(*second_page.image->file.read().value(), { 9, 9 }, { 7, 8 })); }, "7: PDF/A-2b error: embedding PDFs" },
         { {}, [&] { page.add(second_page); }, "7: invalid page number for PDF file" },
     };
     for (auto const& [options, write, refusal] : cases) {

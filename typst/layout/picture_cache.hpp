@@ -4,13 +4,10 @@
 #include "base/result.hpp"
 #include "typst/document.hpp"
 
-#include <cstddef>
-#include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <mutex>
-#include <string>
-#include <unordered_map>
 
 namespace folvane::typst {
 
@@ -22,11 +19,11 @@ struct Picture {
 class PictureCache {
 public:
     // What an equal file gave, or what `read` gives. No lock is held meanwhile.
-    Result<Picture> picture(std::shared_ptr<std::string const> const& file, std::function<Result<Picture>()> const& read);
+    Result<Picture> picture(PictureFile const& file, std::function<Result<Picture>()> const& read);
 
 private:
     std::mutex lock_; // guards the map
-    std::unordered_multimap<std::uint64_t, Picture> pictures_ = {}; // by the hash of the file
+    std::map<Hash128, Picture> pictures_ = {}; // by the identity of the file
 };
 
 }

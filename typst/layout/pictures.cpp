@@ -19,17 +19,24 @@ template <typename T> Result<T> for_picture(std::string const& path, Result<T> r
     return result;
 }
 
-Result<Picture> read_picture(std::shared_ptr<std::string const> const& file, std::string const& path)
+Size printed_size(PixelSize upright, std::optional<double> dots_per_inch)
 {
-    if (!picture_format(*file)) {
-        auto drawing = TRY(for_picture(path, drawing::read(file)));
+    auto const points = 72 / dots_per_inch.value_or(72);
+    return { upright.width * points, upright.height * points };
+}
+
+Result<Picture> read_picture(PictureFile const& file, std::string const& path)
+{
+    if (auto const& head = file.head())
+        return Picture { std::make_shared<Image const>(Image { file }), printed_size(head->size, head->dots_per_inch) };
+    auto const bytes = TRY(for_picture(path, file.read()));
+    if (!picture_format(*bytes)) {
+        auto drawing = TRY(for_picture(path, drawing::read(bytes)));
         auto const size = drawing::size(*drawing);
         return Picture { std::make_shared<Image const>(Image { file, std::move(drawing) }), size };
     }
-    auto const info = TRY(for_picture(path, picture_info(*file)));
-    auto const points = 72 / info.dots_per_inch.value_or(72);
-    auto const [width, height] = upright(info.size, info.orientation);
-    return Picture { std::make_shared<Image const>(Image { file }), { width * points, height * points } };
+    auto const info = TRY(for_picture(path, picture_info(*bytes)));
+    return Picture { std::make_shared<Image const>(Image { file }), printed_size(upright(info.size, info.orientation), info.dots_per_inch) };
 }
 
 // The largest or smallest size of these proportions that lies in the room or covers it.
@@ -46,7 +53,7 @@ Size fitted(Size picture, Size room, element::Fit fit)
 
 Result<Picture> Pictures::read_anew(std::string const& path)
 {
-    auto const file = TRY(world_.file(path));
+    auto const file = TRY(world_.picture(path));
     return cache_.picture(file, [&] { return read_picture(file, path); });
 }
 

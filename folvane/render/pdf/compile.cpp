@@ -1,3 +1,4 @@
+#include "base/cache.hpp"
 #include "base/carried.hpp"
 #include "base/files.hpp"
 #include "base/hash.hpp"
@@ -5,6 +6,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/printing/book_pictures.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/pdf.hpp"
 
 #include <algorithm>
@@ -61,6 +63,15 @@ Result<Path> path_below(Path const& root, std::string_view name)
     return path;
 }
 
+Result<typst::PictureFile::Bytes> read_picture(Path const& path, PictureFormat format, typst::PictureFile::Use use)
+{
+    auto const is_photograph = format == PictureFormat::Jpeg; // of others the small copy may be cut
+    auto bytes = is_photograph && use == typst::PictureFile::Use::Screen ? screen::small_copy(path) : std::nullopt;
+    if (!bytes)
+        bytes = TRY(in_context("reading " + path.string(), files::read(path)));
+    return std::make_shared<std::string const>(*std::move(bytes));
+}
+
 // What the engine sees of a book: its source, its faces and the files below the root folder.
 class BookWorld : public typst::World {
 public:
@@ -86,6 +97,16 @@ public:
         auto bytes = TRY(read(name));
         std::lock_guard const lock(mutex_);
         return files_.try_emplace(std::string(name), std::move(bytes)).first->second;
+    }
+
+    // Of a photograph only the size is needed to set the book.
+    Result<typst::PictureFile> picture(std::string_view name) const override
+    {
+        auto const path = TRY(path_below(root_, name));
+        auto const head = picture_head(path);
+        if (!head)
+            return World::picture(name);
+        return typst::PictureFile(*head, siphash_128(cache::state_of(path)), [path, format = head->format](auto use) { return read_picture(path, format, use); });
     }
 
     std::optional<std::chrono::year_month_day> today(std::optional<std::int64_t> offset_seconds) const override
