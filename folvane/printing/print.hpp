@@ -30,6 +30,7 @@ using Path = std::filesystem::path;
 struct PrintOptions {
     render::pdfx::OutputIntent intent = render::pdfx::default_output_intent();
     double resolution = 300; // of drawings that become pixels
+    double finest_photograph = 0; // see printer::FileRules
     render::PdfxStandard standard = render::PdfxStandard::None;
 
     bool pdfx1a() const { return standard == render::PdfxStandard::X1a; } // all is in inks, no colour is managed

@@ -39,6 +39,12 @@ template <typename T> std::optional<T> value(TomlValue const& document, std::str
 
 template <typename T> void take(TomlValue const& document, std::string_view key, T& field) { field = value<T>(document, key).value_or(field); }
 
+std::optional<double> number(TomlValue const& document, std::string_view key)
+{
+    auto const whole = value<std::int64_t>(document, key);
+    return whole ? std::optional(static_cast<double>(*whole)) : value<double>(document, key);
+}
+
 std::optional<double> length(TomlValue const& document, std::string_view key) { return read_inches(value<std::string>(document, key).value_or("")); }
 
 template <typename Pair> std::optional<Pair> pair_of_lengths(TomlValue const& document, std::string_view first_key, std::string_view second_key)
@@ -79,9 +85,8 @@ Result<FileRules> read_file_rules(TomlValue const& document, std::string const& 
     take(document, "file.colour", file.colour);
     file.standard = value<std::string>(document, "file.standard");
     file.write = TRY(standard_called(value<std::string>(document, "file.write").value_or(std::string(standard_name(file.write))), id));
-    take(document, "file.resolution", file.resolution);
-    if (auto const whole = value<std::int64_t>(document, "file.resolution"))
-        file.resolution = static_cast<double>(*whole);
+    file.resolution = number(document, "file.resolution").value_or(file.resolution);
+    file.finest_photograph = number(document, "file.finest_photograph").value_or(file.finest_photograph);
     file.most_bytes = value<std::int64_t>(document, "file.most_bytes");
     file.prefer_bytes = value<std::int64_t>(document, "file.prefer_bytes");
     return file;

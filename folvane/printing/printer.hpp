@@ -27,6 +27,7 @@ struct FileRules {
     std::optional<std::string> standard = {}; // what the printer asks for, in its own words
     render::PdfxStandard write = render::PdfxStandard::X3; // what we write for it
     double resolution = 300; // pixels to the inch
+    double finest_photograph = 600; // likewise; what is finer on the page is scaled down, and 0 leaves all as they are
     std::optional<std::int64_t> most_bytes = {}, prefer_bytes = {};
 };
 

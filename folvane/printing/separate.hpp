@@ -21,7 +21,7 @@ using Path = std::filesystem::path;
 
 // — Black ink —
 
-// "NAME-grey.png", as see-through as the picture. Nothing for one that is stored as grey, and drawings keep their colours.
+// "NAME-grey.png", as see-through as the picture, or ".jpg" for a JPEG. Nothing for one that is stored as grey, and drawings keep their colours.
 Result<std::optional<Path>> grey_picture(Path const& picture, Path const& folder);
 Result<ir::Book> grey_copies(ir::Book const& book, Path const& book_folder, Path const& folder); // the book that shows them
 
@@ -30,7 +30,7 @@ Result<ir::Book> grey_copies(ir::Book const& book, Path const& book_folder, Path
 std::string_view carried_profile(); // our own, for the built-in condition
 Result<void> check_profile(std::string_view profile); // that it can be read, and is one of four inks
 
-// "NAME-inks.jpg", or "NAME-grey.png" for a picture without colour. Nothing for one that is in inks or plain grey already.
+// "NAME-inks.jpg", or a grey copy of a picture without colour. Nothing for one that is in inks or plain grey already.
 Result<std::optional<Path>> separate_picture(Path const& picture, Path const& folder, std::string_view profile, rasterise::Options const& print);
 
 // The steps of it.

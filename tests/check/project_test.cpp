@@ -115,6 +115,20 @@ TEST(CheckOfTheProject, WeighsTheEbookThatWasBuilt)
                     "out of every 70% sale: $0.00 against $0.35. Lighter pictures, or a higher price, changes which side of the line this book is on."));
 }
 
+TEST(CheckOfTheProject, WeighsThePrintFileForItsPrinter)
+{
+    CheckedBook const book;
+    auto const weighing = [&](std::uintmax_t megabytes, std::string const& printer) {
+        book.say("[cover]\nprinter = '" + printer + "'\n");
+        std::filesystem::resize_file(book.write("build/the-long-road.pdf", ""), megabytes * 1024 * 1024);
+        return book.findings();
+    };
+    constexpr auto file = "print: The print file “the-long-road.pdf” has ";
+    EXPECT_THAT(weighing(41, "kdp-paperback"), Contains(StartsWith("note " + (file + std::string("41 MB. Amazon KDP paperback advises staying below 40 MB. | ")))));
+    EXPECT_THAT(weighing(651, "kdp-paperback"), Contains(StartsWith("error " + (file + std::string("651 MB, and Amazon KDP paperback takes no more than 650 MB. | ")))));
+    EXPECT_THAT(weighing(651, "generic"), testing::Not(Contains(HasSubstr("print file"))));
+}
+
 TEST(CheckOfTheProject, HoldsTheCoverAgainstThePrinterThatTheProviderBrings)
 {
     CheckedBook const book;

@@ -131,6 +131,24 @@ TEST(PrintFile, OfBlackInkTakesNoOther)
     }
 }
 
+TEST(PrintFile, ScalesPhotographsThatAreFinerThanAPressCanShow)
+{
+    SKIP_WITHOUT("pdfimages");
+    auto photograph = filled_with({ 180, 120, 60 }, { 3000, 2000 });
+    for (std::size_t at = 0; at < photograph.samples.size(); ++at)
+        photograph.samples[at] = static_cast<std::uint8_t>(photograph.samples[at] + at * at % 13);
+    auto const jpeg = write_jpeg(photograph, 90).value();
+    auto const printed = [&](std::string const& design, std::string const& profile = "") {
+        Build const book("# One\n\n![](camera.jpg)\n\n![](inks.jpg)\n", "[theme]\n" + design);
+        book.write("camera.jpg", jpeg);
+        book.write("inks.jpg", write_cmyk_jpeg(Samples(3000 * 4, 9), { 3000, 1 }, 90).value());
+        return collapse_whitespace(output_of("pdfimages -list FILE | tail -n +3 | awk '{ print $4, $6, $9, $13 }'", book.as(x3, profile).value()));
+    };
+    EXPECT_EQ(printed(""), "1494 icc jpeg 450 3000 cmyk jpeg 904");
+    EXPECT_EQ(printed("", "file.finest_photograph = 0"), "3000 icc jpeg 904 3000 cmyk jpeg 904");
+    EXPECT_EQ(printed("page.ink = \"black\""), "1494 gray jpeg 450 3000 gray jpeg 904") << "a photograph stays a JPEG";
+}
+
 TEST(PrintFile, ShowsUnderAClearPictureWhatLiesThere)
 {
     SKIP_WITHOUT("pdftoppm");

@@ -25,7 +25,7 @@ std::string_view PrintOptions::ink_profile() const { return intent.profile ? *in
 Result<PrintOptions> options_from_profile(printer::PrinterProfile const& profile, Path const& book_folder)
 {
     auto const& named = profile.intent;
-    PrintOptions options { { named.identifier, named.registry, named.condition }, profile.file.resolution, profile.file.write };
+    PrintOptions options { { named.identifier, named.registry, named.condition }, profile.file.resolution, profile.file.finest_photograph, profile.file.write };
     if (named.profile) {
         auto const file = book_folder / *named.profile;
         options.intent.profile = TRY(in_context("reading the printing condition " + file.string(), read_condition(file)));

@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
+#include "folvane/printing/print/photographs.hpp"
 #include "folvane/printing/separate.hpp"
 #include "folvane/render/typst_gen.hpp"
 
@@ -118,7 +119,14 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
         return separate::separate_picture(picture, into, options.ink_profile(), print_on(ground));
     };
 
+    auto const rooms = rooms_for_pictures(edition.book, edition.design, book_folder);
+    auto const fine = [&](Path const& picture, Path const& into) {
+        auto const known = rooms.find(picture);
+        return known == rooms.end() ? Result<book_pictures::Copy>() : as_fine_as_printed(picture, into, known->second, options.finest_photograph);
+    };
+
     TRY(prepare(edition, book_folder, folder / ".whole", whole));
+    TRY(prepare(edition, book_folder, folder / ".fine", fine));
     if (theme::text(edition.design, "page.ink") == "black")
         TRY(prepare(edition, book_folder, folder / ".grey", separate::grey_picture));
     if (options.standard == render::PdfxStandard::None)

@@ -11,7 +11,7 @@ enum class Alpha {
     Kept
 };
 
-// Takes pixels of 8 bits. Only those that have alpha can keep it.
-Result<book_pictures::Copy> store_in_grey(Pixels const& pixels, Alpha alpha, book_pictures::Path const& picture, book_pictures::Path const& folder);
+// Takes pixels of 8 bits, and the format that they came in. Only those that have alpha can keep it.
+Result<book_pictures::Copy> store_in_grey(Pixels const& pixels, Alpha alpha, PictureFormat format, book_pictures::Path const& picture, book_pictures::Path const& folder);
 
 }

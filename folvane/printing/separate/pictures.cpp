@@ -58,7 +58,7 @@ Result<Copy> separate_drawing(Path const& picture, Path const& folder, std::stri
         return std::nullopt;
     auto const pixels = TRY(in_context("drawing " + picture.string() + " into pixels", rasterise_drawing(*std::move(file), print)));
     if (!ink::carries_colour(pixels))
-        return store_in_grey(pixels, Alpha::Dropped, picture, folder);
+        return store_in_grey(pixels, Alpha::Dropped, PictureFormat::Png, picture, folder);
     auto const jpeg = TRY(in_context("separating " + picture.string(), separate_lines(pixels, profile)));
     return book_pictures::store_copy(picture, folder, "-inks.jpg", jpeg);
 }
@@ -86,7 +86,7 @@ Result<Copy> separate_picture(Path const& picture, Path const& folder, std::stri
         return std::nullopt;
     if (ink::carries_colour(*pixels))
         return store_in_inks(*std::move(pixels), picture, folder, profile);
-    return store_in_grey(*pixels, Alpha::Dropped, picture, folder);
+    return store_in_grey(*pixels, Alpha::Dropped, picture_format(file).value(), picture, folder);
 }
 
 Result<std::string> separate_raster(Pixels pixels, std::string_view profile)

@@ -1,6 +1,7 @@
-// What the weight of the ebook that was built last takes from each sale.
+// What the files that were built last weigh: an ebook pays for it with each sale, and a printer takes only so much.
 #include "base/files.hpp"
 #include "folvane/printing/press.hpp"
+#include "folvane/printing/printer.hpp"
 #include "folvane/project/output_folder.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
@@ -10,8 +11,25 @@
 
 namespace folvane::check {
 
+static void check_print_file(Project const& project, ir::Metadata const& meta, Findings& found)
+{
+    auto const name = formats::built_file_name(meta.title, formats::Format::PrintFile);
+    auto const bytes = static_cast<std::int64_t>(files::size(project::output_folder(project) / name).value_or(0));
+    auto const profile = printer::load_printer_profile(project);
+    auto const megabytes = [](std::int64_t bytes) { return fixed_decimals(static_cast<double>(bytes) / (1024 * 1024), 0); };
+    auto const say = [&](Level level, std::string const& message) {
+        found.push_back({ .level = level, .where = "print", .message = message, .hint = "Pictures are almost always what the weight is.", .fix = "" });
+    };
+    if (profile.file.most_bytes && bytes > *profile.file.most_bytes)
+        say(Level::Error, filled("The print file “{}” has {} MB, and {} takes no more than {} MB.", name, megabytes(bytes), profile.name, megabytes(*profile.file.most_bytes)));
+    else if (profile.file.prefer_bytes && bytes > *profile.file.prefer_bytes)
+        say(Level::Note, filled("The print file “{}” has {} MB. {} advises staying below {} MB.", name, megabytes(bytes), profile.name, megabytes(*profile.file.prefer_bytes)));
+}
+
 void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found)
 {
+    check_print_file(project, meta, found);
+
     constexpr double usual_price = 4.99, delivery_worth_a_word = 0.15;
     auto const ebook = project::output_folder(project) / formats::built_file_name(meta.title, formats::Format::Ebook);
     auto const bytes = files::size(ebook);
