@@ -187,11 +187,14 @@ TEST_F(Landing, ChaptersThatTheEditorJoinedAreNamed)
 {
     write_four();
     send();
-    bring_in(retyped(opening + "\n" + replace_all(replace_all(gulls, "[^g]: Herring gulls.", ""), "[^g]", "") + "\n" + seals + ending.substr(ending.find('\n'))));
-    EXPECT_THAT(changes(), testing::IsEmpty());
-    auto const plan = get("/api/review/plan")["plan"];
-    EXPECT_EQ(plan["joined"], parse_json(R"([{ "chapter": "Ending", "to": "Interlude" }])").value()) << plan;
-    EXPECT_THAT(plan["conflicts"], testing::IsEmpty());
+    auto const without_title = opening + "\n" + replace_all(replace_all(gulls, "[^g]: Herring gulls.", ""), "[^g]", "") + "\n" + seals + ending.substr(ending.find('\n'));
+    for (auto const& copy : { retyped(without_title), saved_by_libreoffice(R"([{ "do": "cut", "at": "Ending" }])") }) {
+        bring_in(copy);
+        EXPECT_THAT(changes(), testing::IsEmpty());
+        auto const plan = get("/api/review/plan")["plan"];
+        EXPECT_EQ(plan["joined"], parse_json(R"([{ "chapter": "Ending", "to": "Interlude" }])").value()) << plan;
+        EXPECT_THAT(plan["conflicts"], testing::IsEmpty());
+    }
     post("/api/chapter/join", { { "path", "manuscript/4.md" } });
     EXPECT_THAT(get("/api/review/plan")["plan"]["joined"], testing::IsEmpty());
 }
