@@ -1,6 +1,6 @@
 // The history of a book. It is an ordinary git repository in the book folder, whose commits are the versions that the
 // author names. A version holds the bytes of all files as they are on disk, but for what the author's own lines in .gitignore
-// name: git's index and line ends play no part. Of a link it holds the name that it leads to, so nothing from outside the folder gets into a version.
+// name: git's index and line ends play no part. Of a file behind a git filter it holds what git has put there. Of a link it holds the name that it leads to, so nothing from outside the folder gets into a version.
 #pragma once
 
 #include "base/result.hpp"
@@ -71,6 +71,7 @@ void record_after_import(std::filesystem::path const& book_folder, std::string_v
 
 Result<std::optional<VersionEntry>> head_version(Repo const& repo); // the current one
 Result<std::string> resolve_version(Repo const& repo, std::string_view version); // its id
+Result<VersionEntry> version_entry(Repo const& repo, std::string_view version);
 Result<std::string> shared_version(Repo const& repo, std::string_view one, std::string_view other); // the latest that led to both
 
 // The current version and all that led to it, breadth first. Never fewer than one, if there is one.
@@ -106,7 +107,8 @@ Result<bool> has_unrecorded_writing(Repo const& repo); // looking stores nothing
 
 // Makes the folder hold the line's latest version: wholly, or not at all. Files that are the same there are not touched.
 // The caller keeps the program's own saves away meanwhile. The line must have a book where `book_folder` is.
-Result<void> switch_line_of_work(Repo const& repo, std::string_view line, std::filesystem::path const& book_folder);
+// Files that git keeps in another form stay as they are: those are given that the line has otherwise.
+Result<std::vector<std::filesystem::path>> switch_line_of_work(Repo const& repo, std::string_view line, std::filesystem::path const& book_folder);
 
 // ---- What the above is made of ----
 
@@ -115,7 +117,7 @@ enum class Objects {
     Forget
 }; // only the id is wanted
 Result<std::string> build_tree(Repo const& repo, std::filesystem::path const& root, std::vector<std::filesystem::path> const& files, Objects objects);
-Result<std::string> write_book_tree(Repo const& repo);
+Result<std::string> write_book_tree(Repo const& repo, Objects objects = Objects::Store);
 
 // The reference is "HEAD", or "refs/heads/" and the name of a line.
 Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents);

@@ -22,7 +22,8 @@ using Path = std::filesystem::path;
 Result<vcs::Repo> open_history(BookContext const& context);
 
 // Moves the book to a line of work, and forgets what the window knew of the old one. The caller holds `editing`.
-Result<void> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line);
+// Gives the files that only git can bring from there.
+Result<std::vector<Path>> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line);
 
 Result<Json> start_history(BookContext& context);
 Result<Json> allow_history(BookContext const& context, std::string_view folder);

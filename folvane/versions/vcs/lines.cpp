@@ -72,10 +72,9 @@ Result<bool> has_unrecorded_writing(Repo const& repo)
     auto const current = find_version(repo.repository.get(), "HEAD");
     if (!current)
         return true;
-    auto const files = TRY(book_files(repo.folder));
-    if (files.empty())
+    if (TRY(book_files(repo.folder)).empty())
         return false;
-    auto const tree = TRY(build_tree(repo, repo.folder, files, Objects::Forget));
+    auto const tree = TRY(write_book_tree(repo, Objects::Forget));
     return tree != id_text(*git_commit_tree_id(current->get()));
 }
 

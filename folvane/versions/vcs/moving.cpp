@@ -5,6 +5,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/file_changes.hpp"
+#include "folvane/versions/vcs/ignored.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
@@ -40,6 +41,41 @@ Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* ve
         return false;
     });
     return found;
+}
+
+// A line made before the book had its filter may lack the attributes, and those of a folder are not read: the short text that
+// stands for a large file is known by its start.
+bool stands_for_another(git_repository* repository, VersionFile const& file)
+{
+    constexpr std::uint64_t longest = 1024;
+    auto const size = size_of_file(repository, file.id);
+    return size && *size < longest && bytes_of_file(repository, file.id).value_or("").starts_with("version https://git-lfs.github.com/spec/");
+}
+
+// Takes out of both versions what only git can bring, and gives what differs of it.
+std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles& wanted)
+{
+    auto* repository = repo.repository.get();
+    auto filtered = Filtered::in(repo.folder);
+    if (auto const attributes = wanted.find(".gitattributes"); attributes != wanted.end())
+        filtered.add(bytes_of_file(repository, attributes->second.id).value_or(""));
+    std::vector<Path> left;
+    for (auto file = wanted.begin(); file != wanted.end();) {
+        auto const& [name, there] = *file;
+        auto const here = standing.find(name);
+        auto const differs = here == standing.end() || here->second != there;
+        if (!filtered.holds(name) && !(differs && stands_for_another(repository, there))) {
+            ++file;
+            continue;
+        }
+        if (differs)
+            left.push_back(name);
+        if (here != standing.end())
+            standing.erase(here);
+        file = wanted.erase(file);
+    }
+    std::erase_if(standing, [&](auto const& file) { return filtered.holds(file.first); });
+    return left;
 }
 
 bool holds_book(TreeFiles const& version_files, Path const& place)
@@ -191,10 +227,10 @@ private:
 
 }
 
-Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder)
+Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder)
 {
     if (current_line(repo) == line)
-        return {};
+        return std::vector<Path> {};
     TRY(check_nothing_is_unfinished(repo.repository.get()));
     if (TRY(has_unrecorded_writing(repo)))
         return unrecorded_writing(line);
@@ -211,12 +247,13 @@ Result<void> switch_line_of_work(Repo const& repo, std::string_view line, Path c
     // A folder without any files holds no unrecorded writing either, and gets all of them.
     std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first) && !files::is_link(repo.folder / file.first); });
 
+    auto left = take_filtered(repo, standing, wanted);
     Move move(repo, line, std::move(standing), std::move(wanted), *git_commit_tree_id(there.get()));
     if (auto const made = move.make(); !made) {
         static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));
         return fail(move.take_back(made.error(), id_text(*git_commit_id(here.get()))));
     }
-    return {};
+    return left;
 }
 
 }

@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/versions/vcs/ignored.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
@@ -144,10 +145,21 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
     return write_tree_node(store, top, objects);
 }
 
-Result<std::vector<Path>> files_to_record(Path const& folder)
+// The book's folder as a version holds it.
+Result<ReadFiles> read_book(Repo const& repo, git_odb* store, Objects objects, ReadFiles const& before = {})
 {
-    auto files = TRY(book_files(folder));
-    return files.empty() ? fail("there is nothing here to record") : Result<std::vector<Path>>(std::move(files));
+    auto names = TRY(book_files(repo.folder));
+    if (names.empty())
+        return fail("there is nothing here to record");
+    auto const filtered = Filtered::in(repo.folder);
+    std::erase_if(names, [&](Path const& name) { return filtered.holds(name); });
+    auto files = TRY(read_files(store, repo.folder, names, objects, before));
+    auto const current = filtered.holds_any() ? find_version(repo.repository.get(), "HEAD") : fail("");
+    if (current)
+        for (auto const& [name, file] : TRY(files_of_tree(repo.repository.get(), *git_commit_tree_id(current->get()))))
+            if (filtered.holds(name))
+                files.emplace(name, ReadFile { {}, file });
+    return files;
 }
 
 // ---- Who records ----
@@ -323,9 +335,11 @@ Result<std::string> build_tree(Repo const& repo, Path const& root, std::vector<P
     return id_text(TRY(write_tree(store.get(), read, objects)));
 }
 
-Result<std::string> write_book_tree(Repo const& repo)
+Result<std::string> write_book_tree(Repo const& repo, Objects objects)
 {
-    return build_tree(repo, repo.folder, TRY(files_to_record(repo.folder)), Objects::Store);
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const files = TRY(read_book(repo, store.get(), objects));
+    return id_text(TRY(write_tree(store.get(), files, objects)));
 }
 
 Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents)
@@ -360,12 +374,12 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
     if (trim(name).empty())
         return fail("a version needs a name, or there is no finding it again");
     auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const first = TRY(read_files(store.get(), repo.folder, TRY(files_to_record(repo.folder)), Objects::Store));
+    auto const first = TRY(read_book(repo, store.get(), Objects::Store));
 
     std::unique_lock<std::mutex> lock;
     if (editing)
         lock = std::unique_lock(*editing);
-    auto const files = TRY(read_files(store.get(), repo.folder, TRY(files_to_record(repo.folder)), Objects::Store, first));
+    auto const files = TRY(read_book(repo, store.get(), Objects::Store, first));
     auto const tree = id_text(TRY(write_tree(store.get(), files, Objects::Store)));
 
     std::vector<std::string> parents;

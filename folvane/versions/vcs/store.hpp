@@ -46,6 +46,7 @@ struct VersionFile {
 using TreeFiles = std::map<Path, VersionFile>;
 Result<TreeFiles> files_of_tree(git_repository* repository, git_oid const& tree);
 Result<VersionFile> read_file(Path const& file); // as a version would hold it; stores nothing
+Result<std::uint64_t> size_of_file(git_repository* repository, git_oid const& file);
 Result<std::string> bytes_of_file(git_repository* repository, git_oid const& file);
 
 // What stands at a place in a version; for the empty place, its whole tree.

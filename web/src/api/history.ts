@@ -107,7 +107,11 @@ export const allowHistory = (folder: string): Promise<Answer<unknown>> => post("
 export const saveVersion = (message: string): Promise<Answer<{ saved: true; short: string } | { saved: false; reason: string }>> =>
   post("/api/save", { message })
 
-export const switchLine = (branch: string): Promise<Answer<{ branch: string }>> => post("/api/switch", { branch })
+export interface NewPlace {
+  branch: string
+  left?: string[] // files that only git can bring from there
+}
+export const switchLine = (branch: string): Promise<Answer<NewPlace>> => post("/api/switch", { branch })
 
-export const startLine = (name: string, from: string, record: boolean): Promise<Answer<{ branch: string }>> =>
+export const startLine = (name: string, from: string, record: boolean): Promise<Answer<NewPlace>> =>
   post("/api/branch", { name, from, record })

@@ -24,6 +24,14 @@ std::string name_for_line(std::string_view wish)
     return name;
 }
 
+Json now_on(std::string_view line, std::vector<Path> const& left)
+{
+    Json answer { { "branch", line } };
+    for (auto const& name : left)
+        answer["left"].push_back(valid_utf8(name.generic_string()));
+    return answer;
+}
+
 Result<void> record_before_starting(vcs::Repo const& repo, std::string const& line, bool may_record)
 {
     if (!TRY(vcs::has_unrecorded_writing(repo)))
@@ -55,9 +63,9 @@ Result<vcs::Repo> open_history(BookContext const& context)
     return *std::move(repo);
 }
 
-Result<void> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line)
+Result<std::vector<Path>> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line)
 {
-    auto const moved = vcs::switch_line_of_work(repo, line, context.folder);
+    auto moved = vcs::switch_line_of_work(repo, line, context.folder);
     forget_loaded(context);
     // A fingerprint does not know a picture's bytes.
     context.pending->stop_all();
@@ -93,8 +101,8 @@ Result<Json> switch_line(BookContext& context, std::string_view branch)
 {
     std::lock_guard const lock(context.editing);
     auto const repo = TRY(open_history(context));
-    TRY(move_to_line(context, repo, trim(branch)));
-    return Json { { "branch", trim(branch) } };
+    auto const left = TRY(move_to_line(context, repo, trim(branch)));
+    return now_on(trim(branch), left);
 }
 
 Result<Json> start_line(BookContext& context, std::string_view name, std::optional<std::string> const& from, bool record)
@@ -111,11 +119,11 @@ Result<Json> start_line(BookContext& context, std::string_view name, std::option
 
     TRY(record_before_starting(repo, line, record));
     TRY(from && !from->empty() ? vcs::create_line_of_work(repo, line, *from) : vcs::create_line_of_work(repo, line));
-    if (auto const moved = move_to_line(context, repo, line); !moved) {
-        static_cast<void>(vcs::remove_line_of_work(repo, line)); // so that the name is free for the next try
-        return fail(moved.error());
-    }
-    return Json { { "branch", line } };
+    auto const moved = move_to_line(context, repo, line);
+    if (moved)
+        return now_on(line, *moved);
+    static_cast<void>(vcs::remove_line_of_work(repo, line)); // so that the name is free for the next try
+    return fail(moved.error());
 }
 
 }

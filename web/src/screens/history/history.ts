@@ -10,7 +10,7 @@ import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
 import { catchUp } from "../pass/copies.js"
 import { compare } from "./comparison.js"
-import { closeNewLineForms, offerToFork } from "./new-line.js"
+import { closeNewLineForms, offerToFork, whereTheBookIs } from "./new-line.js"
 import { readVersion } from "./reading.js"
 import { askAboutHistory, turnOnHistory } from "./turn-on.js"
 import { versionRow } from "./version-row.js"
@@ -125,7 +125,7 @@ function linesOfWork({ branch, branches }: KeptHistory): HTMLElement[] {
 async function goThere(line: string): Promise<unknown> {
   const answer = await moveTheBook(() => switchLine(line))
   if (answer && "value" in answer) {
-    toast(`You are now on ${answer.value.branch}.`)
+    toast(whereTheBookIs(answer.value), answer.value.left ? 9000 : undefined)
     void catchUp() // a copy that came back meanwhile has waited for its draft
   }
   await renderHistory()

@@ -1,5 +1,5 @@
 // The form in a version's row that starts a line of work there.
-import { startLine } from "../../api/history.js"
+import { startLine, type NewPlace } from "../../api/history.js"
 import { moveTheBook } from "../../chapter/rewriting.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
@@ -70,11 +70,14 @@ function askToFork(fork: Fork, name: string): HTMLInputElement {
   return field
 }
 
+export const whereTheBookIs = ({ branch, left }: NewPlace): string =>
+  `You are now on ${branch}.` + (left ? ` git keeps ${left.join(", ")} in another form. Only git can bring that, so it stays as it was.` : "")
+
 async function startThere({ from, unrecorded, again }: Fork, name: string): Promise<unknown> {
   const answer = await moveTheBook(() => startLine(name, from, unrecorded))
   if (answer && "value" in answer) {
     closeNewLineForms()
-    toast(`${unrecorded ? "Recorded what was here. " : ""}You are now on ${answer.value.branch}.`)
+    toast(`${unrecorded ? "Recorded what was here. " : ""}${whereTheBookIs(answer.value)}`)
   }
   await again()
   return answer
