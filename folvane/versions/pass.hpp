@@ -75,6 +75,7 @@ struct Pass {
     Texts signs_as = {}; // the names that the editor's copies carry, where the author calls the editor otherwise
     std::string answers_to = {}; // the version with the copy that the decisions are about
     std::vector<proposals::Answered> answered = {}; // what was taken of the copies before that one
+    std::string held = {}; // by the document when it was last written or read: see held_by
     bool operator==(Pass const&) const = default;
 };
 
@@ -99,6 +100,7 @@ Result<Texts> open_passes(vcs::Repo const& repo); // their slugs
 Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title);
 Result<Path> review_document_path(Path const& book_folder, std::string_view document); // refuses all but the name of a file there
 std::uint64_t file_modified_ms(Path const& file); // 0 when there is none
+std::string held_by(Path const& file); // told by its bytes; "" when there is none
 
 struct NotedStart {
     std::string line, version; // where the book stood when the pass went out
@@ -107,12 +109,16 @@ struct NotedDocument {
     std::string sent_at = {};
     std::uint64_t modified = 0; // as it was last written or read
     std::string waiting = {}; // the name of a copy that is to be read when the book is back on its draft
+    std::string refused = {}; // what a copy held that could not be read
 };
 Path note_path(vcs::Repo const& repo, std::string_view name);
 Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start);
 Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document);
 std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name);
 std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name);
+// Whether the document holds something that was neither written nor read yet. Its time says little: a program that brings it
+// from another machine gives it a new one, or an old one.
+bool holds_news(Path const& document, Pass const& record, NotedDocument const& noted);
 void remove_note(vcs::Repo const& repo, std::string_view name);
 
 // ---- Conversations and decisions. Each gives the record as it was saved. ----
@@ -131,6 +137,7 @@ Result<Pass> record_decisions(
 
 // ---- What the editor proposes ----
 
+bool is_open_elsewhere(vcs::Repo const& repo, Pass const& record); // its line of work has not come to this machine
 Result<std::string> version_that_went_out(vcs::Repo const& repo, Pass const& record); // every copy is one of it
 Result<std::string> draft_of(vcs::Repo const& repo, Pass const& record); // the line that the pass lands on
 

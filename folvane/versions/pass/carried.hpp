@@ -1,4 +1,4 @@
-// How a query travels in a document, and is known again when it comes back.
+// How a query travels in a document, and is known again when it comes back; and how a copy is known among the versions.
 #pragma once
 
 #include "folvane/import/typography.hpp"
@@ -7,6 +7,7 @@
 
 namespace folvane::pass {
 
+inline constexpr std::string_view copy_name_start = "Read in the "; // of the version that holds a copy
 inline constexpr std::string_view still_open = "Still open — "; // leads a question that the author has not answered
 
 // Without its turns. The page sends a note's words as they were typed; the document has them as they are printed.

@@ -3,6 +3,7 @@
 #include "base/scratch_folder.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
+#include "folvane/versions/pass/carried.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
 
 #include <algorithm>
@@ -118,6 +119,7 @@ Result<ReadInOutcome> read_in(
     auto const start = TRY(version_that_went_out(repo, records.front()));
     auto const sent = TRY(written_book::at_version(repo, project, start));
     auto const before = TRY(written_book::at_version(repo, project, tip));
+    records.front().held = held_by(path); // before it is read: a word processor may still be writing
     auto const document = TRY(read_copy(project.root, path, decisions));
     auto const line_up = copy::line_up(*sent, document);
     if (line_up.chapters.empty())
@@ -137,7 +139,7 @@ Result<ReadInOutcome> read_in(
 
     FileChanges changes(project.root);
     TRY(write_records(project.root, line_up, std::move(records), outcome, changes));
-    outcome.version = TRY(vcs::record_folder_onto(repo, line, "Read in the " + name + " pass", scratch.path())).id;
+    outcome.version = TRY(vcs::record_folder_onto(repo, line, std::string(copy_name_start) + name + " pass", scratch.path())).id;
     written_book::keep_version(project, outcome.version, theirs);
     changes.keep();
     // The answers are carried over to this copy now, or whenever they are next asked for.

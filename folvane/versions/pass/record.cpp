@@ -60,7 +60,7 @@ std::string record_text(Pass const& pass)
     auto text = line("name", pass.name) + line("editor", pass.editor) + line("about", pass.about) + line("document", pass.document);
     text += line("sent_at", pass.sent_at) + line("read_in", pass.read_in) + line("base", pass.base) + line("head", pass.head);
     text += line("taken", pass.taken) + line("left", pass.left) + line_if_filled("given_up", pass.given_up);
-    text += line_if_filled("draft", pass.draft) + line_if_filled("answers_to", pass.answers_to);
+    text += line_if_filled("draft", pass.draft) + line_if_filled("answers_to", pass.answers_to) + line_if_filled("held", pass.held);
     text += line("covered", pass.covered) + (pass.signs_as.empty() ? "" : line("signs_as", pass.signs_as)) + line_if_none("queries", pass.queries);
     if (!pass.decisions.empty())
         text += "\n[decisions]\n";
@@ -209,6 +209,7 @@ Result<Pass> read_record(Path const& file)
     pass.draft = in.text("draft");
     pass.signs_as = in.texts("signs_as");
     pass.answers_to = in.text("answers_to");
+    pass.held = in.text("held");
     for (auto const& table : in.list<TomlTable>("answered")) {
         Fields const place { table, fault };
         pass.answered.push_back({ .at = place.count("at"), .cut = place.count("cut"), .text = place.text("text") });

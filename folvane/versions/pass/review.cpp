@@ -1,6 +1,6 @@
 // A pass between two readings of its copy: what the editor proposes, and what the author has answered.
 #include "base/scratch_folder.hpp"
-#include "folvane/versions/pass.hpp"
+#include "folvane/versions/pass/carried.hpp"
 
 namespace folvane::pass {
 
@@ -24,11 +24,18 @@ Result<void> catch_up(
 
 }
 
+bool is_open_elsewhere(vcs::Repo const& repo, Pass const& record)
+{
+    return !record.draft.empty() && !record.landed && record.given_up.empty() && !vcs::has_line_of_work(repo, line_name(record.name));
+}
+
 Result<std::string> draft_of(vcs::Repo const& repo, Pass const& record)
 {
     auto const line = line_name(record.name);
     if (!vcs::has_line_of_work(repo, line))
-        return fail("there is no pass called " + record.name);
+        return fail(is_open_elsewhere(repo, record) ? "The editor’s copies of the " + record.name + " pass are not on this machine. Bring the line of work " + line
+                    + " here, or finish the pass where it was sent."
+                                                    : "there is no pass called " + record.name);
     if (auto const start = note_first_line(repo, record.name))
         return start->line;
     if (vcs::has_line_of_work(repo, record.draft))
@@ -45,8 +52,14 @@ Result<std::string> version_that_went_out(vcs::Repo const& repo, Pass const& rec
 {
     if (auto const start = note_first_line(repo, record.name))
         return start->version;
+    // It was sent on another machine. Its line begins with that version, and copies follow.
     auto const draft = TRY(draft_of(repo, record));
-    return vcs::shared_version(repo, draft, line_name(record.name));
+    auto first = TRY(vcs::version_entry(repo, line_name(record.name)));
+    while (first.parent && first.message.starts_with(copy_name_start))
+        first = TRY(vcs::version_entry(repo, *first.parent));
+    if (vcs::shared_version(repo, draft, first.id).value_or("") != first.id)
+        return fail("The " + record.name + " pass went out from a version that " + draft + " does not have on this machine. Bring the other machine’s versions here first, or finish the pass there.");
+    return first.id;
 }
 
 Result<AuthorsSide> side_of_author(project::Project const& project, vcs::Repo const& repo, std::string_view name)
@@ -71,10 +84,10 @@ Result<std::optional<Review>> review_of(project::Project const& project, vcs::Re
 {
     Review review { .record = std::move(record) };
     auto const tip = TRY(vcs::resolve_version(repo, line_name(review.record.name)));
-    auto const start = version_that_went_out(repo, review.record);
-    if (!start || *start == tip)
+    auto const start = TRY(version_that_went_out(repo, review.record));
+    if (start == tip)
         return std::nullopt;
-    review.sent = TRY(written_book::at_version(repo, project, *start));
+    review.sent = TRY(written_book::at_version(repo, project, start));
     review.copy = TRY(written_book::at_version(repo, project, tip));
     TRY(catch_up(project, repo, review.sent, review.copy, tip, review.record));
     review.steps = TRY(proposals::compare(review.sent, review.copy, { review.record.answered, review.record.decisions }));

@@ -2,6 +2,7 @@
 #include "folvane/versions/pass.hpp"
 
 #include "base/files.hpp"
+#include "base/hash.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/project/file_names.hpp"
@@ -66,8 +67,10 @@ Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, Noted
 Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDocument const& document)
 {
     Texts lines { document.sent_at, std::to_string(document.modified) };
-    if (!document.waiting.empty())
+    if (!document.waiting.empty() || !document.refused.empty())
         lines.push_back(document.waiting);
+    if (!document.refused.empty())
+        lines.push_back(document.refused);
     return in_context("noting the " + std::string(name) + " document", write_note(repo, name, 2, lines));
 }
 
@@ -88,7 +91,23 @@ std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view n
     auto const modified = read_unsigned(std::string_view(lines[3]).substr(has_sign ? 1 : 0));
     if (!modified)
         return std::nullopt;
-    return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "" };
+    return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "", lines.size() > 5 ? lines[5] : "" };
+}
+
+std::string held_by(Path const& file)
+{
+    auto const bytes = files::read(file);
+    return bytes ? hex_16(fnv1a_64(*bytes)) : "";
+}
+
+bool holds_news(Path const& document, Pass const& record, NotedDocument const& noted)
+{
+    auto const held = held_by(document);
+    if (held.empty() || held == noted.refused)
+        return false;
+    if (!record.held.empty())
+        return held != record.held;
+    return document_modified(document.parent_path().parent_path(), document.filename().string(), noted.modified); // an older record
 }
 
 void remove_note(vcs::Repo const& repo, std::string_view name)

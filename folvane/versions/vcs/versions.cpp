@@ -75,6 +75,12 @@ Result<std::string> resolve_version(Repo const& repo, std::string_view version)
     return id_text(*git_commit_id(commit.get()));
 }
 
+Result<VersionEntry> version_entry(Repo const& repo, std::string_view version)
+{
+    auto const commit = TRY(find_version(repo.repository.get(), version));
+    return version_of_commit(commit.get());
+}
+
 Result<std::vector<VersionEntry>> versions(Repo const& repo, std::uint64_t limit)
 {
     return breadth_first(repo.repository.get(), limit, [](git_commit const*) { return Result<bool>(true); });

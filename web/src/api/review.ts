@@ -112,6 +112,7 @@ export interface PassView {
   queries: Query[]
   unanswered: number
   landed?: Landing | null
+  elsewhere?: boolean // it is open on another machine, and its line of work has not come here
   documents?: ReviewDocument[] // newest first
   outstanding?: { chapter: string; open: number }[]
   adrift?: number

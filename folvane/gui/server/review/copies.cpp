@@ -65,10 +65,9 @@ Result<std::string> bytes_of_copy(std::string const& name, std::string_view data
 Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes)
 {
     auto const record = TRY(pass::load_pass(book.project.root, name));
-    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
     auto const wanted = book.project.root / "review" / document;
     auto const may_be_replaced = [&](Path const& file) {
-        auto const is_as_sent = record.read_in < record.sent_at && record.document == document && pass::file_modified_ms(file) == noted.modified;
+        auto const is_as_sent = record.read_in < record.sent_at && record.document == document && pass::held_by(file) == record.held;
         return !files::exists(file) || is_as_sent || files::read(file).value_or("") == bytes;
     };
     auto file = wanted;
@@ -180,20 +179,23 @@ Result<Json> catch_up_review(BookContext& context)
     auto const book = TRY(open_with_history(context));
     auto const title = TRY(project::read_metadata(book.project)).title;
     for (auto const& name : open) {
-        auto const noted = pass::read_note(book.repo, name);
-        if (!noted || draft_elsewhere(book, name).value_or(std::nullopt)) // nothing is lost by waiting
+        auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
+        if (draft_elsewhere(book, name).value_or(std::nullopt)) // nothing is lost by waiting
             continue;
         auto const record = TRY(pass::load_pass(book.project.root, name));
-        auto const& document = noted->waiting.empty() ? record.document : noted->waiting;
+        auto const& document = noted.waiting.empty() ? record.document : noted.waiting;
         auto const file = pass::review_document_path(book.project.root, document).value_or(pass::document_path(book.project.root, name, title));
-        auto const modified = pass::file_modified_ms(file); // before it is read: a word processor may still be writing
-        if (noted->waiting.empty() && (noted->modified == 0 || modified <= noted->modified))
+        if (noted.waiting.empty() && !pass::holds_news(file, record, noted))
             continue;
-        if (auto const outcome = pass::read_in(book.project, book.repo, file, name, {}))
+        pass::NotedDocument now { noted.sent_at, pass::file_modified_ms(file) };
+        auto const held = pass::held_by(file); // before it is read: a word processor may still be writing
+        if (auto const outcome = pass::read_in(book.project, book.repo, file, name, {})) {
             answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", name } });
-        else
+        } else {
             answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
-        TRY(pass::note_document(book.repo, name, { noted->sent_at, modified }));
+            now.refused = held;
+        }
+        TRY(pass::note_document(book.repo, name, now));
     }
     return answer;
 }

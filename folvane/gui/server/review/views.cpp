@@ -31,12 +31,12 @@ Json review_documents(Path const& book_folder)
 
 std::string_view open_pass_stage(Path const& book_folder, vcs::Repo const& repo, std::string_view name, pass::Pass const& record)
 {
-    auto const start = pass::note_first_line(repo, name);
-    if (auto const tip = vcs::resolve_version(repo, pass::line_name(name)); start && tip && *tip != start->version)
+    auto const start = pass::version_that_went_out(repo, record);
+    if (auto const tip = vcs::resolve_version(repo, pass::line_name(name)); tip && (!start || *tip != *start))
         return "read-in";
     auto const noted = pass::read_note(repo, name).value_or(pass::NotedDocument {});
-    auto const is_ours = pass::review_document_path(book_folder, record.document).has_value();
-    return is_ours && pass::document_modified(book_folder, record.document, noted.modified) ? "waiting" : "sent";
+    auto const document = pass::review_document_path(book_folder, record.document);
+    return document && pass::holds_news(*document, record, noted) ? "waiting" : "sent";
 }
 
 Result<Json> open_view(BookContext const& context, vcs::Repo const& repo, std::string_view name, pass::Pass const& record)
@@ -46,28 +46,29 @@ Result<Json> open_view(BookContext const& context, vcs::Repo const& repo, std::s
     auto outstanding = Json::array();
     for (auto const& [chapter, open] : tally.waiting_in)
         outstanding.push_back({ { "chapter", chapter }, { "open", open } });
-    auto const start = pass::note_first_line(repo, name);
+    auto const start = pass::version_that_went_out(repo, record), draft = pass::draft_of(repo, record);
     auto const noted = pass::read_note(repo, name).value_or(pass::NotedDocument {});
     auto const tip = vcs::resolve_version(repo, pass::line_name(name));
     return Json {
         { "adrift", tally.adrift.size() },
         { "answered", tally.answered },
-        { "base", start ? Json(start->version) : Json() },
+        { "base", start ? Json(*start) : Json() },
         { "branch", pass::line_name(name) },
         { "documents", review_documents(context.folder) },
         { "head", tip ? Json(*tip) : Json() },
-        { "onto", start ? Json(start->line) : Json() },
+        { "onto", draft ? Json(*draft) : Json() },
         { "outstanding", outstanding },
         { "sent_at", noted.sent_at.empty() ? record.sent_at : noted.sent_at },
         { "stage", open_pass_stage(context.folder, repo, name, record) },
     };
 }
 
-Json landed_view(pass::Pass const& record)
+Json closed_view(vcs::Repo const& repo, pass::Pass const& record)
 {
     return {
         { "base", record.base },
         { "document", record.document },
+        { "elsewhere", pass::is_open_elsewhere(repo, record) },
         { "head", record.head },
         { "landed", pass::landing_to_json(record.landed) },
         { "sent_at", record.sent_at },
@@ -113,7 +114,7 @@ Result<Json> get_pass(BookContext& context, std::string_view name)
         return fail("say which pass");
     auto const record = TRY(pass::load_pass(context.folder, name));
     auto const repo = TRY(open_history(context));
-    auto view = vcs::has_line_of_work(repo, pass::line_name(name)) ? TRY(open_view(context, repo, name, record)) : landed_view(record);
+    auto view = vcs::has_line_of_work(repo, pass::line_name(name)) ? TRY(open_view(context, repo, name, record)) : closed_view(repo, record);
     view.update({
         { "editor", record.editor },
         { "left", record.left },

@@ -71,10 +71,11 @@ function beforeLanding(page: PassPage): HTMLElement[] {
 }
 
 function footWords(page: PassPage): HTMLElement[] {
-  const { stage, unanswered, landed, documents = [] } = page.view
+  const { stage, unanswered, landed, elsewhere, documents = [] } = page.view
   const questions = unanswered && `${unanswered} question(s) still to answer.`
   const line = (words: string): HTMLElement[] => [h("p", {}, words)]
   if (stage === "read-in") return beforeLanding(page)
+  if (elsewhere) return line("This pass is open on another machine. The editor’s copies have not come to this one, so it can only be finished there.")
   if (stage === "landed") return line(listed([landed ? "This pass has landed." : "This pass was given up.", questions], " "))
   if (stage === "waiting" && documents[0]) return line(`${documents[0].name} has been touched. Folvane reads it whenever you come back to this window.`)
   return line(listed(["Out with them. Nothing has come back yet.", questions], " "))

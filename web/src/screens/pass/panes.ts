@@ -40,7 +40,7 @@ function comparison({ empty, delta }: Comparison): HTMLElement[] {
 }
 
 function changes(page: PassPage): HTMLElement[] {
-  const { stage, base, head, landed, documents = [] } = page.view
+  const { stage, base, head, landed, elsewhere, documents = [] } = page.view
   if (stage === "sent") {
     const how = "This is the document to send. When it comes back with their marks in it, put it back in the book's "
     return [explanation([how, h("code", {}, "review"), " folder and it can be read in from here."]), ...documents.map(document => documentRow(document, "written"))]
@@ -52,6 +52,7 @@ function changes(page: PassPage): HTMLElement[] {
     ]
   }
   if (base && head) return awaited("Reading what changed…", getDiff(base, head), comparison)
+  if (elsewhere) return [explanation("The editor’s copies have not come to this machine. They are versions on a line of work of their own: push it there, and fetch it here.")]
   if (stage === "landed" && !landed) return [explanation("This pass was given up, so there is nothing to show against.")]
   return [explanation("This pass landed before Folvane kept a record of what passes did, so there is nothing to show against.")]
 }

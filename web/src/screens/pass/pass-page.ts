@@ -93,7 +93,7 @@ function open(name: string, view: PassView, record?: PassRecord): PassPage {
     },
   }
   const [tabs, foot] = [makeTabs(page), makeFoot(page)]
-  head.append(pill(view.stage === "landed" && !view.landed ? "Given up" : stageLabel(view.stage)))
+  head.append(pill(view.elsewhere ? "Elsewhere" : view.stage === "landed" && !view.landed ? "Given up" : stageLabel(view.stage)))
   body.append(h("p", { class: "fv-why", dir: "auto" }, story(view, record)), tabs.element, pane)
   body.after(foot.element)
   return page
