@@ -1,6 +1,7 @@
 #include "folvane/import/sections.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
@@ -411,7 +412,7 @@ bool is_part_heading(std::string_view heading)
 
 std::optional<std::string> title_from_file_name(std::filesystem::path const& path)
 {
-    auto const stem = valid_utf8(path.stem().string());
+    auto const stem = composed_name(valid_utf8(path.stem().string()));
     auto name = std::string_view(stem);
     auto const drop = [&](std::string_view characters) { name.remove_prefix(std::min(name.find_first_not_of(characters), name.size())); };
     drop("0123456789");

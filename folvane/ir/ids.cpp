@@ -1,5 +1,6 @@
 #include "folvane/ir.hpp"
 
+#include "base/folded_name.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -20,6 +21,21 @@ void visit_names(Blocks& blocks, std::function<void(std::string&)> const& visit)
         if (auto* table = std::get_if<Table>(&block.kind); table && table->id)
             visit(*table->id);
     });
+}
+
+// A chapter from a Mac may write "é" as two characters where the link to it has one.
+void compose_names(std::span<std::span<Section> const> groups)
+{
+    auto const compose = [](std::string& name) { name = composed_name(name); };
+    for (auto const& group : groups)
+        for (auto& section : group) {
+            compose(section.id);
+            visit_names(section.blocks, compose);
+            visit_inlines(section.blocks, [&](Inline& run) {
+                if (auto* link = std::get_if<Link>(&run.kind); link && link->href.starts_with('#'))
+                    compose(link->href);
+            });
+        }
 }
 
 class Renamer {
@@ -99,6 +115,7 @@ private:
 
 void make_section_ids_unique(std::span<std::span<Section> const> groups)
 {
+    compose_names(groups);
     Renamer renamer(groups);
     for (std::size_t group = 0; group < groups.size(); ++group)
         renamer.rename(groups[group], group);

@@ -56,10 +56,10 @@ void leave_out_teasers(Sections& sections, Path const& member, std::set<Path> co
 }
 
 // A member book brings its manuscript and says how that is read. It has no generated pages of its own.
-Result<Sections> read_member(BoxSetEntry const& entry, Project const& member, std::set<Path> const& books)
+Result<Sections> read_member(BoxSetEntry const& entry, Project const& member, std::set<Path> const& books, Unreadable unreadable)
 {
     auto meta = TRY(read_metadata(member));
-    auto sections = TRY(read_manuscript(member));
+    auto sections = TRY(read_manuscript(member, unreadable));
     leave_out_teasers(sections, member.root, books);
     for (auto& section : sections) {
         auto find_from_set = [&](std::string& source) {
@@ -123,7 +123,7 @@ Sections take_shared_pages(std::vector<Sections>& members)
 
 }
 
-Result<Sections> read_member_books(Project const& set)
+Result<Sections> read_member_books(Project const& set, Unreadable unreadable)
 {
     auto const entries = box_set_books(set);
     std::vector<Project> projects;
@@ -134,7 +134,7 @@ Result<Sections> read_member_books(Project const& set)
     }
     std::vector<Sections> members;
     for (std::size_t i = 0; i < entries.size(); ++i)
-        members.push_back(TRY(read_member(entries[i], projects[i], books)));
+        members.push_back(TRY(read_member(entries[i], projects[i], books, unreadable)));
     members.push_back(take_shared_pages(members));
 
     std::vector<std::span<ir::Section>> const groups(members.begin(), members.end());

@@ -1,29 +1,34 @@
 #include "folvane/project/conflicted_copies.hpp"
 
-#include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/text.hpp"
+
+#include <algorithm>
 
 namespace folvane::project {
 
 std::optional<std::string> original_name(std::string_view copy)
 {
     // "chapter (Anna's conflicted copy 2026-12-01).md"
-    auto const open = copy.rfind(" ("), close = copy.rfind(')');
-    if (open != copy.npos && open > 0 && close != copy.npos && open < close && ascii_lower_case(copy.substr(open, close - open)).contains("conflicted copy"))
-        return std::string(copy.substr(0, open)) + std::string(copy.substr(close + 1));
+    auto const open = copy.rfind(" ("), close = copy.find(')', std::min(open, copy.size()));
+    auto const is_in_brackets = open != copy.npos && open > 0 && close != copy.npos && ascii_lower_case(copy.substr(open, close - open)).contains("conflicted copy");
     // "chapter.sync-conflict-20261201-101500-ABCDEFG.md"
     constexpr std::string_view mark = ".sync-conflict-";
-    auto const start = copy.find(mark);
-    if (start == copy.npos || start == 0)
-        return std::nullopt;
-    auto const end = copy.find('.', start + mark.size());
-    return std::string(copy.substr(0, start)) + (end == copy.npos ? "" : std::string(copy.substr(end)));
+    auto const start = copy.rfind(mark);
+    auto const is_behind_a_point = start != copy.npos && start > 0;
+    if (is_behind_a_point && (!is_in_brackets || start > open)) { // of a copy of a copy, the last mark
+        auto const end = copy.find('.', start + mark.size());
+        return std::string(copy.substr(0, start)) + (end == copy.npos ? "" : std::string(copy.substr(end)));
+    }
+    return is_in_brackets ? std::optional(std::string(copy.substr(0, open)) + std::string(copy.substr(close + 1))) : std::nullopt;
 }
 
 bool is_conflicted_copy(std::filesystem::path const& file)
 {
-    auto const original = original_name(file.filename().string());
-    return original && files::exists(file.parent_path() / *original);
+    for (auto original = original_name(file.filename().string()); original; original = original_name(*original))
+        if (find_named(file.parent_path(), *original))
+            return true;
+    return false;
 }
 
 std::string conflicted_name(std::string_view original, std::string_view date)

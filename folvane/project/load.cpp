@@ -1,6 +1,7 @@
 #include "folvane/project.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/hash.hpp"
 #include "folvane/import/typography.hpp"
 #include "folvane/project/book_file.hpp"
@@ -47,12 +48,12 @@ void add_front_matter(Project const& project, ir::Book& book, import::typography
 
 }
 
-Result<ir::Book> load_book(Project const& project)
+static Result<ir::Book> load(Project const& project, Unreadable unreadable)
 {
     auto meta = TRY(read_metadata(project));
     auto const typography = import::typography::settings(project.config);
     set_details_as_text(meta, typography);
-    auto sections = TRY(is_box_set(project) ? read_member_books(project) : read_manuscript(project));
+    auto sections = TRY(is_box_set(project) ? read_member_books(project, unreadable) : read_manuscript(project, unreadable));
     ir::Book book { .meta = std::move(meta), .sections = std::move(sections) };
     list_of_titles(project, book);
     add_front_matter(project, book, typography);
@@ -64,6 +65,9 @@ Result<ir::Book> load_book(Project const& project)
     ir::number_sections(book, { .at_book = !numbering || *numbering != "continuous", .at_part = chapter_number_restart_at_part(project) });
     return book;
 }
+
+Result<ir::Book> load_book(Project const& project) { return load(project, Unreadable::Refused); }
+Result<ir::Book> load_readable_book(Project const& project) { return load(project, Unreadable::Explained); }
 
 std::uint64_t fingerprint(ir::Book const& book, std::string_view theme_name, Design const& design)
 {
@@ -100,7 +104,7 @@ void absolute_picture_source(Path const& folder, std::string& source)
 {
     if (!ir::names_a_file(source) || Path(source).is_absolute())
         return;
-    auto picture = folder / source;
+    auto const picture = find_named(folder, source).value_or(folder / source);
     source = files::canonicalize(picture).value_or(picture).string();
 }
 

@@ -1,6 +1,8 @@
 #include "folvane/project/manuscript.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
+#include "base/percent.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
@@ -23,6 +25,19 @@ std::string extension_of(Path const& file)
     return extension.empty() ? extension : extension.substr(1);
 }
 
+}
+
+// The picture came from a system that writes its name otherwise.
+static void find_by_other_spelling(Path const& root, Path const& chapter, std::string& source)
+{
+    if (!ir::names_a_file(source) || Path(source).is_absolute() || files::exists(root / source))
+        return;
+    for (auto const& folder : { chapter.parent_path(), root })
+        for (auto const& name : { source, percent_decoded(source) })
+            if (auto const found = find_named(folder, name); found && files::is_file(*found)) {
+                source = files::canonicalize(*found).value_or(*found).string();
+                return;
+            }
 }
 
 bool is_markdown_file(Path const& file)
@@ -49,8 +64,11 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
 {
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
     auto sections = import::sections::classify(std::move(blocks), split_level(project), source, import::sections::title_from_file_name(file), neighbours);
-    if (project.picture_sources == PictureSources::Found)
+    if (project.picture_sources == PictureSources::Found) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
+        for (auto& section : sections)
+            ir::visit_pictures(section.blocks, [&](std::string& source) { find_by_other_spelling(project.root, file, source); });
+    }
     auto const typography = import::typography::settings(project.config);
     for (auto& section : sections)
         import::typography::apply_to_section(section, typography);
@@ -80,16 +98,18 @@ std::vector<Result<Sections>> read_manuscript_files(Project const& project, std:
     return read;
 }
 
-Result<Sections> read_manuscript(Project const& project)
+Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
 {
     auto const files = TRY(manuscript_files(project));
     auto read = read_manuscript_files(project, files);
 
     std::vector<std::span<ir::Section>> groups;
-    for (auto& sections : read) {
-        if (!sections)
-            return fail(std::move(sections).error());
-        groups.emplace_back(*sections);
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        if (!read[i] && unreadable == Unreadable::Refused)
+            return fail(std::move(read[i]).error());
+        if (!read[i])
+            read[i] = Sections { unreadable_section(project, files[i], read[i].error()) };
+        groups.emplace_back(*read[i]);
     }
     ir::make_section_ids_unique(groups);
 
@@ -102,7 +122,7 @@ Result<Sections> read_manuscript(Project const& project)
 Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder)
 {
     if (is_markdown_file(file)) {
-        auto text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
+        auto text = TRY(read_chapter_text(file));
         return import::markdown::read(text);
     }
     if (is_word_document(file)) {

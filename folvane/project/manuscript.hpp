@@ -3,6 +3,7 @@
 
 #include "folvane/import/sections.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/unreadable.hpp"
 
 #include <cstdint>
 #include <filesystem>
@@ -20,7 +21,7 @@ bool has_build_order(Project const& project); // the author put the files in an 
 // What a pattern such as "manuscript/**/*.md" finds below a folder, sorted. A refusal says where the pattern is at fault.
 Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern);
 
-Result<std::vector<ir::Section>> read_manuscript(Project const& project);
+Result<std::vector<ir::Section>> read_manuscript(Project const& project, Unreadable unreadable = Unreadable::Refused);
 // Each file by itself: its ids may be those of other files too. One that can't be read stops none of the others.
 std::vector<Result<std::vector<ir::Section>>> read_manuscript_files(Project const& project, std::vector<Path> const& files);
 Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // as if it were alone

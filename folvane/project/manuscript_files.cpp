@@ -167,6 +167,8 @@ std::vector<Path> in_order(Path const& root, std::vector<Path> listed, Texts con
         places.emplace(listed[at].filename().string(), at);
     for (std::size_t at = 0; at < listed.size(); ++at)
         places.emplace(folded_name(listed[at].lexically_relative(root).string()), at);
+    for (std::size_t at = 0; at < listed.size(); ++at)
+        places.emplace(folded_name(listed[at].filename().string()), at);
 
     std::vector<Path> ordered;
     std::vector<bool> is_placed(listed.size());

@@ -1,6 +1,7 @@
 #include "folvane/project/details.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
@@ -160,7 +161,7 @@ Result<Metadata> read_metadata(Project const& project)
         if (auto front = cover_front(project))
             meta.cover = front->string();
     if (meta.cover) {
-        auto cover = project.root / *meta.cover;
+        auto const cover = find_named(project.root, *meta.cover).value_or(project.root / *meta.cover);
         meta.cover = files::canonicalize(cover).value_or(cover).string();
     }
     if (!meta.uid) {

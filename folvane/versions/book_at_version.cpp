@@ -34,7 +34,7 @@ std::optional<std::string> cover_as_written(TomlTable const& config)
 Result<ir::Book> manuscript_of(project::Project const& project)
 {
     auto meta = TRY(project::read_metadata(project));
-    auto sections = TRY(project::read_manuscript(project));
+    auto sections = TRY(project::read_manuscript(project, project::Unreadable::Explained));
     return ir::Book { std::move(meta), std::move(sections) };
 }
 
@@ -59,7 +59,7 @@ Error without_folder(Error error, Path const& scratch)
 Result<ir::Book> book_as_it_stands(project::Project project, Reading reading)
 {
     project.picture_sources = project::PictureSources::AsWritten;
-    auto book = TRY(reading == Reading::WholeBook ? project::load_book(project) : manuscript_of(project));
+    auto book = TRY(reading == Reading::WholeBook ? project::load_readable_book(project) : manuscript_of(project));
     book.meta.cover = cover_as_written(project.config);
 
     for (auto& section : book.sections) {

@@ -45,7 +45,7 @@ Result<File> read_blocks(project::Project const& project, Path const& path)
         name_pictures_from(project.root, blocks);
         return File { std::move(name), std::nullopt, std::move(blocks) };
     }
-    auto text = TRY(in_context("reading " + path.string(), files::read_to_string(path)));
+    auto text = TRY(project::read_chapter_text(path));
     auto blocks = import::markdown::read(text);
     return File { std::move(name), std::move(text), std::move(blocks) };
 }

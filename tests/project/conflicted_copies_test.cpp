@@ -14,6 +14,8 @@ TEST(ConflictedCopies, AreKnownByTheirNames)
         { "storm (Anna's Conflicted Copy 2026-12-01 101500).md", "storm.md" },
         { "storm.sync-conflict-20261201-101500-ABCDEFG.md", "storm.md" },
         { "book.sync-conflict-20261201-101500-ABCDEFG.folvane", "book.folvane" },
+        { "storm (Ann's conflicted copy 1).sync-conflict-20261201-101500-ABCDEFG.md", "storm (Ann's conflicted copy 1).md" },
+        { "storm.sync-conflict-20261201-101500-ABCDEFG (conflicted copy 2).md", "storm.sync-conflict-20261201-101500-ABCDEFG.md" },
         { "storm (draft).md", "none" },
         { "conflicted copy.md", "none" },
     };

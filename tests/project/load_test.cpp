@@ -161,8 +161,8 @@ TEST_F(LoadedBook, ReadsEachFileInItsWay)
     EXPECT_EQ(outline("a"), "unsupported manuscript format doc (ROOT/a/4.doc)");
     folder.write("a/3.docx", "PK");
     EXPECT_EQ(outline("a"), "reading ROOT/a/3.docx: not a .docx archive: Not a zip archive");
-    folder.write("a/2.txt", "\xFF");
-    EXPECT_EQ(outline("a"), "reading ROOT/a/2.txt: stream did not contain valid UTF-8") << "the first file at fault";
+    folder.write("a/2.txt", "\xFFt");
+    EXPECT_EQ(outline("a"), "reading ROOT/a/2.txt: Line 1 is no UTF-8 text. Save the file as UTF-8 in the program that wrote it.") << "the first file at fault";
 }
 
 }

@@ -94,7 +94,7 @@ Result<BookWithFiles> current_book_with_files(BookContext& context, project::Pro
     auto const manuscript = TRY(files_of(project));
     auto inputs = inputs_of(project, manuscript, context.loaded.awaited);
     if (!context.loaded.book || inputs != context.loaded.inputs) {
-        context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_book(project)));
+        context.loaded.book = std::make_shared<ir::Book const>(TRY(project::load_readable_book(project)));
         std::erase_if(inputs, [&](BookInput const& input) { return std::ranges::find(context.loaded.awaited, std::filesystem::path(input.path)) != context.loaded.awaited.end(); });
         context.loaded.awaited = places_of_missing_pictures(manuscript, *context.loaded.book);
         for (auto const& place : context.loaded.awaited)

@@ -1,6 +1,7 @@
 #include "folvane/gui/server/order.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <nlohmann/json.hpp>
 #include <ranges>
+#include <set>
 
 namespace folvane::gui::server {
 
@@ -31,9 +33,10 @@ Result<Json> edit_order(BookContext& context, std::string_view table, std::vecto
 // order only with a chapter that was taken out.
 void keep_missing(std::vector<std::string>& order, project::Project const& project, std::vector<std::string> const& known)
 {
-    auto const is_known = [&](std::string const& entry) {
-        return std::ranges::any_of(known, [&](std::string const& file) { return file == entry || std::filesystem::path(file).filename() == entry; });
-    };
+    std::set<std::string> names; // and their spellings on other systems
+    for (auto const& file : known)
+        names.insert({ folded_name(file), folded_name(std::filesystem::path(file).filename().string()) });
+    auto const is_known = [&](std::string const& entry) { return names.contains(folded_name(entry)); };
     auto const was_taken_out = [&](std::string const& entry) { return files::exists(project.root / "removed" / std::filesystem::path(entry).filename()); };
     auto const* build = toml_member<TomlTable>(project.config, "build");
     auto const* old_order = build ? toml_member<TomlArray>(*build, "order") : nullptr;

@@ -3,7 +3,7 @@
 #include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/hash.hpp"
-#include "folvane/project.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/render/list_faces.hpp"
 #include "typst/svg.hpp"
 
@@ -139,7 +139,7 @@ void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypese
 {
     auto const turn = pending->next_turn();
     auto const faces = render::list_faces(project.root);
-    auto book = project::load_book(project);
+    auto book = project::load_readable_book(project);
     auto design = project::load_design(project);
     if (!book || !design)
         return;

@@ -44,6 +44,17 @@ std::string guesses_where(auto const& holds)
     return join(keys, ", ");
 }
 
+// A merge that two machines' texts were left in. A line of its own begins each place.
+std::vector<std::string> lines_with_conflict_marks(Path const& file)
+{
+    std::vector<std::string> numbers;
+    auto const text = files::read(file).value_or("");
+    for (std::size_t number = 0; auto const line : lines_of(text))
+        if (++number; line.starts_with("<<<<<<< "))
+            numbers.push_back(std::to_string(number));
+    return text.contains("\n>>>>>>> ") ? numbers : std::vector<std::string> {};
+}
+
 std::string hint_for_unknown(std::string const& key)
 {
     if (std::ranges::find(typography_keys, key) != std::end(typography_keys))
@@ -67,6 +78,13 @@ void check_manuscript_patterns(Project const& project, Findings& found)
             filled("{} and {} were written on two machines at once. Only the second is in the book.", shown_path(project.root, copy),
                 project::original_name(copy.filename().string()).value_or("")),
             "Compare the two, take over what is missing, and throw the copy away." });
+    for (auto const& file : project::manuscript_files(project).value_or(std::vector<Path> {}))
+        if (auto const lines = project::is_markdown_file(file) ? lines_with_conflict_marks(file) : std::vector<std::string> {}; !lines.empty()) {
+            auto const name = shown_path(project.root, file);
+            found.push_back({ Level::Error, "manuscript",
+                filled("{} has the marks of an unfinished merge in {} {}, and the words of both machines.", name, lines.size() == 1 ? "line" : "lines", join(lines, ", ")),
+                "Keep what is right of each place, and take out the lines that begin with <<<<<<<, ======= and >>>>>>>.", name });
+        }
 }
 
 void check_import_settings(Project const& project, Findings& found)

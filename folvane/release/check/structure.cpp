@@ -1,5 +1,6 @@
 // The shape of the book, as its manuscript was split into sections.
 #include "base/unicode.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/walks.hpp"
 #include "folvane/release/check/words.hpp"
@@ -69,6 +70,13 @@ void find_short_chapters(Sections sections, Findings& found)
             "Often a heading that was meant to be body text.", first_source });
 }
 
+void find_unreadable_files(Sections sections, Findings& found)
+{
+    for (auto const& section : sections)
+        if (project::is_unreadable(section))
+            found.push_back({ Level::Error, section.id, join(paragraph_texts(section.blocks), " "), "No book can be made until it is mended.", section.source, {}, "" });
+}
+
 // The reader takes it for text, or all behind it would be lost. Its hyphens have become a dash, as everywhere.
 void find_open_comments(Sections sections, Findings& found)
 {
@@ -94,6 +102,7 @@ void check_structure(ir::Book const& book, Findings& found)
     if (std::ranges::none_of(book.sections, is_chapter))
         found.push_back({ Level::Warn, "structure", "No chapters were detected.",
             "Chapters split on level-1 headings; set build.split_level if your manuscript uses a different level." });
+    find_unreadable_files(book.sections, found);
     find_empty_sections(book.sections, found);
     find_open_comments(book.sections, found);
     find_shared_titles(book.sections, found);

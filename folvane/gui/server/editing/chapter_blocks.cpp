@@ -9,6 +9,7 @@
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/conflicted_copies.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/render/markdown.hpp"
 
 #include <algorithm>
@@ -121,7 +122,10 @@ Result<Json> get_blocks(BookContext& context, std::string_view path)
     auto const file = TRY(manuscript_path(context, path));
     if (!is_text_manuscript(file))
         return Json { { "blocks", Json::array() }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
-    auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
+    auto const read = project::read_chapter_text(file);
+    if (!read && files::is_file(file))
+        return Json { { "blocks", Json::array() }, { "editable", false }, { "path", path }, { "reason", "This chapter can’t be read. " + read.error().causes.back() } };
+    auto const text = TRY(read);
     return Json {
         { "blocks", ir::blocks_to_value(import::markdown::read(text)) },
         { "editable", true },
@@ -134,6 +138,8 @@ Result<Json> save_blocks(BookContext& context, std::string_view path, Json const
 {
     std::lock_guard const lock(context.editing);
     auto const file = TRY(text_manuscript_path(context, path));
+    if (!revision) // it never was in the editor
+        TRY(project::read_chapter_text(file));
     return save_into(context, file, path, blocks, revision.value_or(""));
 }
 
@@ -168,6 +174,7 @@ Result<Json> save_file(BookContext& context, std::string_view path, std::optiona
         return fail("There is no text to write into " + std::string(path) + ".");
     std::lock_guard const lock(context.editing);
     auto const file = TRY(text_manuscript_path(context, path));
+    TRY(project::read_chapter_text(file)); // one that can't be read may hold more than was sent
     TRY(in_context("writing " + file.string(), files::write(file, *content)));
     forget_loaded(context);
     return Json { { "bytes", content->size() }, { "saved", path } };

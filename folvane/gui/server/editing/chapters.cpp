@@ -47,7 +47,7 @@ Result<std::string> read_chapter(Path const& file)
 {
     if (!is_text_manuscript(file))
         return fail("only text manuscripts can be edited here");
-    return in_context("reading " + file.string(), files::read_to_string(file));
+    return project::read_chapter_text(file);
 }
 
 std::string_view leading_digits(std::string_view name) { return name.substr(0, name.find_first_not_of("0123456789")); }

@@ -4,6 +4,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/project/manuscript.hpp"
+#include "folvane/project/unreadable.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -36,7 +37,7 @@ Result<Json> get_file(BookContext& context, std::string_view path)
     auto const file = TRY(manuscript_path(context, path));
     if (!is_text_manuscript(file))
         return Json { { "content", "" }, { "editable", false }, { "path", path }, { "reason", dotted_extension(file) + " is imported, not edited here" } };
-    auto const text = TRY(in_context("reading " + file.string(), files::read_to_string(file)));
+    auto const text = TRY(project::read_chapter_text(file));
     return Json { { "content", text }, { "editable", true }, { "path", path } };
 }
 

@@ -1,6 +1,7 @@
 #include "base/pictures.hpp"
 #include "base/base64.hpp"
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
@@ -103,9 +104,10 @@ Result<Path> create_picture(Path const& folder, Path const& name, std::string_vi
 Result<Picture> get_media(BookContext& context, std::string_view path)
 {
     auto const root = files::canonicalize(context.folder).value_or(context.folder);
-    auto file = files::canonicalize(root / path);
-    if (!file)
-        file = files::canonicalize(root / percent_decoded(path)); // as other programs write it
+    auto found = find_named(root, path);
+    if (!found)
+        found = find_named(root, percent_decoded(path)); // as other programs write it
+    auto const file = files::canonicalize(found.value_or(root / path));
     if (!file)
         return fail("there is no " + std::string(path) + " in this book");
     if (!files::inside(root, *file))

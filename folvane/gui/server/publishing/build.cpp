@@ -1,6 +1,7 @@
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/publishing/built_files.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/release/exports.hpp"
 #include "folvane/shown_path.hpp"
 
@@ -26,6 +27,7 @@ Result<Json> build_book(BookContext& context, std::vector<std::string> const& as
     auto const project = TRY(open_project(context));
     auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
+    TRY(project::check_all_are_readable(*book));
     if (store && !known_stores(project).contains(*store))
         return fail("This book knows no store called " + *store + ".");
 

@@ -11,6 +11,7 @@
 #include "folvane/printing/print.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/output_folder.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/release/build_records.hpp"
 #include "folvane/shown_path.hpp"
 
@@ -100,6 +101,7 @@ Result<Json> measure_cover(CoverBook const& subject)
 Result<Json> make_cover(BookContext& context, CoverBook const& subject)
 {
     auto const& project = subject.project;
+    TRY(project::check_all_are_readable(*subject.book)); // its pages make the spine
     auto const sheet = TRY(subject.sheet());
     auto const file = TRY(project::output_file(project, formats::built_file_name(subject.book->meta.title, formats::Format::Cover)));
     TRY(cover::cover_wraparound(sheet, subject.book->meta, subject.design, file, project.root));
