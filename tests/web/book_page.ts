@@ -34,7 +34,7 @@ export interface Opening {
   files?: Files
   copyOf?: string // a book to begin with
   context?: BrowserContextOptions
-  prepare?: (page: Page) => Promise<unknown> // before the page is loaded
+  prepare?: (page: Page, folder: string) => Promise<unknown> // before the page is loaded
 }
 
 export async function serveBook(t: TestContext, { files = {}, copyOf }: Opening): Promise<{ folder: string; address: string }> {
@@ -65,7 +65,7 @@ export async function openBook(t: TestContext, opening: Opening): Promise<BookPa
     await context.close()
     if (faults.length) throw new Error(`The page's script failed:\n${faults.join("\n")}`)
   })
-  await opening.prepare?.(page)
+  await opening.prepare?.(page, folder)
   await page.goto(address)
   await page.waitForSelector("#tab-outline .fv-item[aria-current=true]") // the first chapter is open
   return { folder, address, page }

@@ -3,9 +3,11 @@ import assert from "node:assert/strict"
 import { renameSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import type { Page } from "playwright-core"
+import { writeFiles } from "./book_files.js"
 import { openBook, type BookPage } from "./book_page.js"
 import { ownClock, withTheClockStopped } from "./clock.js"
-import { chapter, goToEndOf, onDisk, storm, textOf, toastShown, twoChapters, waitForState } from "./storm_book.js"
+import { chapter, goToEndOf, morning, onDisk, storm, textOf, toastShown, twoChapters, waitForState } from "./storm_book.js"
 
 function replaceOnDisk({ folder }: BookPage, text: string): void {
   writeFileSync(join(folder, "next.tmp"), text)
@@ -87,4 +89,13 @@ test("the page never takes its own writes for somebody else's", async t => {
   await page.waitForTimeout(1000)
   assert.equal(await page.locator(".fv-conflict").count(), 0)
   assert.doesNotMatch((await toastShown(page)) ?? "", /disk/)
+})
+
+test("a window that opens before its chapters have arrived fills as they come", async t => {
+  const arriving = async (page: Page, folder: string): Promise<void> =>
+    void page.waitForSelector("#toast.fv-show >> text=Could not load").then(() => writeFiles(folder, { [storm]: chapter("It was late.") }))
+  const { page, folder } = await openBook(t, { prepare: arriving })
+  await page.waitForSelector("#editor >> text=It was late.")
+  writeFiles(folder, { [morning]: "# Morning\n\nThe sun rose.\n" })
+  await page.waitForSelector("#tab-outline >> text=Morning")
 })

@@ -2,7 +2,7 @@
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
 import { sendStrayLettersToTheText } from "./chapter/stray-letters.js"
-import { watchTheManuscript } from "./chapter/watch.js"
+import { untilTheBookLoads, watchTheManuscript } from "./chapter/watch.js"
 import { startMargin } from "./margin/margin.js"
 import { startChapterHistory } from "./screens/history/chapter-history.js"
 import { watchForPasses } from "./screens/pass/copies.js"
@@ -118,6 +118,8 @@ async function start(): Promise<void> {
   if ("error" in answer) {
     toast(`Could not load project: ${answer.error}`, 9000)
     window.addEventListener("focus", () => location.reload(), { once: true }) // the author was away to mend the book file
+    await untilTheBookLoads() // its files may still be arriving from another machine
+    location.reload()
     return
   }
   drawModes()

@@ -158,13 +158,16 @@ void watch_book_folder(std::stop_token stop, std::filesystem::path const& book_f
     };
     while (!stop.stop_requested()) {
         try {
-            if (!before || !folders.are_still_right(*before))
+            if (!before || !folders.are_still_right(*before)) {
                 if (auto now = take_snapshot(book_file)) {
                     if (before)
                         record(changed_files(book_folder, *before, *now));
                     before = *std::move(now);
                     folders.remember(*before);
+                } else if (!before) {
+                    before.emplace(); // nothing has arrived yet, so all that comes is news
                 }
+            }
             record(replaced_pictures(book_folder, known_pictures, pictures()));
         } catch (...) {
             log_fault("watching a book folder");

@@ -25,6 +25,15 @@ async function theseChanged(files: string[], missedSome: boolean): Promise<void>
   if (hasNewWords || missedSome || others.some(file => file !== current.file || isOnlyShown)) refreshPreview()
 }
 
+export async function untilTheBookLoads(): Promise<void> {
+  for (let since = 0; ; ) {
+    const answer = await getChanges(since)
+    if ("value" in answer) since = answer.value.generation
+    if ("value" in answer && answer.value.changed.length && "value" in (await load())) return
+    await pause("value" in answer ? 250 : 3000)
+  }
+}
+
 export async function watchTheManuscript(): Promise<void> {
   let isOver = false
   for (const end of ["pagehide", "unload"]) window.addEventListener(end, () => (isOver = true))
