@@ -160,6 +160,16 @@ public:
         save();
     }
 
+    // What the author is refused once all has arrived, though nothing stands in the way.
+    std::string refusals()
+    {
+        auto const all = { tell("/api/save", { { "message", "In the end" } }), ask("/api/history"), ask("/api/state") };
+        std::string texts;
+        for (auto const& answer : all)
+            texts += answer.value("error", "");
+        return texts;
+    }
+
 private:
     Json request(std::string path, std::string const& query, std::optional<Json> const& body)
     {
@@ -527,7 +537,7 @@ public:
     {
     }
 
-    // Gives how many words were lost.
+    // Gives how many words were lost, or requests refused in the end.
     int run(int rounds)
     {
         for (int round = 0; round < rounds; ++round) {
@@ -547,8 +557,13 @@ public:
             ben_.finish();
             synchroniser_.carry_all();
         }
-        look_for_losses("the end, at Ann's", { &ann_ });
-        look_for_losses("the end, at Ben's", { &ben_ });
+        for (auto* machine : { &ann_, &ben_ }) {
+            look_for_losses("the end, at " + machine->author + "'s", { machine });
+            if (auto const refusals = machine->refusals(); !refusals.empty()) {
+                std::cout << "REFUSED at " << machine->author << "'s: " << refusals << std::endl;
+                ++lost_;
+            }
+        }
         return lost_;
     }
 
@@ -608,7 +623,7 @@ int run_all(unsigned first, unsigned count, int rounds)
         std::cout << "seed " << seed << std::endl;
         wrong += Trial(scratch.path(), seed).run(rounds) > 0;
     }
-    std::cout << count << " books, " << wrong << " lost words" << std::endl;
+    std::cout << count << " books, " << wrong << " wrong" << std::endl;
     return wrong != 0;
 }
 
