@@ -614,12 +614,13 @@ private:
 
 int run_all(unsigned first, unsigned count, int rounds)
 {
+    auto const home = scratch_folder("trial", "home").value(); // git's library looks for it only once
+    std::ofstream(home.path() / ".gitconfig") << "[user]\nname = Ann Ott\nemail = ann@example.org\n";
+    setenv("HOME", home.path().c_str(), 1);
+    setenv("XDG_CONFIG_HOME", home.path().c_str(), 1);
     int wrong = 0;
     for (auto seed = first; seed < first + count; ++seed) {
         auto const scratch = scratch_folder("trial", std::to_string(seed)).value();
-        std::ofstream(scratch.path() / ".gitconfig") << "[user]\nname = Ann Ott\nemail = ann@example.org\n[gc]\nauto = 0\n";
-        setenv("HOME", scratch.path().c_str(), 1);
-        setenv("XDG_CONFIG_HOME", scratch.path().c_str(), 1);
         std::cout << "seed " << seed << std::endl;
         wrong += Trial(scratch.path(), seed).run(rounds) > 0;
     }
