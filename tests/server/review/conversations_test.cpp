@@ -3,6 +3,8 @@
 #include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
+#include <thread>
+
 namespace folvane::gui::server {
 namespace {
 
@@ -105,6 +107,29 @@ TEST_F(Conversations, EachEditorGetsTheirOwn)
     send("e");
     EXPECT_THAT(comments(), ElementsAre("Your editor: Somebody asks @The Storm", "A. Writer replies: So. @The Storm"));
     EXPECT_EQ(refusal(post("/api/comment", { { "text", "For whom?" } })), "say which editor this is for — two passes are open.");
+}
+
+TEST_F(Conversations, TwoWindowsLoseNoAnswerOfEachOther)
+{
+    constexpr int questions = 40;
+    turn_on();
+    for (int id = 0; id < questions; ++id)
+        ask("a", "Mara", std::to_string(id));
+    auto const answer = [](std::shared_ptr<BookContext> const& window, int first) {
+        for (int id = first; id < questions; id += 2) {
+            Json const body { { "pass", "a" }, { "id", std::to_string(id) }, { "answer", "Yes." } };
+            auto const reply = answer_api_request({ .is_post = true, .path = "/api/pass/answer", .token = "token", .context = window, .body = body });
+            EXPECT_EQ(reply.status, 200) << reply.body;
+        }
+    };
+    auto const other = std::make_shared<BookContext>();
+    other->folder = book.context->folder;
+    other->window_token = "token";
+    {
+        std::jthread const other_window(answer, other, 1);
+        answer(book.context, 0);
+    }
+    EXPECT_THAT(talk(), testing::Each(testing::EndsWith(" Yes. (unsent)")));
 }
 
 TEST_F(Conversations, ANoteStandsAtTheParagraphThatItWasWrittenAt)
