@@ -306,12 +306,7 @@ void GtkPlatform::set_spelling(std::vector<std::string> languages)
             unknown.push_back(language);
     }
     post([this, dictionaries = std::move(dictionaries), unknown = std::move(unknown)] {
-        std::vector<char const*> names;
-        for (auto const& dictionary : dictionaries)
-            names.push_back(dictionary.c_str());
-        names.push_back(nullptr);
-        webkit_web_context_set_spell_checking_languages(webkit_web_context_get_default(), names.data());
-        webkit_web_context_set_spell_checking_enabled(webkit_web_context_get_default(), !dictionaries.empty());
+        pages_->check_spelling(dictionaries);
         add_to_menu_label(gtk_application_get_menubar(application_.get()), "spelling", unknown.empty() ? "" : " (no dictionary for “" + join(unknown, "”, “") + "”)");
     });
 }

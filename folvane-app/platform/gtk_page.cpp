@@ -132,10 +132,24 @@ void hand_over(OpenRequest* open)
     delete open;
 }
 
+// Pages that the preview has shown are let go only when the web process looks for what it no longer needs. Of itself it does
+// that at a gigabyte, every half minute.
+WebKitWebContext* make_context()
+{
+    auto* pressure = webkit_memory_pressure_settings_new();
+    webkit_memory_pressure_settings_set_memory_limit(pressure, 2000); // megabytes; nothing is ended there
+    webkit_memory_pressure_settings_set_strict_threshold(pressure, 0.7);
+    webkit_memory_pressure_settings_set_conservative_threshold(pressure, 0.25);
+    webkit_memory_pressure_settings_set_poll_interval(pressure, 10);
+    auto* context = WEBKIT_WEB_CONTEXT(g_object_new(WEBKIT_TYPE_WEB_CONTEXT, "memory-pressure-settings", pressure, nullptr));
+    webkit_memory_pressure_settings_free(pressure);
+    return context;
+}
+
 }
 
 PageMaker::PageMaker(Path const& data_folder, bool is_automated, std::function<WebKitWebView*()> open_page)
-    : context_(webkit_web_context_get_default())
+    : context_(make_context())
     , session_(webkit_network_session_new((data_folder / "web").c_str(), (data_folder / "web-cache").c_str()))
     , is_automated_(is_automated)
     , open_page_(std::move(open_page))
@@ -146,7 +160,7 @@ PageMaker::PageMaker(Path const& data_folder, bool is_automated, std::function<W
 
 void PageMaker::allow_automation()
 {
-    webkit_web_context_set_automation_allowed(context_, TRUE);
+    webkit_web_context_set_automation_allowed(context_.get(), TRUE);
     auto const on_started = +[](WebKitWebContext*, WebKitAutomationSession* session, PageMaker* self) {
         auto* info = webkit_application_info_new();
         webkit_application_info_set_name(info, "Folvane");
@@ -155,17 +169,27 @@ void PageMaker::allow_automation()
         auto const give_page = +[](WebKitAutomationSession*, PageMaker* maker) -> WebKitWebView* { return maker->open_page_(); };
         g_signal_connect(session, "create-web-view", G_CALLBACK(give_page), self);
     };
-    g_signal_connect(context_, "automation-started", G_CALLBACK(on_started), this);
+    g_signal_connect(context_.get(), "automation-started", G_CALLBACK(on_started), this);
+}
+
+void PageMaker::check_spelling(std::vector<std::string> const& dictionaries)
+{
+    std::vector<char const*> names;
+    for (auto const& dictionary : dictionaries)
+        names.push_back(dictionary.c_str());
+    names.push_back(nullptr);
+    webkit_web_context_set_spell_checking_languages(context_.get(), names.data());
+    webkit_web_context_set_spell_checking_enabled(context_.get(), !dictionaries.empty());
 }
 
 void PageMaker::serve(char const* scheme, std::function<void(WebKitURISchemeRequest*)> answer)
 {
-    auto* security = webkit_web_context_get_security_manager(context_);
+    auto* security = webkit_web_context_get_security_manager(context_.get());
     webkit_security_manager_register_uri_scheme_as_secure(security, scheme);
     webkit_security_manager_register_uri_scheme_as_cors_enabled(security, scheme);
     auto const on_request = +[](WebKitURISchemeRequest* request, gpointer data) { (*static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data))(request); };
     auto const forget = +[](gpointer data) { delete static_cast<std::function<void(WebKitURISchemeRequest*)>*>(data); };
-    webkit_web_context_register_uri_scheme(context_, scheme, on_request, new std::function<void(WebKitURISchemeRequest*)>(std::move(answer)), forget);
+    webkit_web_context_register_uri_scheme(context_.get(), scheme, on_request, new std::function<void(WebKitURISchemeRequest*)>(std::move(answer)), forget);
 }
 
 // Any question about the storage will do: its answer shows that the process is at work.
@@ -184,7 +208,7 @@ WebKitWebView* PageMaker::make(Command command)
     webkit_user_content_manager_register_script_message_handler_with_reply(messages.get(), "shell", nullptr);
     connect_with(messages.get(), "script-message-with-reply-received::shell", G_CALLBACK(take_command), new Command(std::move(command)));
 
-    auto* page = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_, "network-session", session_.get(), "user-content-manager", messages.get(),
+    auto* page = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_.get(), "network-session", session_.get(), "user-content-manager", messages.get(),
         "is-controlled-by-automation", is_automated_, nullptr));
     auto* settings = webkit_web_view_get_settings(page);
     webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);

@@ -18,6 +18,7 @@ public:
 
     void serve(char const* scheme, std::function<void(WebKitURISchemeRequest*)> answer);
     WebKitWebView* make(Command command);
+    void check_spelling(std::vector<std::string> const& dictionaries); // none: not at all
 
     // What pages store is written by another process, which drops what it has not read when a page ends.
     // Calls back once it has caught up, or after five seconds without it.
@@ -26,7 +27,7 @@ public:
 private:
     void allow_automation();
 
-    WebKitWebContext* context_;
+    Owned<WebKitWebContext> context_;
     Owned<WebKitNetworkSession> session_;
     bool is_automated_;
     std::function<WebKitWebView*()> open_page_;
