@@ -21,6 +21,7 @@ async function sitDown(t: TestContext, text = "It was late."): Promise<Sitting> 
   const reads = (words: string): Promise<boolean> =>
     until(`“${words}”`, () => program.run<boolean>("return document.querySelector('#editor')?.innerText.includes(arguments[0])", words), 20)
   await reads("It was late.")
+  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror')"), 20) // nobody has pressed there
   return { desktop, program, chapter: () => readFileSync(join(book, storm), "utf8"), reads }
 }
 

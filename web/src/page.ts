@@ -1,5 +1,6 @@
 // The book page's start: first what is fixed on it, then the book.
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
+import { current } from "./chapter/current.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
 import { sendStrayLettersToTheText } from "./chapter/stray-letters.js"
 import { untilTheBookLoads, watchTheManuscript } from "./chapter/watch.js"
@@ -125,7 +126,10 @@ async function start(): Promise<void> {
   drawModes()
   const place = thePlaceMarked()
   const first = place?.file ?? answer.value.files[0]
-  if (first && (await openFile(first))) goBackTo(place?.at ?? 0)
+  if (first && (await openFile(first))) {
+    if (inTheApp() && document.activeElement === document.body) current.editor?.focus() // who opens a book writes in it
+    goBackTo(place?.at ?? 0)
+  }
   chooseDevice(currentDevice())
   sayWhatTheyDo()
   void showTheReadingOnce()

@@ -42,6 +42,7 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
     const hadFocus = box.contains(document.activeElement)
     box.remove()
     button.setAttribute("aria-expanded", "false")
+    if (title) button.title = title
     const before = isChosen ? chosen : dismissed
     const wasWriting = before instanceof HTMLElement && before.isContentEditable && before.isConnected
     if (hadFocus) (wasWriting ? before : asItIsNow(button)).focus({ preventScroll: true })
@@ -56,6 +57,8 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   place(box, button)
   open = { button, close }
   button.setAttribute("aria-expanded", "true")
+  const { title } = button
+  button.removeAttribute("title") // it would be shown over the menu
   const forget = onEscape(() => close())
   document.addEventListener("pointerdown", pressElsewhere, true)
   box.addEventListener("keydown", event => moveFocus(box, event, close))

@@ -105,6 +105,7 @@ if (inTheApp()) {
   element("new-never").addEventListener("click", () => naming(false))
   element("new-from").addEventListener("click", () => void chooseDocument())
   element("new-blank").addEventListener("click", start)
+  for (const field of [title, author]) field.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && start()))
   window.folvaneMenu = async id => {
     if (id === "close") return true
     if (id === "new-book") newBook()
