@@ -127,9 +127,10 @@ struct Image {
     std::optional<std::uint32_t> width = {}; // in percent of the text's width; else as the design sets pictures
     bool operator==(Image const&) const = default;
 };
-struct Plate { // takes a page of its own, without number or name
+struct Plate { // takes a page of its own, and has no number
     std::string src, alt = {};
     std::optional<Inlines> caption = {};
+    std::optional<std::string> label = {};
     bool operator==(Plate const&) const = default;
 };
 struct Code {
@@ -350,6 +351,11 @@ void visit_pictures(Blocks& blocks, std::function<void(std::string& source)> con
 void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string& source)> const& visit);
 void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources);
 void rewrite_picture_sources(Blocks& blocks, std::map<std::string, std::string> const& new_sources);
+
+// What cross references call a block; null for one that bears no name. Pictures, plates and tables can have one.
+std::string const* name_of(Block const& block);
+std::string* name_of(Block& block);
+std::string words_for(Block const& block); // that tell such a block from others: its caption, else its description
 
 // What cross references need: the section that holds a named picture or table. Of two with one name the later one stays.
 void map_labels_to_section(Blocks const& blocks, std::string const& section_id, std::map<std::string, std::string>& sections);

@@ -183,7 +183,6 @@ public:
             },
             [&](ir::Image const& image) {
                 kind(image.full_page ? "full page" : "image");
-                name(image.label);
                 field(image.width ? std::to_string(*image.width) : "");
                 picture(image);
             },
@@ -288,6 +287,7 @@ private:
 
     template <typename Picture> void picture(Picture const& picture)
     {
+        name(picture.label);
         field(picture.src);
         field(one_line(picture.alt));
         text(picture.caption);

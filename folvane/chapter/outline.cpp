@@ -90,7 +90,7 @@ private:
             [&](ir::Image const& image) {
                 line(depth, "picture " + image.src + " “" + image.alt + "”" + quoted(image.caption, "caption") + named(image.label) + (image.full_page ? " full page" : "") + (image.width ? " " + std::to_string(*image.width) + "% wide" : ""));
             },
-            [&](ir::Plate const& plate) { line(depth, "plate " + plate.src + " “" + plate.alt + "”" + quoted(plate.caption, "caption")); },
+            [&](ir::Plate const& plate) { line(depth, "plate " + plate.src + " “" + plate.alt + "”" + quoted(plate.caption, "caption") + named(plate.label)); },
             [&](ir::Code const& code) { line(depth, "code" + (code.lang ? " " + *code.lang : "") + " “" + replace_all(code.text, "\n", "␊") + "”"); },
             [&](ir::Table const& table) {
                 line(depth, "table" + (table.align ? " " + join(*table.align, " ") : "") + quoted(table.caption, "caption") + named(table.id));

@@ -13,7 +13,7 @@ namespace folvane::chapter {
 
 namespace {
 
-std::string name_of(ir::Block const& block)
+std::string kind_name(ir::Block const& block)
 {
     auto name = Match {
         [](ir::Para const&) { return "paragraph"; },
@@ -35,7 +35,7 @@ std::string name_of(ir::Block const& block)
     return std::visit(name, block.kind);
 }
 
-std::string name_of(ir::Inline const& run)
+std::string kind_name(ir::Inline const& run)
 {
     auto name = Match {
         [](ir::Str const&) { return "words"; },
@@ -78,10 +78,10 @@ struct Found {
 };
 Found find_block(ir::Blocks const& blocks, std::size_t refused)
 {
-    auto const what = "the " + name_of(blocks[refused]);
+    auto const what = "the " + kind_name(blocks[refused]);
     for (auto at = refused + 1; at-- > 0;) {
         if (auto const words = first_words(blocks[at]); !words.empty())
-            return { (at == refused ? what : what + " after the " + name_of(blocks[at])) + " that begins “" + words + "”", { .block = words } };
+            return { (at == refused ? what : what + " after the " + kind_name(blocks[at])) + " that begins “" + words + "”", { .block = words } };
     }
     return { what + " at the top of the chapter" };
 }
@@ -89,7 +89,7 @@ Found find_block(ir::Blocks const& blocks, std::size_t refused)
 std::set<std::string> contents_of(ir::Blocks const& blocks)
 {
     std::set<std::string> names;
-    ir::visit_inlines(blocks, [&](ir::Inline const& run) { names.insert("the " + name_of(run)); });
+    ir::visit_inlines(blocks, [&](ir::Inline const& run) { names.insert("the " + kind_name(run)); });
     return names;
 }
 

@@ -16,10 +16,8 @@ using Names = std::map<std::string, std::string>; // from the old one to the new
 void visit_names(Blocks& blocks, std::function<void(std::string&)> const& visit)
 {
     visit_blocks(blocks, [&](Block& block) {
-        if (auto* image = std::get_if<Image>(&block.kind); image && image->label)
-            visit(*image->label);
-        if (auto* table = std::get_if<Table>(&block.kind); table && table->id)
-            visit(*table->id);
+        if (auto* name = name_of(block))
+            visit(*name);
     });
 }
 

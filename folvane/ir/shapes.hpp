@@ -60,7 +60,7 @@ template <> inline constexpr auto shape<Verse> = make_shape("Verse", needed("lin
 template <> inline constexpr auto shape<List> = make_shape("List", usual("ordered", &List::ordered), usual("start", &List::start), needed("items", &List::items));
 template <> inline constexpr auto shape<Image> = make_shape("Image",
     needed("src", &Image::src), usual("alt", &Image::alt), usual("label", &Image::label), usual("caption", &Image::caption), rare("full_page", &Image::full_page), rare("width", &Image::width));
-template <> inline constexpr auto shape<Plate> = make_shape("Plate", needed("src", &Plate::src), usual("alt", &Plate::alt), usual("caption", &Plate::caption));
+template <> inline constexpr auto shape<Plate> = make_shape("Plate", needed("src", &Plate::src), usual("alt", &Plate::alt), usual("caption", &Plate::caption), rare("label", &Plate::label));
 template <> inline constexpr auto shape<Code> = make_shape("Code", needed("text", &Code::text), usual("lang", &Code::lang));
 template <> inline constexpr auto shape<Table> = make_shape("Table",
     needed("header", &Table::header), needed("rows", &Table::rows), usual("align", &Table::align), usual("caption", &Table::caption), usual("id", &Table::id));

@@ -104,13 +104,35 @@ void visit_pictures_in_inlines(Inlines& inlines, std::function<void(std::string&
 void collect_picture_sources(Blocks const& blocks, std::vector<std::string>& sources) { walk_pictures(blocks, appending(sources)); }
 void rewrite_picture_sources(Blocks& blocks, std::map<std::string, std::string> const& new_sources) { walk_pictures(blocks, replacing(new_sources)); }
 
+std::string const* name_of(Block const& block)
+{
+    auto const named = [](std::optional<std::string> const& name) { return name ? &*name : nullptr; };
+    if (auto const* image = std::get_if<Image>(&block.kind))
+        return named(image->label);
+    if (auto const* plate = std::get_if<Plate>(&block.kind))
+        return named(plate->label);
+    auto const* table = std::get_if<Table>(&block.kind);
+    return table ? named(table->id) : nullptr;
+}
+
+std::string* name_of(Block& block) { return const_cast<std::string*>(name_of(std::as_const(block))); }
+
+std::string words_for(Block const& block)
+{
+    auto const of_picture = [](auto const& picture) { return picture.caption ? plain_text(*picture.caption) : picture.alt; };
+    if (auto const* image = std::get_if<Image>(&block.kind))
+        return of_picture(*image);
+    if (auto const* plate = std::get_if<Plate>(&block.kind))
+        return of_picture(*plate);
+    auto const* table = std::get_if<Table>(&block.kind);
+    return table && table->caption ? plain_text(*table->caption) : "";
+}
+
 void map_labels_to_section(Blocks const& blocks, std::string const& section_id, std::map<std::string, std::string>& sections)
 {
     visit_blocks(blocks, [&](Block const& block) {
-        if (auto const* image = std::get_if<Image>(&block.kind); image && image->label)
-            sections[*image->label] = section_id;
-        if (auto const* table = std::get_if<Table>(&block.kind); table && table->id)
-            sections[*table->id] = section_id;
+        if (auto const* name = name_of(block))
+            sections[*name] = section_id;
     });
 }
 

@@ -98,7 +98,7 @@ public:
             [&](ir::Verse const& verse) { return write_verse(verse); },
             [&](ir::List const& list) { return write_list(list, taken_marks); },
             [&](ir::Image const& image) {
-                return write_picture(image) + (image.label ? "\n\n{#" + *image.label + "}" : "") + (image.width ? "\n\n{width=" + std::to_string(*image.width) + "%}" : "");
+                return write_picture(image) + (image.width ? "\n\n{width=" + std::to_string(*image.width) + "%}" : "");
             },
             [&](ir::Plate const& plate) { return write_picture(plate) + "\n\n{.plate}"; },
             [&](ir::Code const& code) { return write_code(code); },
@@ -215,7 +215,8 @@ private:
     template <typename Picture> std::string write_picture(Picture const& picture)
     {
         auto words = picture.caption.value_or(ir::Inlines { { ir::Str { picture.alt } } });
-        return "![" + write_text(words, notes_, Setting::Description) + "](" + write_address(picture.src) + ")";
+        auto const name = picture.label ? "\n\n{#" + *picture.label + "}" : "";
+        return "![" + write_text(words, notes_, Setting::Description) + "](" + write_address(picture.src) + ")" + name;
     }
 
     static std::string write_code(ir::Code const& code)

@@ -1,7 +1,6 @@
 #include "folvane/reuse/references.hpp"
 
 #include "base/text.hpp"
-#include "folvane/block_names.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
@@ -21,8 +20,8 @@ using Names = std::map<std::string, std::string>; // what can be referred to, wi
 void note_captions(ir::Blocks const& blocks, Names& names)
 {
     ir::visit_blocks(blocks, [&](ir::Block const& block) {
-        if (auto const* name = block_names::name_of(block))
-            names.try_emplace(*name, block_names::words_for(block));
+        if (auto const* name = ir::name_of(block))
+            names.try_emplace(*name, ir::words_for(block));
     });
 }
 

@@ -84,14 +84,14 @@ TEST(Walks, FindTheSectionOfALabel)
         { Image { .src = "", .caption = caption } },
         { Written { { { Image { .src = "", .label = "map", .caption = caption } } } } },
         { Table { .header = { { { Image { .src = "", .label = "cell", .caption = caption } } } }, .caption = caption, .id = "list" } },
-        { Plate { .src = "", .caption = caption } },
+        { Plate { .src = "", .caption = caption, .label = "plate" } },
     };
     Blocks const second = { { Image { .src = "", .label = "map", .caption = caption } }, { Table { .id = "bare" } } };
 
     std::map<std::string, std::string> sections;
     map_labels_to_section(first, "one", sections);
     map_labels_to_section(second, "two", sections);
-    EXPECT_EQ(sections, (std::map<std::string, std::string> { { "bare", "two" }, { "cell", "one" }, { "list", "one" }, { "map", "two" }, { "plain", "one" } }));
+    EXPECT_EQ(sections, (std::map<std::string, std::string> { { "bare", "two" }, { "cell", "one" }, { "list", "one" }, { "map", "two" }, { "plain", "one" }, { "plate", "one" } }));
 }
 
 TEST(Walks, CountTheWordsOfTheRunningText)

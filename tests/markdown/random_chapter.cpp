@@ -99,9 +99,10 @@ ir::Block RandomChapter::picture(Place place)
 {
     auto alt = chance(2) ? std::string("A quiet *harbour*") : std::string();
     auto caption = alt.empty() ? std::nullopt : std::optional(ir::Inlines { { ir::Str { alt } } });
+    auto name = place == Place::Chapter && chance(2) ? std::optional<std::string>("fig-1") : std::nullopt;
     if (place == Place::Chapter && chance(3))
-        return { ir::Plate { "plate (1).png", alt, caption } };
-    return { ir::Image { "harbour.png", alt, place == Place::Chapter && chance(2) ? std::optional<std::string>("fig-1") : std::nullopt, caption } };
+        return { ir::Plate { "plate (1).png", alt, caption, name } };
+    return { ir::Image { "harbour.png", alt, name, caption } };
 }
 
 ir::Row RandomChapter::row(std::size_t columns)

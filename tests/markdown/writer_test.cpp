@@ -32,7 +32,7 @@ TEST(MarkdownWriter, WritesEachBlock)
         { "three empty items in each other are no rule", { { ir::List { .items = { { { ir::List { .items = { { { ir::List { .items = { {} } } } } } } } } } } } }, "+ - -\n" },
         { "a reference without words", { para({ str("Oh!"), { ir::Link { "#map", {} } }, str(".") }) }, "Oh\\![](#map).\n" },
         { "widths", { { ir::Image { .src = "b.png", .label = "b", .width = 40 } } }, "![](b.png)\n\n{#b}\n\n{width=40%}\n" },
-        { "pictures", { { ir::Image { "my map.png", "x", "fig-1", words("a *map*") } }, { ir::Plate { "b.png", "c" } } }, "![a \\*map\\*](<my map.png>)\n\n{#fig-1}\n\n![c](b.png)\n\n{.plate}\n" },
+        { "pictures", { { ir::Image { "my map.png", "x", "fig-1", words("a *map*") } }, { ir::Plate { "b.png", "c", {}, "fig-2" } } }, "![a \\*map\\*](<my map.png>)\n\n{#fig-1}\n\n![c](b.png)\n\n{#fig-2}\n\n{.plate}\n" },
         { "code", { { ir::Code { "a\n\n\n", "c++" } }, { ir::Code { "```\nb", "x`y" } }, { ir::Code { "```" } } }, "```c++\na\n```\n\n~~~x`y\n```\nb\n~~~\n\n````\n```\n````\n" },
         { "tables", { { ir::Table { { { para("A") }, { para("B") } }, { { { para("x|y") } } }, { { "right" } }, words("C"), "t" } } }, "| A | B |\n| ---: | --- |\n| x\\|y |  |\n\nTable: C\n\n{#t}\n" },
         { "conversations", { { ir::Messages { { { "Anna", words("Hi") }, { "", words("1. a") }, { "J_D", words("b") }, { "", {} }, { "Mr. Smith", words("c") }, { "Bo", {} } } } } }, "::: messages\n\nAnna: Hi\n\n1\\. a\n\nJ_D: b\n\n**Mr. Smith:** c\n\n**Bo:**\n\n:::\n" },

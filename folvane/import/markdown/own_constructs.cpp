@@ -247,19 +247,22 @@ bool take_marker(ir::Block& before, ir::Para const& paragraph)
 {
     auto table = std::get_if<ir::Table>(&before.kind);
     auto image = std::get_if<ir::Image>(&before.kind);
-    if ((!table && !image) || holds_picture_or_note(paragraph.c))
+    auto plate = std::get_if<ir::Plate>(&before.kind);
+    if ((!table && !image && !plate) || holds_picture_or_note(paragraph.c))
         return false;
     auto typed = ir::plain_text(paragraph.c);
     auto marker = trim(typed);
     if (image && marker == "{.plate}") {
-        before.kind = ir::Plate { std::move(image->src), std::move(image->alt), std::move(image->caption) };
+        before.kind = ir::Plate { std::move(image->src), std::move(image->alt), std::move(image->caption), std::move(image->label) };
         return true;
     }
     if (image && !image->width && (image->width = width_of(marker)))
         return true;
     if (!marker.starts_with("{#") || !marker.ends_with('}') || !is_name(marker.substr(2, marker.size() - 3)))
         return false;
-    return set_once(table ? table->id : image->label, marker.substr(2, marker.size() - 3));
+    return set_once(table ? table->id : plate ? plate->label
+                                              : image->label,
+        marker.substr(2, marker.size() - 3));
 }
 
 namespace {

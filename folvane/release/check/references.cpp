@@ -1,7 +1,6 @@
 // References without a target, and those that have nothing to show.
 #include "base/fill.hpp"
 #include "base/text.hpp"
-#include "folvane/block_names.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/render/typst_gen.hpp"
 
@@ -16,7 +15,7 @@ void check_references(ir::Book const& book, Design const& design, Findings& foun
     for (auto const& section : book.sections) {
         names.insert(section.id);
         ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
-            if (auto const* name = block_names::name_of(block))
+            if (auto const* name = ir::name_of(block))
                 names.insert(*name);
         });
     }

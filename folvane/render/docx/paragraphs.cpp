@@ -1,7 +1,6 @@
 // Which paragraphs each block becomes.
 #include "base/match.hpp"
 #include "base/text.hpp"
-#include "folvane/block_names.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 namespace folvane::render::docx {
@@ -149,8 +148,8 @@ ReferenceWords reference_words(std::span<ir::Section const> sections)
         if (section.title)
             words.try_emplace(section.id, *section.title);
         ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
-            if (auto const* name = block_names::name_of(block))
-                words.try_emplace(*name, block_names::words_for(block));
+            if (auto const* name = ir::name_of(block))
+                words.try_emplace(*name, ir::words_for(block));
         });
     }
     return words;

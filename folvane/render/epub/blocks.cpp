@@ -101,7 +101,7 @@ std::string write_plate(XhtmlWriter& writer, ir::Plate const& plate)
     if (!picture)
         return {};
     auto const caption = plate.caption ? write_inlines(writer, *plate.caption) : "";
-    auto out = filled(R"(<figure class="plate"><img src="{}" alt="{}"{}/>)", picture->address, xml_escape(plate.alt),
+    auto out = filled(R"(<figure class="plate"{}><img src="{}" alt="{}"{}/>)", writer.id_attribute(plate.label.value_or("")), picture->address, xml_escape(plate.alt),
         picture->size ? plate_size_attribute(*picture->size, caption) : "");
     if (plate.caption)
         fill(out, "\n<figcaption class=\"plate-caption\">{}</figcaption>", caption);

@@ -3,7 +3,6 @@
 #include "base/language.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
-#include "folvane/block_names.hpp"
 #include "folvane/render/epub/addresses.hpp"
 
 namespace folvane::render::epub {
@@ -63,7 +62,7 @@ void XhtmlWriter::collect_anchors(std::size_t position)
         auto const* image = std::get_if<ir::Image>(&block.kind);
         auto const* plate = std::get_if<ir::Plate>(&block.kind);
         auto const is_left_out = (image && !picture(image->src)) || (plate && !picture(plate->src));
-        if (auto const* name = block_names::name_of(block); name && !is_left_out)
+        if (auto const* name = ir::name_of(block); name && !is_left_out)
             anchors_.try_emplace(element_id(*name), position);
     });
 }

@@ -1,7 +1,6 @@
 #include "folvane/render/typst_gen/references.hpp"
 
 #include "base/text.hpp"
-#include "folvane/block_names.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/printed_sections.hpp"
@@ -47,8 +46,8 @@ TextsById reference_texts(ir::Book const& book, Design const& design, SectionLis
     for (auto const& section : book.sections) {
         texts[section.id] = section.title ? *section.title : contents_label(book.meta.language, design, section);
         ir::visit_blocks(section.blocks, [&](ir::Block const& block) {
-            if (auto const* name = block_names::name_of(block))
-                texts[*name] = block_names::words_for(block);
+            if (auto const* name = ir::name_of(block))
+                texts[*name] = ir::words_for(block);
         });
     }
     std::erase_if(texts, [](auto const& entry) { return trim(entry.second).empty(); });

@@ -26,7 +26,7 @@ export type Block =
   | { t: "Verse"; lines: Inline[][] }
   | { t: "List"; ordered: boolean; start?: number; items: Block[][] }
   | { t: "Image"; src: string; alt?: string; label?: string | null; caption?: Inline[] | null; full_page?: boolean; width?: number | null }
-  | { t: "Plate"; src: string; alt?: string; caption?: Inline[] | null }
+  | { t: "Plate"; src: string; alt?: string; caption?: Inline[] | null; label?: string | null }
   | { t: "Code"; text: string; lang?: string | null }
   | { t: "Table"; header?: Block[][]; rows: Block[][][]; align?: string[] | null; caption?: Inline[] | null; id?: string | null }
   | { t: "Messages"; items: Message[] }
