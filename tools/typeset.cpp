@@ -80,7 +80,7 @@ void collect(typst::Frame const& frame, std::size_t page, double x, bool& begins
         if (auto const* group = std::get_if<typst::Group>(&item.kind)) {
             collect(*group->frame, page, x + item.at.x, begins, lines);
         } else if (auto const* mark = std::get_if<typst::MarkItem>(&item.kind)) {
-            begins |= mark->mark->kind != typst::MarkKind::Element;
+            begins |= mark->mark->kind == typst::MarkKind::Paragraph || mark->mark->kind == typst::MarkKind::NextParagraph;
         } else if (auto const* text = std::get_if<typst::TextItem>(&item.kind); text && std::abs(text->size - 10.8) < 0.01) {
             auto right = x + item.at.x;
             for (auto const& glyph : text->glyphs) {

@@ -82,6 +82,7 @@ TEST(Measures, CountLonelyLines)
         { "the number of a chapter is no line of the one before", { page_with_lines({ 60, 75 }, { start(53) }), page_with_lines({ 200, 260, 275 }, { mark_at({ 54, 54 }, "vn-starts", "two"), start(253) }) }, 0, 0 },
         { "a chapter closes with a paragraph of one line before a blank page", { page_with_lines({ 60, 75 }, { start(53), start(68) }), page_of(paper, {}), page_with_lines({ 260, 275 }, { start(253) }) }, 0, 0 },
         { "a blank page hides no widow", { page_with_lines({ 60, 75 }, { start(53) }), page_with_lines({ 60 }), page_of(paper, {}), page_with_lines({ 260, 275 }, { start(253) }) }, 1, 0 },
+        { "a quotation of one line is no rest of what stands above it", { page_with_lines({ 60, 75 }, { start(53) }), page_with_lines({ 60, 75 }, { paragraph_at({ 54, 53 }, typst::MarkKind::OtherText), start(68) }) }, 0, 0 },
         { "a contents page ends what stands before it", { page_with_lines({ 60, 75 }, { start(68) }), page_with_lines({ 60 }), page_of(paper, { mark_at({ 54, 54 }, "vn-ink") }) }, 1, 1 },
     };
     for (auto const& [why, pages, widows, orphans] : cases) {

@@ -44,7 +44,7 @@ std::vector<BodyLine> body_lines(Document const& document)
 {
     std::set<std::pair<std::size_t, long>> paragraphs;
     for (auto const& found : find_marks(document.pages))
-        if (found.mark->kind != MarkKind::Element)
+        if (found.mark->kind == MarkKind::Paragraph || found.mark->kind == MarkKind::NextParagraph)
             paragraphs.insert({ found.page, std::lround(found.at.y + 8.1) });
     std::vector<BodyLine> lines;
     for (std::size_t page = 1; page <= document.pages.size(); ++page)
@@ -147,7 +147,7 @@ TEST(Novel, OpensSpaceBeforeOneParagraph)
     auto places = [](std::string const& gaps) {
         std::vector<Found> paragraphs;
         for (auto const& found : find_marks(compiled(with_gaps(novel(), gaps)).pages))
-            if (found.mark->kind != MarkKind::Element)
+            if (found.mark->kind == MarkKind::Paragraph || found.mark->kind == MarkKind::NextParagraph)
                 paragraphs.push_back(found);
         return paragraphs;
     };

@@ -9,6 +9,8 @@ Places::Places(std::span<Page const> pages, std::vector<bool> const& inked)
 
     auto has_paragraph = std::vector<bool>(pages.size());
     for (auto const& found : find_marks(pages)) {
+        if (found.mark->kind == MarkKind::OtherText)
+            continue;
         positions_.try_emplace(found.mark->location.number, PagePosition { static_cast<std::int64_t>(found.page), found.at });
         if (found.mark->kind != MarkKind::Element)
             has_paragraph[found.page - 1] = true;

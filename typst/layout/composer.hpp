@@ -154,6 +154,7 @@ private:
 
     TextChild gathered_text(); // as it stands, with the settings in force
     void add_paragraph(TextChild text);
+    void mark_other_text(); // that begins here and is no paragraph
     void emit(WaitingParagraph&& paragraph);
 
     std::optional<Stroke> shape_stroke(element::ShapeStroke const& stroke, bool filled) const;

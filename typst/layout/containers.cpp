@@ -89,6 +89,7 @@ void Composer::set(element::Block const& block)
 void Composer::add_container(OpenChild open, Children inside)
 {
     add(std::move(open));
+    mark_other_text();
     children_.insert(children_.end(), std::make_move_iterator(inside.begin()), std::make_move_iterator(inside.end()));
     add(CloseChild {});
     after_paragraph_ = false;

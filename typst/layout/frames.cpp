@@ -147,7 +147,7 @@ void print(Frame const& frame, Point at, std::string& out)
             [&](ImageItem const& image) { return sized("image", image.size); },
             [&](LinkItem const& link) { return sized("link", link.size); },
             [&](MarkItem const& mark) {
-                constexpr std::string_view kinds[] = { "mark", "paragraph", "next paragraph" };
+                constexpr std::string_view kinds[] = { "mark", "paragraph", "next paragraph", "inner paragraph" };
                 auto text = std::string(kinds[static_cast<std::size_t>(mark.mark->kind)]);
                 if (!mark.mark->label.empty())
                     text += " <" + mark.mark->label + ">";

@@ -147,10 +147,13 @@ void Composer::end_text()
         lone_text_ = text.paragraph;
         lone_indent_ = settings.first_line_indent.all ? indent : 0;
     }
-    if (kind_ == Kind::Page && aligned_ == 0 && !around_paragraph_)
+    if (kind_ == Kind::Page && aligned_ == 0 && !around_paragraph_) {
         add_paragraph(std::move(text));
-    else
+    } else {
+        if (holds_blocks_)
+            mark_other_text();
         add(std::move(text));
+    }
     after_paragraph_ = true;
     styles_ = outer;
 }
@@ -211,6 +214,13 @@ void Composer::add_paragraph(TextChild text)
     end_text();
     around_paragraph_ = false;
     waiting_.reset();
+}
+
+void Composer::mark_other_text()
+{
+    static auto const mark = std::make_shared<Mark const>(Mark { MarkKind::OtherText, {} });
+    if (stage_.trials == 0)
+        add(RiderChild { mark });
 }
 
 void Composer::emit(WaitingParagraph&& paragraph)

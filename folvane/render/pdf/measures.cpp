@@ -123,17 +123,22 @@ std::vector<PageMark> query_marks(Marks marks, std::string_view label)
 
 std::map<std::size_t, double> query_foot_marks(Marks marks) { return highest_marks(marks, page_marks::foot); }
 
+static void sort_down_the_pages(std::vector<ParagraphStart>& starts)
+{
+    std::ranges::stable_sort(starts, [](auto const& left, auto const& right) { return std::pair(left.page, left.y) < std::pair(right.page, right.y); });
+}
+
 std::vector<ParagraphStart> paragraph_positions(Marks marks)
 {
     std::vector<ParagraphStart> starts;
     std::size_t number = 0;
     for (auto const& [mark, page, at] : marks) {
-        if (mark->kind != typst::MarkKind::Element)
+        if (mark->kind == typst::MarkKind::Paragraph || mark->kind == typst::MarkKind::NextParagraph)
             starts.push_back({ page, at.y, ++number, mark->kind == typst::MarkKind::NextParagraph });
         else if (mark->label == page_marks::ink)
             starts.push_back({ page, at.y });
     }
-    std::ranges::stable_sort(starts, [](auto const& left, auto const& right) { return std::pair(left.page, left.y) < std::pair(right.page, right.y); });
+    sort_down_the_pages(starts);
     return starts;
 }
 
@@ -220,6 +225,20 @@ double score(SpreadCounts const& counts, BalanceWeights const& weights)
 }
 
 namespace {
+
+// Text in quotations and the like begins anew too, though nobody counts it. Heads, folios and notes lie outside the text.
+std::vector<ParagraphStart> with_other_text(Measures const& measures)
+{
+    auto starts = measures.paragraphs;
+    for (auto const& [mark, page, at] : measures.marks) {
+        auto const notes = measures.foot_marks.find(page);
+        auto const end = notes == measures.foot_marks.end() ? measures.band.bottom : notes->second;
+        if (mark->kind == typst::MarkKind::OtherText && at.y >= measures.band.top && at.y < end)
+            starts.push_back({ page, at.y });
+    }
+    sort_down_the_pages(starts);
+    return starts;
+}
 
 // Counts the stretches, from one paragraph's start to the next, that leave a line alone on a page.
 class LonelyLines {
@@ -318,7 +337,7 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
 
     measures.depths = text_depths(runs, measures.foot_marks, measures.band.bottom);
     measures.spreads = spreads::uneven_spreads(measures.depths.all, measures.depths.body, measures.front_matter, line_step(design));
-    LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(design)).count(measures.paragraphs, measures.counts);
+    LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(design)).count(with_other_text(measures), measures.counts);
     measures.counts.uneven = measures.spreads.uneven.size();
     measures.counts.pages = pages.size();
     return measures;
