@@ -1,6 +1,5 @@
 // Pictures are decoded beside the program: see base/apart.hpp.
 #include "base/apart.hpp"
-#include "base/photographs.hpp"
 #include "base/pictures/codecs.hpp"
 
 namespace folvane {

@@ -1,5 +1,4 @@
 #include "base/colour_profile.hpp"
-#include "base/photographs.hpp"
 #include "base/pictures/codecs.hpp"
 
 #include <cstdio> // jpeglib.h needs it

@@ -1,4 +1,4 @@
-#include "base/photographs.hpp"
+#include "base/pictures.hpp"
 
 #include "base/colour_profile.hpp"
 #include "base/pictures/codecs.hpp"

@@ -2,7 +2,7 @@
 
 #include "base/cache.hpp"
 #include "base/files.hpp"
-#include "base/photographs.hpp"
+#include "base/pictures.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/theme.hpp"
 

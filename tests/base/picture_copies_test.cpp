@@ -1,4 +1,4 @@
-#include "base/photographs.hpp"
+#include "base/pictures.hpp"
 
 #include <algorithm>
 #include <gtest/gtest.h>

@@ -1,9 +1,9 @@
 #include "folvane/printing/print/photographs.hpp"
 
 #include "base/files.hpp"
-#include "base/photographs.hpp"
 #include "base/picture_head.hpp"
 #include "base/picture_room.hpp"
+#include "base/pictures.hpp"
 
 #include <algorithm>
 
