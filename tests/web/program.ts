@@ -262,8 +262,11 @@ export class Program {
 
   // A window that is still coming up may miss the click. The next one waits, or both would be a double click.
   async clickInto(selector: string, focused: string): Promise<void> {
-    const hasFocus = (): Promise<boolean> => this.run<boolean>("return document.activeElement.matches(arguments[0])", focused)
+    // The focus may have been there already, and the press still be on its way: it would close what opens next.
+    const note = "window.wasPressed = false; addEventListener('mouseup', () => (window.wasPressed = true), { capture: true, once: true })"
+    const hasFocus = (): Promise<boolean> => this.run<boolean>("return window.wasPressed && document.activeElement.matches(arguments[0])", focused)
     await until(`the focus in ${focused}`, async () => {
+      await this.run(note)
       await this.click(selector)
       return until("it", hasFocus, 3).then(() => true, () => false)
     })
