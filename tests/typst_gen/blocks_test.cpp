@@ -171,6 +171,10 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 ]
 
 #(text("Come.")))");
+    for (std::string const text : { "HAMLET, aside", "Duke of York." })
+        EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#par(first-line-indent: 0pt, sticky: true)")) << text;
+    for (std::string const text : { "“Where is it?” he asked.", "And then he sang." })
+        EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#(text(")) << text;
 }
 
 // A poem whose lines were ended by hand looks like one with a bar before each line.

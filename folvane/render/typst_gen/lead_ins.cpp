@@ -11,13 +11,24 @@ static std::string text_of(ir::Block const& block)
     return paragraph ? std::string(trim(ir::plain_text(paragraph->c))) : std::string();
 }
 
-LeadIns::LeadIns(ir::Blocks const& blocks)
+// “HAMLET.”, “First Player”, “Duke of York”: no sentence, though a short one may stand there too.
+static bool is_name(std::string_view text)
 {
     constexpr std::size_t longest_name = 40;
+    auto const words = words_of(text);
+    if (words.empty() || character_count(text) > longest_name || text.starts_with("“") || text.starts_with("‘"))
+        return false;
+    auto const is_small = [](std::string_view word) { return is_lower_case(characters_of(word).front()); };
+    auto const in_capitals = character_count(words.front()) > 1 && upper_case(words.front()) == words.front(); // “ANNE, aside”
+    return in_capitals || (!is_small(words.front()) && !is_small(words.back()));
+}
+
+LeadIns::LeadIns(ir::Blocks const& blocks)
+{
     for (std::size_t i = 1; i < blocks.size(); ++i) {
         if (!std::holds_alternative<ir::Verse>(blocks[i].kind))
             continue;
-        if (auto name = text_of(blocks[i - 1]); !name.empty() && character_count(name) <= longest_name)
+        if (auto name = text_of(blocks[i - 1]); is_name(name))
             names_.insert(std::move(name));
     }
 }
