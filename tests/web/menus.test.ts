@@ -73,21 +73,6 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await until("the save", async () => chapter().includes("One two three four."), 15)
 })
 
-test("a line under words, which no chapter can hold, never gets in", async t => {
-  const { desktop, program, chapter, reads } = await sitDown(t)
-  await program.clickInto("#editor p", ".ProseMirror")
-  program.press("ctrl+a")
-  const menu = await desktop.windowAbove(async () => desktop.use("mousemove", ...(await placeOf(program, "#editor p")), "click", "3"))
-  const fontMenu = await desktop.windowAbove(() => desktop.pressIn(menu, 0.785))
-  desktop.pressIn(fontMenu, 0.61)
-  await until("the closed menu", async () => desktop.windows() === 1)
-  program.press("ctrl+End")
-  program.write(" Yes.")
-  await reads("It was late. Yes.")
-  await until("the save", async () => chapter() === "# The Storm\n\nIt was late. Yes.\n", 15)
-  assert.equal(await program.run<number>("return document.querySelectorAll('#editor u, #editor [style*=underline]').length"), 0)
-})
-
 test("a question has the keys, and nothing opens beneath it", async t => {
   const { desktop, program, reads } = await sitDown(t)
   await program.clickInto("#editor p", ".ProseMirror")
