@@ -74,14 +74,25 @@ static std::size_t end_of_words(std::string_view text, std::uint64_t wanted, std
 
 LeadWords lead_words(ir::Inlines const& inlines, std::uint64_t word_count)
 {
+    constexpr std::uint64_t longest_whole_emphasis = 8; // a scene's direction is in italics throughout
     LeadWords words;
     std::uint64_t found = 0;
     auto run = inlines.begin();
     for (; run != inlines.end() && found < word_count; ++run) {
         auto const* text = std::get_if<ir::Str>(&run->kind);
         if (!text) {
-            words.lead.push_back(*run);
-            found += ir::count_words_in_text({ *run });
+            auto const length = ir::count_words_in_text({ *run });
+            auto const* emphasis = std::get_if<ir::Emph>(&run->kind);
+            if (emphasis && length > longest_whole_emphasis) {
+                auto inner = lead_words(emphasis->c, word_count - found);
+                words.lead.push_back({ ir::Emph { std::move(inner.lead) } });
+                if (!inner.rest.empty())
+                    words.rest.push_back({ ir::Emph { std::move(inner.rest) } });
+                found = word_count;
+            } else {
+                words.lead.push_back(*run);
+                found += length;
+            }
             continue;
         }
         auto const end = end_of_words(text->v, word_count, found);

@@ -33,7 +33,7 @@ Opening split_opening(ir::Inlines const& inlines, std::uint64_t word_count);
 // stands before an italic word. Gives nothing, and changes nothing, when there is no text.
 std::string take_capital(ir::Inlines& inlines);
 
-// Styled runs and links stay whole, so the lead may hold more words than asked for.
+// Styled runs and links stay whole, so the lead may hold more words than asked for. Only a long emphasis is parted.
 LeadWords lead_words(ir::Inlines const& inlines, std::uint64_t word_count);
 
 }

@@ -44,6 +44,7 @@ TEST(Opener, TakesTheCapitalAndTheFirstWords)
         { "a line break would part the word", { { ir::Break {} }, str("Once") }, 0, "O||nce" },
         { "no letter, no capital", { str("* * *") }, 2, "||* * *" },
         { "styled runs stay whole", { str("It was "), emph("a long, dark"), str(" night in June") }, 4, "I|t was +*a long, dark*| night in June" },
+        { "a direction in italics throughout", { emph("A room in the castle. Night. Two soldiers keep watch.") }, 3, "A|* room in the*|* castle. Night. Two soldiers keep watch.*" },
         { "a lead longer than the text", { str("It was") }, 9, "I|t was|" },
     };
     for (auto const& [why, text, words, opening] : cases)
