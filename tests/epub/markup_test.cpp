@@ -58,6 +58,13 @@ TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
     EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre("max-width: 73.5%", "max-width: 24.5%", ""));
 }
 
+TEST(EpubMarkup, LinesThatWereEndedByHandAreVerse)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# One\n\nIt began so.\n\nThe night is wide,  \nthe water wider,  \nand nobody awake.\n\n> Corn,  \n> corn,  \n> and again corn.\n");
+    EXPECT_THAT(book.one_page().texts(".verse-line"), ElementsAre("The night is wide,", "the water wider,", "and nobody awake.", "Corn,", "corn,", "and again corn."));
+}
+
 TEST(EpubMarkup, PartsTheMarksOfNotesThatMeet)
 {
     BookFolder const book;

@@ -7,6 +7,7 @@
 #include "base/unicode.hpp"
 #include "base/xml.hpp"
 #include "folvane/locale_words.hpp"
+#include "folvane/typed_poems.hpp"
 
 #include <cmath>
 
@@ -44,7 +45,8 @@ std::string write_scene_break(Design const& design, ir::SceneBreak const& scene_
 
 std::string write_quotation(XhtmlWriter& writer, ir::BlockQuote const& quotation)
 {
-    auto out = "<blockquote>\n" + write_blocks(writer, quotation.blocks);
+    auto const with_poems = typed_poems::with_verse(quotation.blocks);
+    auto out = "<blockquote>\n" + write_blocks(writer, with_poems ? *with_poems : quotation.blocks);
     if (quotation.attribution)
         fill(out, "\n<p class=\"attribution\">{}</p>", write_inlines(writer, *quotation.attribution));
     return out + "\n</blockquote>";

@@ -3,6 +3,7 @@
 #include "base/fill.hpp"
 #include "base/xml.hpp"
 #include "folvane/opener.hpp"
+#include "folvane/typed_poems.hpp"
 
 #include <utility>
 
@@ -99,8 +100,10 @@ std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
     return filled(R"(<p class="noindent"><span class="after-break-lead">{}</span>{}</p>)", lead, write_inlines(writer, words.rest));
 }
 
-void write_text(XhtmlWriter& writer, ir::Blocks const& blocks, Pieces& lines)
+void write_text(XhtmlWriter& writer, ir::Blocks const& typed, Pieces& lines)
 {
+    auto const with_poems = typed_poems::with_verse(typed);
+    auto const& blocks = with_poems ? *with_poems : typed;
     auto const style = theme::text(writer.design, "chapter.opener");
     auto const opening = opener::opening(blocks, style, theme::count(writer.design, "chapter.lead_words"));
     auto const first_paragraph = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });

@@ -10,7 +10,7 @@
 #include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 #include "folvane/render/typst_gen/tables.hpp"
-#include "folvane/render/typst_gen/typed_poems.hpp"
+#include "folvane/typed_poems.hpp"
 
 #include <algorithm>
 #include <array>
@@ -112,7 +112,7 @@ static void emit_inner_block(TypstContext const& context, ir::Block const& block
 // A poem that is quoted by itself stands as far in as the quotation does.
 static void emit_quoted(TypstContext const& context, ir::Blocks const& typed, std::string& out)
 {
-    auto const with_poems = with_typed_poems(typed);
+    auto const with_poems = typed_poems::with_verse(typed);
     auto const& blocks = with_poems ? *with_poems : typed;
     auto const is_verse = [](ir::Block const& block) { return std::holds_alternative<ir::Verse>(block.kind); };
     auto const left = std::ranges::all_of(blocks, is_verse) ? "0pt" : verse_indent;

@@ -1,19 +1,21 @@
 #include "folvane/render/typst_gen/opening_words.hpp"
 
 #include "base/number.hpp"
+#include "folvane/lead_ins.hpp"
 #include "folvane/opener.hpp"
 #include "folvane/picture_rows.hpp"
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
-#include "folvane/render/typst_gen/lead_ins.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
 #include "folvane/render/typst_gen/source.hpp"
-#include "folvane/render/typst_gen/typed_poems.hpp"
+#include "folvane/typed_poems.hpp"
 
 #include <algorithm>
 #include <cmath>
 
 namespace folvane::render::typst_gen {
+
+using lead_ins::LeadIn;
 
 namespace {
 
@@ -103,17 +105,17 @@ static void emit_after_scene_break(TypstContext const& context, ir::Para const& 
 void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::string& out)
 {
     Openings const design(context.design);
-    auto const with_poems = with_typed_poems(typed);
+    auto const with_poems = typed_poems::with_verse(typed);
     auto const& blocks = with_poems ? *with_poems : typed;
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
-    LeadIns const lead_ins(blocks);
+    lead_ins::LeadIns const leading(blocks);
     auto before = Before::Other;
     Pieces joined(out, "\n\n");
     for (auto const& block : blocks) {
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
         auto const opens = paragraph && opening && paragraph->role == "first";
-        auto const lead_in = opens ? LeadIn::None : lead_ins.of(block);
+        auto const lead_in = opens ? LeadIn::None : leading.of(block);
         auto const* verse = std::get_if<ir::Verse>(&block.kind);
         auto const emit = [&](std::string& out) {
             if (lead_in == LeadIn::Name)

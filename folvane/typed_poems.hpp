@@ -6,9 +6,9 @@
 
 #include <optional>
 
-namespace folvane::render::typst_gen {
+namespace folvane::typed_poems {
 
 // The same blocks with verse in the place of such paragraphs; nothing when there are none.
-std::optional<ir::Blocks> with_typed_poems(ir::Blocks const& blocks);
+std::optional<ir::Blocks> with_verse(ir::Blocks const& blocks);
 
 }

@@ -1,7 +1,7 @@
-#include "folvane/render/typst_gen/typed_poems.hpp"
+#include "folvane/typed_poems.hpp"
 
 #include "base/unicode.hpp"
-#include "folvane/render/typst_gen/lead_ins.hpp"
+#include "folvane/lead_ins.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 #include <string>
 #include <type_traits>
 
-namespace folvane::render::typst_gen {
+namespace folvane::typed_poems {
 
 namespace {
 
@@ -73,7 +73,7 @@ public:
     bool holds(ir::Block const& block) const
     {
         auto const found = times_.find(name_in(block));
-        return lead_ins_.of(block) == LeadIn::Name || (found != times_.end() && found->second > 1);
+        return lead_ins_.of(block) == lead_ins::LeadIn::Name || (found != times_.end() && found->second > 1);
     }
 
 private:
@@ -86,7 +86,7 @@ private:
         return is_name ? text : std::string();
     }
 
-    LeadIns lead_ins_;
+    lead_ins::LeadIns lead_ins_;
     std::map<std::string, int> times_ = {};
 };
 
@@ -108,7 +108,7 @@ void find_short_speeches(ir::Blocks& blocks)
 
 }
 
-std::optional<ir::Blocks> with_typed_poems(ir::Blocks const& blocks)
+std::optional<ir::Blocks> with_verse(ir::Blocks const& blocks)
 {
     if (std::ranges::all_of(blocks, [](ir::Block const& block) { return stanza_of(block).empty(); }))
         return std::nullopt;

@@ -7,7 +7,7 @@
 #include <set>
 #include <string>
 
-namespace folvane::render::typst_gen {
+namespace folvane::lead_ins {
 
 enum class LeadIn {
     None,

@@ -1,9 +1,9 @@
-#include "folvane/render/typst_gen/lead_ins.hpp"
+#include "folvane/lead_ins.hpp"
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
-namespace folvane::render::typst_gen {
+namespace folvane::lead_ins {
 
 static std::string text_of(ir::Block const& block)
 {
