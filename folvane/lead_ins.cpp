@@ -23,13 +23,21 @@ static bool is_name(std::string_view text)
     return in_capitals || (!is_small(words.front()) && !is_small(words.back()));
 }
 
+std::string_view without_direction(std::string_view name)
+{
+    if (auto const direction = name.find(" ("); direction != name.npos && (name.ends_with(')') || name.ends_with(").")))
+        name = name.substr(0, direction);
+    auto const is_in_capitals = upper_case(name) == name && lower_case(name) != name; // “He nodded.” is a sentence
+    return is_in_capitals && name.ends_with('.') ? name.substr(0, name.size() - 1) : name;
+}
+
 LeadIns::LeadIns(ir::Blocks const& blocks)
 {
     for (std::size_t i = 1; i < blocks.size(); ++i) {
         if (!std::holds_alternative<ir::Verse>(blocks[i].kind))
             continue;
-        if (auto name = text_of(blocks[i - 1]); is_name(name))
-            names_.insert(std::move(name));
+        if (auto const name = text_of(blocks[i - 1]); is_name(name))
+            names_.emplace(without_direction(name));
     }
 }
 
@@ -37,7 +45,7 @@ LeadIn LeadIns::of(ir::Block const& block) const
 {
     constexpr std::size_t longest_sentence = 80;
     auto const text = text_of(block);
-    if (names_.contains(text))
+    if (names_.contains(without_direction(text)))
         return LeadIn::Name;
     return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
 }

@@ -4,8 +4,10 @@
 
 #include "folvane/ir.hpp"
 
+#include <functional>
 #include <set>
 #include <string>
+#include <string_view>
 
 namespace folvane::lead_ins {
 
@@ -15,13 +17,16 @@ enum class LeadIn {
     Name, // it stands above verse, or is such a name again above prose
 };
 
+// “BERTRAM (aside).” names Bertram. Any other text is given back as it stands.
+std::string_view without_direction(std::string_view name);
+
 class LeadIns { // of one section
 public:
     explicit LeadIns(ir::Blocks const& blocks);
     LeadIn of(ir::Block const& block) const;
 
 private:
-    std::set<std::string> names_;
+    std::set<std::string, std::less<>> names_;
 };
 
 }

@@ -53,6 +53,8 @@ Lines stanza_of(ir::Block const& block)
     return lines.size() > 1 && std::ranges::all_of(lines, is_short) ? lines : Lines();
 }
 
+bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
+
 bool opens_chapter(ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
@@ -81,7 +83,7 @@ private:
     {
         constexpr std::size_t longest_name = 40;
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-        auto const text = paragraph ? ir::plain_text(paragraph->c) : std::string();
+        auto const text = std::string(lead_ins::without_direction(paragraph ? ir::plain_text(paragraph->c) : std::string()));
         auto const is_name = character_count(text) <= longest_name && !text.empty() && is_letter(characters_of(text).back());
         return is_name ? text : std::string();
     }
@@ -125,7 +127,10 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& blocks)
                 poem.lines.emplace_back(); // between two stanzas
             std::ranges::move(stanza, std::back_inserter(poem.lines));
         }
-        auto const is_poem = poem.lines.size() >= (opens_chapter(*block) ? fewest_at_opening : fewest_lines);
+        auto const has_own_title = block != blocks.begin() && is_heading(*std::prev(block)) && (end == blocks.end() || is_heading(*end));
+        auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(*block) ? fewest_at_opening
+                                                                                      : fewest_lines;
+        auto const is_poem = poem.lines.size() >= fewest;
         any_poem |= is_poem;
         if (end == block)
             ++end;

@@ -64,6 +64,12 @@ TEST(Blocks, AreWrittenToTheLetter)
 #v(0.4em)
 #align(right, text(style: "italic", fill: muted, text("") + strong(text("— A"))))
 ])" },
+        { "type.paragraph_spacing = '0.9em'", { ir::BlockQuote { { para("Hi") }, { { str("A") } } } }, R"(#block(width: 100%, above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em, right: 2em))[
+#set text(size: 0.94em, )
+#set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
+#block(below: vn-line - vn-em, sticky: true)[#(text("Hi"))]
+#align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
+])" },
         { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
             R"(#block(width: 100%, above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, style: "italic", )
@@ -152,7 +158,7 @@ TEST(Blocks, AreWrittenToTheLetter)
 TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 {
     ir::Block const speech { ir::Verse { { { str("To be") } } } };
-    EXPECT_EQ(blocks_source({ para("HAMLET"), speech, para("HAMLET"), para("No more."), para("He wrote:"), para("Come.") }), R"(#par(first-line-indent: 0pt, sticky: true)[#(text("HAMLET"))]
+    EXPECT_EQ(blocks_source({ para("HAMLET"), speech, para("HAMLET"), para("No more."), para("HAMLET"), para("He wrote:"), para("Come.") }), R"(#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("HAMLET"))]]
 
 #block(above: vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em))[
 #set text(top-edge: 0.75 * vn-em, bottom-edge: -0.25 * vn-em)
@@ -161,20 +167,29 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 #(text("To be"))
 ]
 
-#par(first-line-indent: 0pt, sticky: true)[#(text("HAMLET"))]
+#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("HAMLET"))]]
 
-#(text("No more."))
+#par(first-line-indent: (amount: 1.4em, all: true))[#(text("No more."))]
+
+#block(above: 2 * vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("HAMLET"))]]
 
 #[
 #set par(sticky: true)
-#(text("He wrote:"))
+#par(first-line-indent: (amount: 1.4em, all: true))[#(text("He wrote:"))]
 ]
 
 #(text("Come.")))");
     for (std::string const text : { "HAMLET, aside", "Duke of York." })
-        EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#par(first-line-indent: 0pt, sticky: true)")) << text;
+        EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)")) << text;
     for (std::string const text : { "“Where is it?” he asked.", "And then he sang." })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#(text(")) << text;
+}
+
+TEST(Blocks, StandInFromTheSideWhereLinesBegin)
+{
+    auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } } } } });
+    book.meta.language = "he";
+    EXPECT_THAT(source_of(book), testing::HasSubstr("inset: (right: 2em)"));
 }
 
 // A poem whose lines were ended by hand looks like one with a bar before each line.
@@ -206,6 +221,10 @@ TEST(Blocks, TakeTypedPoemsForVerse)
             { { ir::Verse { { { { ir::Emph { { str("a") } } } }, { { ir::Emph { { str("b") } } } }, { { ir::Emph { { str("c") } } } } } } } } },
         { "in a play short speeches look like long ones", { para("ANNE"), typed("a\nb\nc"), para("TOM"), para("Yes."), para("TOM"), typed("d\ne") },
             { para("ANNE"), verse("a\nb\nc"), para("TOM"), verse("Yes."), para("TOM"), verse("d\ne") } },
+        { "whatever a direction or a full stop adds to the names", { para("ANNE."), typed("a\nb\nc"), para("TOM."), para("Yes."), para("TOM (aside)."), para("No.") },
+            { para("ANNE."), verse("a\nb\nc"), para("TOM."), verse("Yes."), para("TOM (aside)."), verse("No.") } },
+        { "two lines are a poem below a title of their own", { { ir::Heading { 2, { str("I") } } }, typed("a\nb"), { ir::Heading { 2, { str("II") } } } },
+            { { ir::Heading { 2, { str("I") } } }, verse("a\nb"), { ir::Heading { 2, { str("II") } } } } },
     };
     for (auto const& [why, blocks, same_as] : cases)
         EXPECT_EQ(blocks_source(blocks), blocks_source(same_as)) << why;

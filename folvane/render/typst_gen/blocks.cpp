@@ -82,8 +82,11 @@ static void emit_scene_break(TypstContext const& context, ir::SceneBreak const& 
 
 constexpr std::string_view verse_indent = "2em";
 
+// The side where lines begin.
+static std::string_view start_side(TypstContext const& context) { return context.left_to_right ? "left" : "right"; }
+
 // Each stanza is a paragraph, so that the space between two of them goes where a page ends there.
-static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string_view above, std::string_view left, std::string& out)
+static void emit_verse(TypstContext const& context, ir::Verse const& verse, std::string_view above, std::string_view indent, std::string& out)
 {
     if (std::ranges::all_of(verse.lines, &ir::Inlines::empty))
         return;
@@ -102,9 +105,9 @@ static void emit_verse(TypstContext const& context, ir::Verse const& verse, std:
                 joined.add([&](std::string& out) { fill(out, "#({})", lines); });
         }
     };
-    fill(out, "#block(above: {}, below: {}, inset: (left: {}))[\n{}#set text(hyphenate: false)\n"
+    fill(out, "#block(above: {}, below: {}, inset: ({}: {}))[\n{}#set text(hyphenate: false)\n"
               "#set par(justify: false, first-line-indent: 0pt, hanging-indent: 1em, spacing: {})\n{}\n]",
-        above, snap_em(context, "1.2em"), left, line_edges(context), snap_em(context, "1em"), stanzas);
+        above, snap_em(context, "1.2em"), start_side(context), indent, line_edges(context), snap_em(context, "1em"), stanzas);
 }
 
 static void emit_inner_block(TypstContext const& context, ir::Block const& block, std::string& out);
@@ -115,11 +118,11 @@ static void emit_quoted(TypstContext const& context, ir::Blocks const& typed, st
     auto const with_poems = typed_poems::with_verse(typed);
     auto const& blocks = with_poems ? *with_poems : typed;
     auto const is_verse = [](ir::Block const& block) { return std::holds_alternative<ir::Verse>(block.kind); };
-    auto const left = std::ranges::all_of(blocks, is_verse) ? "0pt" : verse_indent;
+    auto const indent = std::ranges::all_of(blocks, is_verse) ? "0pt" : verse_indent;
     Pieces joined(out, "\n\n");
     for (auto const& block : blocks) {
         auto const* verse = std::get_if<ir::Verse>(&block.kind);
-        joined.add([&](std::string& out) { verse ? emit_verse(context, *verse, snap_em(context, "1.2em"), left, out) : emit_inner_block(context, block, out); });
+        joined.add([&](std::string& out) { verse ? emit_verse(context, *verse, snap_em(context, "1.2em"), indent, out) : emit_inner_block(context, block, out); });
     }
 }
 
@@ -147,17 +150,27 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
         auto const quoted = [&](std::string& out) { emit_quoted(context, quotation.blocks, out); };
         if (!quotation.attribution)
             return quoted(out);
-        // The attribution never stands alone at the head of a page.
-        fill(out, "#block(sticky: true)[{}]", quoted);
+        // The attribution never stands alone at the head of a page, and close to the words even where paragraphs are parted.
+        auto const parts_paragraphs = context.grid_leading > 0 && theme::ems(context.design, "type.paragraph_spacing") > 0;
+        fill(out, "#block({}sticky: true)[{}]", parts_paragraphs ? filled("below: {}, ", empty_lines(0)) : "", quoted);
         emit_attribution(context, *quotation.attribution, out);
     };
     fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n{}{}\n]",
         space, space, indent, indent, size, style, line_edges(context), words);
 }
 
+static std::string below_speaker(TypstContext const& context) { return context.grid_leading > 0 ? empty_lines(0) : "0.4em"; }
+
+void emit_speaker(TypstContext const& context, ir::Para const& name, bool follows_prose, std::string& out)
+{
+    auto const below = below_speaker(context);
+    fill(out, "#block(above: {}, below: {}, sticky: true)[#par(first-line-indent: 0pt)[#({})]]",
+        follows_prose ? snap_em(context, "1.2em") : below, below, code_of(context, name.c));
+}
+
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
-    emit_verse(context, verse, context.grid_leading > 0 ? empty_lines(0) : "0.4em", verse_indent, out);
+    emit_verse(context, verse, below_speaker(context), verse_indent, out);
 }
 
 static void emit_list(TypstContext const& context, ir::List const& list, std::string_view space, std::string& out);
@@ -209,7 +222,7 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
             auto const indent = !speaker.empty() && speaker == first_speaker ? "0em" : "1.6em";
             auto const name = message.from.empty() ? "" : filled("#{}#h(0.5em)", cased_text(context, "body", "smallcaps", typst_string(message.from)));
             joined.add([&](std::string& out) {
-                fill(out, "#pad(left: {})[#par(first-line-indent: 0pt)[{}#({})]]", indent, name, code_of(context, message.c));
+                fill(out, "#pad({}: {})[#par(first-line-indent: 0pt)[{}#({})]]", start_side(context), indent, name, code_of(context, message.c));
             });
         }
     };
@@ -243,8 +256,8 @@ static void emit_aside(TypstContext const& context, ir::Aside const& aside, std:
                 code_of(context, *aside.title), on_grid ? "" : "#v(0.4em)\n");
     };
     fill(out, "#block(above: {}, below: {}, breakable: true, width: 100%, inset: (x: 1em, y: {}), "
-              "fill: luma(96%), stroke: (left: 2pt + accent))[\n#set text(size: 0.94em)\n{}{}{}\n]",
-        space, space, on_grid ? "vn-line" : "0.9em", line_edges(context), title, markup_of(context, aside.blocks));
+              "fill: luma(96%), stroke: ({}: 2pt + accent))[\n#set text(size: 0.94em)\n{}{}{}\n]",
+        space, space, on_grid ? "vn-line" : "0.9em", start_side(context), line_edges(context), title, markup_of(context, aside.blocks));
 }
 
 void emit_block(TypstContext const& context, ir::Block const& block, std::string& out)

@@ -8,6 +8,9 @@ namespace folvane::render::typst_gen {
 // A block of the page's own flow. Nothing is written for a picture that can't be found.
 void emit_block(TypstContext const& context, ir::Block const& block, std::string& out);
 
+// The name of a speaker, close above the speech. A line parts it from a speech in prose, as from one in verse.
+void emit_speaker(TypstContext const& context, ir::Para const& name, bool follows_prose, std::string& out);
+
 // Verse right below the name of its speaker.
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out);
 

@@ -111,6 +111,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
 
     lead_ins::LeadIns const leading(blocks);
     auto before = Before::Other;
+    auto follows_prose = false;
     Pieces joined(out, "\n\n");
     for (auto const& block : blocks) {
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
@@ -119,7 +120,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         auto const* verse = std::get_if<ir::Verse>(&block.kind);
         auto const emit = [&](std::string& out) {
             if (lead_in == LeadIn::Name)
-                fill(out, "#par(first-line-indent: 0pt, sticky: true)[#({})]", code_of(context, paragraph->c));
+                emit_speaker(context, *paragraph, follows_prose && before != Before::Name, out);
             else if (verse && before == Before::Name)
                 emit_speech(context, *verse, out);
             else if (opens)
@@ -128,7 +129,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
                 emit_block(context, block, out);
             else if (paragraph && before == Before::SceneBreak)
                 emit_after_scene_break(context, *paragraph, design, out);
-            else if (paragraph && before == Before::Opening)
+            else if (paragraph && (before == Before::Opening || before == Before::Name))
                 emit_indented(context, *paragraph, design.indent, out);
             else
                 emit_block(context, block, out);
@@ -136,6 +137,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         joined.add([&](std::string& out) { lead_in == LeadIn::Sentence ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
         before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : lead_in == LeadIn::Name ? Before::Name
                                                                                                                    : Before::Other;
+        follows_prose = paragraph;
         if (opens) {
             before = Before::Opening;
             opening.reset();
