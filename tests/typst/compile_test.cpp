@@ -40,7 +40,7 @@ std::string marks_of(Document const& document)
 {
     std::string marks;
     for (auto const& found : find_marks(document.pages)) {
-        constexpr std::string_view kinds[] = { "", "paragraph", "next" };
+        constexpr std::string_view kinds[] = { "", "paragraph", "next", "" }; // of other text nothing is told
         auto const name = found.mark->label.starts_with("vn-") ? found.mark->label : std::string(kinds[static_cast<std::size_t>(found.mark->kind)]);
         if (!name.empty())
             marks += std::to_string(found.page) + " " + shortest_decimal(std::round(found.at.y * 100) / 100) + " " + name
