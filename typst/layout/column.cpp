@@ -19,9 +19,9 @@ namespace {
 
 // Which line of a poem each of these belongs to: one that is too long turns over. None for prose, where a forced end between
 // long stretches says nothing about the lines.
-std::vector<std::size_t> lines_of_verse(TextLines const& lines)
+std::vector<std::size_t> lines_of_verse(TextLines const& lines, bool hangs)
 {
-    constexpr std::size_t most_turns = 2;
+    std::size_t const most_turns = hangs ? 7 : 2; // prose may have a line that was ended by hand, but its lines don't hang
     std::vector<std::size_t> verse;
     std::size_t turns = 0;
     for (auto const& line : lines) {
@@ -105,7 +105,7 @@ private:
         auto const other = other_lines_.find(child_);
         auto const& lines = other == other_lines_.end() ? *text.lines : *other->second;
         auto const count = static_cast<std::uint32_t>(lines.size());
-        auto const verse = lines_of_verse(lines);
+        auto const verse = lines_of_verse(lines, text.paragraph->hanging_indent > 0);
         for (std::uint32_t i = 0; i < count; ++i) {
             auto const& line = lines[i];
             if (i > 0)
