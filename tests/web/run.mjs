@@ -23,6 +23,7 @@ buildSync({
 })
 const { status } = spawnSync("node", ["--enable-source-maps", "--test", "--test-reporter=spec", test], {
   stdio: "inherit",
-  env: { ...process.env, LC_ALL: "C.UTF-8", NODE_PATH: packages, FOLVANE_BUILD: build },
+  // Without a cache each run finds out everything anew.
+  env: { ...process.env, LC_ALL: "C.UTF-8", NODE_PATH: packages, FOLVANE_BUILD: build, FOLVANE_CACHE: "" },
 })
 process.exit(status ?? 1)
