@@ -306,8 +306,8 @@ private:
     void write_message(ir::Message const& message)
     {
         auto [from, line] = message.from.empty() ? import::markdown::split_message_line(message.c) : message;
-        if (!from.empty() && !is_visible(line)) // "Bob:" alone would be words
-            line = { { ir::Strong { { { ir::Str { from + ":" } } } } } };
+        if (!from.empty() && !is_visible(line)) // "Bob:" alone is words, so the name of somebody who says nothing is strong
+            line = message.from.empty() ? message.c : ir::Inlines { { ir::Strong { { { ir::Str { from + ":" } } } } } };
         else if (!from.empty())
             line.insert(line.begin(), { ir::Str { from + ": " } });
         if (is_visible(line))
