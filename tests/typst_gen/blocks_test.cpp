@@ -23,15 +23,23 @@ TEST(Blocks, AreWrittenToTheLetter)
         { "", para("Hi", "first"), R"(#(text("Hi")))" },
         { "", para("Hi", "noindent"), R"(#par(first-line-indent: 0pt)[#(text("Hi"))])" },
 
-        { no_grid, heading(2, "Notes"), R"(#block(above: 1.6em, below: 0.7em, breakable: false, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))])" },
+        { no_grid, heading(2, "Notes"), R"(#block(above: 1.6em, below: 0.7em, breakable: false, sticky: true)[#set par(justify: false)
+#set text(hyphenate: false)
+#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))])" },
         { "", heading(2, "Notes"), R"(#vn-snap([
-#block(above: 0pt, below: vn-line - vn-em, breakable: false, sticky: true)[#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
+#block(above: 0pt, below: vn-line - vn-em, breakable: false, sticky: true)[#set par(justify: false)
+#set text(hyphenate: false)
+#text(font: display-font, size: 1.11em, weight: "medium", text("Notes"))]
 ], 2 * vn-line - vn-em))" },
         { "", heading(3, "Notes"), R"(#vn-snap([
 #v(vn-line - vn-em)
-#block(above: 0pt, below: vn-line - vn-em, breakable: false, sticky: true)[#text(font: display-font, size: 0.99em, weight: "medium", text("Notes"))]
+#block(above: 0pt, below: vn-line - vn-em, breakable: false, sticky: true)[#set par(justify: false)
+#set text(hyphenate: false)
+#text(font: display-font, size: 0.99em, weight: "medium", text("Notes"))]
 ], 2 * vn-line - vn-em))" },
-        { no_grid, heading(9, "a"), R"(#block(above: 1.6em, below: 0.7em, breakable: false, sticky: true)[#text(font: display-font, size: 0.95em, weight: "medium", text("a"))])" },
+        { no_grid, heading(9, "a"), R"(#block(above: 1.6em, below: 0.7em, breakable: false, sticky: true)[#set par(justify: false)
+#set text(hyphenate: false)
+#text(font: display-font, size: 0.95em, weight: "medium", text("a"))])" },
 
         { no_grid, scene_break(), R"(#vn-scene("❦", 1.6em, 0.9em))" },
         { "type.grid = false\nscene_break.style = 'rule'", scene_break("Rule"), R"(#vn-scene("❦", 1.6em, 0.9em))" },

@@ -47,7 +47,9 @@ static void emit_heading(TypstContext const& context, ir::Heading const& heading
         // On the grid a heading no larger than the text would fill exactly one line, and stand among the others like one.
         if (context.grid_leading > 0 && size <= 1)
             fill(out, "#v({})\n", below);
-        fill(out, R"(#block(above: {}, below: {}, breakable: false, sticky: true)[#text(font: display-font, size: {}em, weight: "medium", {})])",
+        fill(out, R"(#block(above: {}, below: {}, breakable: false, sticky: true)[#set par(justify: false)
+#set text(hyphenate: false)
+#text(font: display-font, size: {}em, weight: "medium", {})])",
             space.own, below, fixed_decimals(size, 2), code_of(context, heading.c));
     };
     snap_block(context, block, space.snapped, out);
