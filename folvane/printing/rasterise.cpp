@@ -11,12 +11,26 @@ namespace {
 
 constexpr std::uint32_t longest_side = 14'000;
 constexpr double points_per_inch = 72;
+constexpr double most_pixels = 48e6, coarsest = 150;
+constexpr std::size_t work_of_a_filter = 3; // as much as to draw a whole picture so many times
 
 // In single precision, so that a side of exactly so many pixels doesn't get one more.
 std::uint32_t pixels_for(double points, double resolution)
 {
     auto const pixels = std::ceil(static_cast<float>(points) * static_cast<float>(resolution / points_per_inch));
     return pixels >= 1 ? static_cast<std::uint32_t>(std::min<double>(pixels, UINT32_MAX)) : 1;
+}
+
+// A filter goes over all pixels many times. A cover with one shadow at 600 dots to the inch would take longer than any
+// picture may, and nobody sees that a large one is drawn with fewer.
+PixelSize within_reason(PixelSize size, Options const& options)
+{
+    auto const work = static_cast<double>(size.width) * size.height * static_cast<double>(1 + work_of_a_filter * options.filters);
+    if (work <= most_pixels || options.resolution <= coarsest)
+        return size;
+    auto const share = std::max(std::sqrt(most_pixels / work), coarsest / options.resolution);
+    auto const fewer = [&](std::uint32_t side) { return std::max(1u, static_cast<std::uint32_t>(std::lround(side * share))); };
+    return { fewer(size.width), fewer(size.height) };
 }
 
 // How much larger than its own size the drawing is printed at most.
@@ -33,6 +47,18 @@ double scale_of(Size drawn, Options const& options)
 
 }
 
+std::size_t filters_in(std::string_view svg)
+{
+    constexpr std::string_view name = "filter";
+    std::size_t count = 0;
+    for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at + 1)) {
+        auto const setting = svg.substr(at + name.size());
+        if ((setting.starts_with('=') || setting.starts_with(':')) && !setting.substr(0, 7).contains("none"))
+            ++count;
+    }
+    return count;
+}
+
 Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options)
 {
     auto const [width, height] = drawing::size(drawing);
@@ -41,7 +67,7 @@ Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options)
     if (std::max(size.width, size.height) > longest_side)
         return fail("the drawing is " + std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels at " + fixed_decimals(options.resolution, 0)
             + "dpi, which is past what Folvane will rasterise; give the press a photograph of it instead");
-    return drawing::to_pixels(drawing, size, options.page);
+    return drawing::to_pixels(drawing, within_reason(size, options), options.page);
 }
 
 }

@@ -3,6 +3,9 @@
 
 #include "base/drawing.hpp"
 
+#include <cstddef>
+#include <string_view>
+
 namespace folvane::rasterise {
 
 enum class Fit {
@@ -15,7 +18,10 @@ struct Options {
     drawing::Rgb page = { 255, 255, 255 }; // lies under the drawing
     Size room = {}; // inches; none: a unit of the drawing is a point
     Fit fit = Fit::Inside;
+    std::size_t filters = 0; // in the drawing: a large one with many gets fewer dots
 };
+
+std::size_t filters_in(std::string_view svg); // soft shadows and the like
 
 Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options);
 

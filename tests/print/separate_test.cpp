@@ -57,6 +57,21 @@ TEST(Separate, CopiesWhatIsNotFitForThePress)
     EXPECT_EQ(ink::open_picture(folder.path / "inks/black-grey.png").value().size, (PixelSize { 300, 300 }));
 }
 
+// With 600 dots to the inch, a cover with a few of them would take longer than a drawing may.
+TEST(Separate, DrawsSoftShadowsWithFewerDots)
+{
+    rasterise::Options const cover { .resolution = 600, .room = { 3, 3 } };
+    auto const width = [&](std::string const& shape, int count) {
+        std::string shapes;
+        while (count-- > 0)
+            shapes += shape;
+        return rasterise_drawing(svg_of(shapes), cover).value().size.width;
+    };
+    EXPECT_EQ(width("<path filter='none'/>", 20), 1800u);
+    EXPECT_EQ(width("<path style='filter:url(#shadow)'/>", 5), 1732u);
+    EXPECT_EQ(width("<path filter='url(#shadow)'/>", 500), 450u);
+}
+
 TEST(Separate, SaysWhatItCannotDo)
 {
     EXPECT_THAT(refusal(cmyk_transform({}, "")), StartsWith("the printing condition is not a profile we can read: "));

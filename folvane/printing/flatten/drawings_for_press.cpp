@@ -183,6 +183,7 @@ Result<Copy> flat_svg(Path const& picture, Path const& folder, rasterise::Option
     if (!whole || !is_see_through(**whole))
         return std::nullopt;
     print.resolution *= finer_for_lines;
+    print.filters = rasterise::filters_in(*text);
 
     auto const as_drawing = [&](std::string const& solid) { return book_pictures::store_copy(picture, folder, "-on-the-page.svg", solid); };
     if (auto const solid = flatten_drawing(*text, print.page)) {
