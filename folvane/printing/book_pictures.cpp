@@ -141,4 +141,12 @@ Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_vie
     return files::canonicalize(copy).value_or(copy); // a book would look for a relative one in its own folder
 }
 
+Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder)
+{
+    auto const text = is_drawing(picture) ? files::read(picture) : Result<std::string>();
+    if (!text || !svg::needs_rewriting(*text))
+        return std::nullopt;
+    return store_copy(picture, folder, ".svg", self_contained(*text, picture, book_folder));
+}
+
 }

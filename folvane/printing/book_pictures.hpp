@@ -54,4 +54,7 @@ void point_at_copies(ir::Book& book, NewSources const& copies);
 // Writes a copy that is named after its picture: "map" and the ending "-grey.png".
 Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_view ending, std::string_view bytes);
 
+// Of a drawing that links to photographs, with these inside it.
+Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder);
+
 }

@@ -3,6 +3,7 @@
 #include "base/carried.hpp"
 #include "base/drawing.hpp"
 #include "base/text.hpp"
+#include "folvane/printing/cover.hpp"
 #include "folvane/printing/picture_faults.hpp"
 #include "folvane/render/pdf.hpp"
 #include "tests/pdf_builder/written_file.hpp"
@@ -11,6 +12,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <tbb/parallel_for.h>
 
 namespace folvane::print {
 
@@ -48,10 +51,10 @@ Pixels as_author_saw(typst::Document const& document)
     return to_rgb(read_pixels(folder.read("pages.png")).value());
 }
 
-std::vector<Pixels> as_printed(std::string const& pdf)
+std::vector<Pixels> as_printed(std::string const& pdf, std::uint32_t resolution = dots_per_inch)
 {
     TemporaryFolder const folder;
-    output_of("pdftoppm -png -r " + std::to_string(dots_per_inch) + " FILE " + (folder.path / "page").string(), pdf, folder);
+    output_of("pdftoppm -png -r " + std::to_string(resolution) + " FILE " + (folder.path / "page").string(), pdf, folder);
     std::vector<Pixels> pages;
     auto const files = files::read_dir(folder.path).value();
     for (auto const& file : files) {
@@ -149,6 +152,52 @@ TEST(FinishedPictures, LookAsOnThePageThatTheAuthorSaw)
         EXPECT_THAT(output_of("qpdf --check FILE", *file), HasSubstr("No syntax or stream encoding errors"));
         EXPECT_THAT(output_of("gs -q -dBATCH -dNOPAUSE -sDEVICE=nullpage FILE", *file), Not(HasSubstr("rror")));
     }
+}
+
+TEST(FinishedPictures, LookTheSameOnACover)
+{
+    SKIP_WITHOUT("pdftoppm");
+    SKIP_WITHOUT("chromium-headless-shell");
+    constexpr auto finer = 3; // a small cover is made faster, and has as many pixels here
+    Pictures const book;
+    std::string panels = "#set page(width: 135pt, height: 210pt, margin: 0pt)\n";
+    for (auto const& name : book.names)
+        panels += "#image(\"/" + name + "\", width: 100%, height: 100%, fit: \"cover\")\n";
+    auto const seen = as_author_saw(render::pdf::compile_book(panels, book.folder, book.folder, "panels").value());
+
+    struct Cover {
+        cover::CoverSheet sheet;
+        std::string what;
+        int tolerance;
+        std::size_t front, back;
+    };
+    std::vector<Cover> covers;
+    for (auto const& [standard, tolerance] : { std::pair("PDF/X-3:2003", 16), { "PDF/X-1a:2003", 120 } }) {
+        book.write("printer.toml", "geometry.bleed = \"0.125in\"\nintent.identifier = \"FOGRA39\"\nfile.write = \"" + std::string(standard) + "\"\n");
+        for (std::size_t front = 0; front + 1 < book.names.size(); front += 2) {
+            auto const &on_front = book.names[front], &on_back = book.names[front + 1];
+            book.set("[theme]\npage.trim = \"126pt x 192pt\"\n[cover]\nbackground = \"#ffffff\"\nspine_text = false\nprinter = \"printer.toml\"\nfront = \"" + on_front + "\"\nback = \"" + on_back + "\"\n");
+            auto sheet = cover::read_cover_sheet(book.project(), book.book(), book.design(), 300).value();
+            covers.push_back({ std::move(sheet), std::string(standard) + ": " + on_front + ", " + on_back, tolerance, front, front + 1 });
+        }
+    }
+
+    auto const meta = book.book().meta;
+    auto const design = book.design();
+    tbb::parallel_for(std::size_t { 0 }, covers.size(), [&](std::size_t i) {
+        auto const& [sheet, what, tolerance, front, back] = covers[i];
+        auto const file = book.around.path / "covers" / std::to_string(i) / "cover.pdf";
+        ASSERT_EQ(refusal(cover::cover_wraparound(sheet, meta, design, file, book.folder)), "(none)") << what;
+
+        auto const pdf = files::read(file).value();
+        auto const printed = as_printed(pdf, dots_per_inch * finer).at(0);
+        auto const front_x = static_cast<std::uint32_t>(std::lround(cover::sheet_size(sheet).front_x * dots_per_inch * finer));
+        for (auto const& [picture, x] : { std::pair(front, front_x), { back, 0u } }) {
+            auto const seen_panel = cropped(seen, 0, static_cast<std::uint32_t>(picture) * page_size.height, page_size);
+            EXPECT_LE(difference(seen_panel, cropped(printed, x, 0, page_size)), tolerance) << what << " at " << x;
+        }
+        EXPECT_THAT(output_of("qpdf --check FILE", pdf), HasSubstr("No syntax or stream encoding errors")) << what;
+    });
 }
 
 TEST(FinishedPictures, KeepWhatIsDrawnLastAsLinesAndText)

@@ -1,8 +1,6 @@
 #include "folvane/printing/print/pictures.hpp"
 
-#include "base/files.hpp"
 #include "base/number.hpp"
-#include "base/svg.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/flatten.hpp"
@@ -72,15 +70,6 @@ Result<void> prepare_on_ground(Edition& edition, Path const& book_folder, Path c
     return prepare(edition, book_folder, folder, on(page));
 }
 
-// A copy of a drawing that links to photographs, with these inside it.
-Result<book_pictures::Copy> with_its_pictures(Path const& picture, Path const& into, Path const& book_folder)
-{
-    auto const text = book_pictures::is_drawing(picture) ? files::read(picture) : Result<std::string>();
-    if (!text || !svg::needs_rewriting(*text))
-        return std::nullopt;
-    return book_pictures::store_copy(picture, into, ".svg", book_pictures::self_contained(*text, picture, book_folder));
-}
-
 // With its bleed, in inches: no picture is printed larger.
 Size whole_page(Design const& design)
 {
@@ -109,7 +98,7 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
     auto const page = theme::parse_hex_colour(render::typst_gen::printed_colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
     auto const room = whole_page(edition.design);
     auto const print_on = [&](drawing::Rgb ground) { return rasterise::Options { options.resolution, ground, room }; };
-    auto const whole = [&](Path const& picture, Path const& into) { return with_its_pictures(picture, into, book_folder); };
+    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder); };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print_on(page)); };
     auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on its ground
     auto const flat = [&](Path const& picture, Path const& into, drawing::Rgb ground) {
