@@ -103,6 +103,8 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
         { "no line of a poem is torn, however often it turns over",
             "#v(84pt)\n#block(width: 30pt)[#set par(hanging-indent: 5pt)\n#(text(\"a\") + linebreak() + text(\"b\") + linebreak() + text(\"cccc dddd eeee ffff\") + linebreak() + text(\"g\") + linebreak() + text(\"h\"))]",
             "10 101.5 10 “a”\n10 113.5 10 “b”\n—\n10 17.5 10 “cccc”\n15 29.5 10 “dddd”\n15 41.5 10 “eeee”\n15 53.5 10 “ffff”\n10 65.5 10 “g”\n10 77.5 10 “h”\n" },
+        { "the last item of a list takes the one before it along", "#v(96pt)\n#list([a], [b], [c], [d])",
+            "10 113.5 10 “•”\n20.6 113.5 10 “a”\n10 125.5 10 “•”\n20.6 125.5 10 “b”\n—\n10 17.5 10 “•”\n20.6 17.5 10 “c”\n10 29.5 10 “•”\n20.6 29.5 10 “d”\n" },
         { "a name stays with its speech, and that with two lines",
             "#text(\"x\")\n#v(84pt)\n#par(sticky: true)[#text(\"KING\")]\n\n#block[#(text(\"a\") + linebreak() + text(\"b\") + linebreak() + text(\"c\"))]",
             "10 17.5 10 “x”\n—\n10 17.5 10 “KING”\n10 29.5 10 “a”\n10 41.5 10 “b”\n10 53.5 10 “c”\n" },

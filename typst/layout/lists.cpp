@@ -30,6 +30,7 @@ void Composer::set_list(std::vector<Content> const& items, std::vector<std::stri
     for (std::size_t i = 0; i < items.size(); ++i) {
         auto const& marker = frames[i % frames.size()].frame;
         auto open = OpenChild { .above = between, .below = between };
+        open.sticky = i > 0 && i + 2 == items.size(); // the last item doesn't stand alone at the head of a page
         (right_to_left() ? open.right : open.left) = widest + gap;
         auto const free = flush_to_text ? widest - marker->size.width : 0;
         auto const item_width = region_.width - widest - gap;
