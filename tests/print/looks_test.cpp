@@ -213,14 +213,17 @@ TEST(FinishedPictures, KeepWhatIsDrawnLastAsLinesAndText)
 TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutral)
 {
     SKIP_WITHOUT("gs");
-    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n", "[theme]\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
+    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n\n![](venn.svg)\n", "[theme]\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
     book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#141414'/><text y='60'>Plan</text>"));
+    book.write("venn.svg", svg_of("<rect width='40' height='40'/><rect x='20' width='40' height='40' fill='gray' opacity='.5'/>"));
     for (auto const standard : { render::PdfxStandard::X3, render::PdfxStandard::X1a }) {
         auto const plates = output_of("gs -q -dBATCH -dNOPAUSE -r72 -sDEVICE=pamcmyk32 -sOutputFile=- FILE", print_file(book, standard).value());
         std::array<int, 4> most = {};
-        for (auto at = plates.find("ENDHDR\n") + 7; at + 4 <= plates.size() && at < 396 * 612 * 4; at += 4) {
-            for (std::size_t ink = 0; ink < 4; ++ink)
-                most[ink] = std::max<int>(most[ink], static_cast<unsigned char>(plates[at + ink]));
+        for (auto const page : split(plates, "P7\n")) {
+            for (auto at = page.find("ENDHDR\n") + 7; at + 4 <= page.size(); at += 4) {
+                for (std::size_t ink = 0; ink < 4; ++ink)
+                    most[ink] = std::max<int>(most[ink], static_cast<unsigned char>(page[at + ink]));
+            }
         }
         EXPECT_EQ(most, (std::array { 0, 0, 0, 255 })) << render::standard_name(standard);
     }

@@ -168,10 +168,26 @@ Result<std::optional<std::string>> partly_in_pixels(std::string_view text, drawi
     return is_right ? std::optional(std::move(combined)) : std::nullopt;
 }
 
+// Greys in three channels would be mixed from all inks of a press.
+Pixels as_grey_if_neutral(Pixels rgb)
+{
+    auto& samples = rgb.samples;
+    for (std::size_t at = 0; at < samples.size(); at += 3) {
+        if (samples[at] != samples[at + 1] || samples[at] != samples[at + 2])
+            return rgb;
+    }
+    auto const count = samples.size() / 3;
+    for (std::size_t pixel = 0; pixel < count; ++pixel)
+        samples[pixel] = samples[pixel * 3];
+    samples.resize(count);
+    rgb.channels = 1;
+    return rgb;
+}
+
 Result<Copy> store_pixels(Path const& picture, drawing::Drawing const& drawing, Path const& folder, rasterise::Options const& print)
 {
-    auto const pixels = TRY(in_context("drawing " + picture.string() + " into pixels", rasterise::draw(drawing, print)));
-    return book_pictures::store_copy(picture, folder, "-on-the-page.png", TRY(write_png(pixels, Packing::Quick)));
+    auto pixels = TRY(in_context("drawing " + picture.string() + " into pixels", rasterise::draw(drawing, print)));
+    return book_pictures::store_copy(picture, folder, "-on-the-page.png", TRY(write_png(as_grey_if_neutral(std::move(pixels)), Packing::Quick)));
 }
 
 }
