@@ -101,6 +101,9 @@ TEST(ShippedStyles, StateOnlyWhatCanBeSet)
         }
     }
     EXPECT_GT(checked, 400);
+    for (auto const& group : design::GROUPS)
+        for (auto const& row : group.keys)
+            EXPECT_TRUE(theme::lookup(defaults, row.key)) << row.key << " has no value under every design";
 }
 
 }
