@@ -170,18 +170,23 @@ public:
 private:
     std::size_t below(std::size_t end) { return random_() % end; } // the same everywhere, unlike a distribution's
 
-    // Each kind of file as often as the others, however many there are of it.
+    // Each kind of file as often as the others, however many there are of it. An earlier change may have made a link of a folder:
+    // nobody follows it, or the trial would harm this machine.
     fs::path any_file()
     {
         constexpr char const* places[] = { ".git", ".git", "figures", "fonts", "manuscript", "passes", "review", "build", "." };
-        auto const place = (book_ / places[below(std::size(places))] / "").lexically_normal().parent_path();
         std::vector<fs::path> found;
-        std::error_code gone;
-        for (fs::recursive_directory_iterator entry(place, gone), end; !gone && entry != end; entry.increment(gone))
-            if (entry->is_regular_file(gone) && !entry->is_symlink() && !entry->path().string().contains("/hooks/"))
-                found.push_back(entry->path());
+        while (found.empty()) {
+            auto const place = (book_ / places[below(std::size(places))] / "").lexically_normal().parent_path();
+            if (fs::is_symlink(place))
+                continue;
+            std::error_code gone;
+            for (fs::recursive_directory_iterator entry(place, gone), end; !gone && entry != end; entry.increment(gone))
+                if (entry->is_regular_file(gone) && !entry->is_symlink() && !entry->path().string().contains("/hooks/"))
+                    found.push_back(entry->path());
+        }
         std::ranges::sort(found);
-        return found.empty() ? book_ / "book.toml" : found[below(found.size())];
+        return found[below(found.size())];
     }
 
     void note(std::string_view what, fs::path const& file) { done += " " + std::string(what) + " " + file.lexically_relative(book_).string(); }
