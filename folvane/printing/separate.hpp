@@ -21,7 +21,8 @@ using Path = std::filesystem::path;
 
 // — Black ink —
 
-// "NAME-grey.png", as see-through as the picture, or ".jpg" for a JPEG. Nothing for one that is stored as grey, and drawings keep their colours.
+// "NAME-grey.png", as see-through as the picture, or ".jpg" for a JPEG. Nothing for one that is stored as grey, and drawings
+// keep their colours.
 Result<std::optional<Path>> grey_picture(Path const& picture, Path const& folder);
 Result<ir::Book> grey_copies(ir::Book const& book, Path const& book_folder, Path const& folder); // the book that shows them
 

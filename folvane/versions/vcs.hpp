@@ -1,6 +1,7 @@
 // The history of a book. It is an ordinary git repository in the book folder, whose commits are the versions that the
 // author names. A version holds the bytes of all files as they are on disk, but for what the author's own lines in .gitignore
-// name: git's index and line ends play no part. Of a file behind a git filter it holds what git has put there. Of a link it holds the name that it leads to, so nothing from outside the folder gets into a version.
+// name: git's index and line ends play no part. Of a file behind a git filter it holds what git has put there. Of a link it
+// holds the name that it leads to, so nothing from outside the folder gets into a version.
 #pragma once
 
 #include "base/result.hpp"

@@ -36,7 +36,14 @@ void find_missing(ir::Book const& book, Design const& design, Path const& folder
             if (is_missing(folder, path))
                 say(path, section.source, std::nullopt);
             else if (!ir::names_a_file(path) && !path.empty())
-                found.push_back({ .level = Level::Error, .where = "figures", .message = "Image without a file: " + text_of(characters_of(path).substr(0, 60)), .hint = "It lies on the web, or is written into the chapter, and is in neither book. Save it beside the chapter, and put it in from there.", .source = section.source, .fix = "" });
+                found.push_back({
+                    .level = Level::Error,
+                    .where = "figures",
+                    .message = "Image without a file: " + text_of(characters_of(path).substr(0, 60)),
+                    .hint = "It lies on the web, or is written into the chapter, and is in neither book. Save it beside the chapter, and put it in from there.",
+                    .source = section.source,
+                    .fix = "",
+                });
     }
     for (auto const& opening : openings)
         if (is_missing(folder, opening.path))

@@ -109,7 +109,12 @@ void add_written_text(ir::Inlines const& inlines, ReferenceWords const& words, s
                 add_written_text(*paragraph, words, text);
             text += note_closes;
         },
-        [&](ir::Link const& link) { link.c.empty() ? void(text += shown_words(link, words)) : add_written_text(link.c, words, text); },
+        [&](ir::Link const& link) {
+            if (link.c.empty())
+                text += shown_words(link, words);
+            else
+                add_written_text(link.c, words, text);
+        },
         [&](auto const& styled) { add_written_text(styled.c, words, text); },
     };
     for (auto const& run : inlines)

@@ -30,7 +30,9 @@ static std::array<double, 3> rgb_of_inks(std::string_view colour)
     for (auto share : split(in_brackets, ",")) {
         share = trim(share);
         auto const is_percentage = share.ends_with('%');
-        inks.push_back(read_decimal(share.substr(0, share.size() - is_percentage)).value_or(0) / (is_percentage ? 100 : 1));
+        if (is_percentage)
+            share.remove_suffix(1);
+        inks.push_back(read_decimal(share).value_or(0) / (is_percentage ? 100 : 1));
     }
     auto const paper = [&](std::size_t ink) { return 255 * (1 - inks[ink]) * (1 - inks[3]); };
     return { paper(0), paper(1), paper(2) };

@@ -175,9 +175,11 @@ int read_packed_head(std::size_t* size, git_object_t* kind, git_odb_backend* bac
 {
     return with_packed(backend, *id, [&](Pack const& pack, std::uint64_t at) {
         auto const head = pack.head(at);
-        if (head)
-            *size = head->size, *kind = head->kind;
-        return head.has_value();
+        if (!head)
+            return false;
+        *size = head->size;
+        *kind = head->kind;
+        return true;
     });
 }
 
