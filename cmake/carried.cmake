@@ -6,17 +6,20 @@
 function(folvane_carry target table prefix folder)
     set(names ${ARGN})
     list(SORT names) # the program looks them up by halving
+    set(labels "") # close together: a search touches many of them
     set(data "")
     set(rows "")
     set(count 0)
     foreach(name IN LISTS names)
-        string(APPEND data "name_${count}: .asciz \"${prefix}${name}\"\n.balign 16\nfile_${count}: .incbin \"${folder}/${name}\"\nend_${count}: .byte 0\n")
+        string(APPEND labels "name_${count}: .asciz \"${prefix}${name}\"\n")
+        string(APPEND data ".balign 16\nfile_${count}: .incbin \"${folder}/${name}\"\nend_${count}: .byte 0\n")
         string(APPEND rows ".quad name_${count}, file_${count}, end_${count} - file_${count}\n")
         math(EXPR count "${count} + 1")
     endforeach()
     set(assembly "${CMAKE_CURRENT_BINARY_DIR}/${table}.S")
     file(CONFIGURE OUTPUT "${assembly}" @ONLY CONTENT
 ".section .rodata
+${labels}
 ${data}
 .section .data.rel.ro,\"aw\"
 .balign 8

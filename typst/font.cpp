@@ -13,6 +13,8 @@ namespace folvane::typst {
 
 namespace {
 
+using Blob = std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)>;
+
 std::string lower_case(std::string_view name)
 {
     std::string lower(name);
@@ -51,7 +53,7 @@ FontStyle style_of(hb_font_t* font)
 
 bool is_monospaced(hb_face_t* face)
 {
-    std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> const post(hb_face_reference_table(face, HB_TAG('p', 'o', 's', 't')), hb_blob_destroy);
+    Blob const post(hb_face_reference_table(face, HB_TAG('p', 'o', 's', 't')), hb_blob_destroy);
     constexpr std::size_t fixed_pitch = 12; // four bytes, all 0 when each letter has its own width
     unsigned length = 0;
     auto const* bytes = hb_blob_get_data(post.get(), &length);
@@ -69,6 +71,31 @@ std::vector<std::pair<char32_t, char32_t>> coverage_of(hb_face_t* face)
     return runs;
 }
 
+struct OpenedFace {
+    std::shared_ptr<hb_font_t> shaper;
+    FontInfo info;
+};
+
+std::optional<OpenedFace> open_face(Blob const& file, std::uint32_t number)
+{
+    if (number >= hb_face_count(file.get()))
+        return std::nullopt;
+    std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> const face(hb_face_create(file.get(), number), hb_face_destroy);
+    auto coverage = coverage_of(face.get());
+    if (hb_face_get_glyph_count(face.get()) == 0 || coverage.empty())
+        return std::nullopt;
+
+    auto const units = static_cast<int>(hb_face_get_upem(face.get()));
+    auto const shaper = std::shared_ptr<hb_font_t>(hb_font_create(face.get()), hb_font_destroy);
+    hb_font_set_scale(shaper.get(), units, units);
+    hb_face_make_immutable(face.get());
+    hb_font_make_immutable(shaper.get());
+    return OpenedFace {
+        .shaper = shaper,
+        .info = { .family = family_of(face.get()), .style = style_of(shaper.get()), .coverage = std::move(coverage), .monospaced = is_monospaced(face.get()) },
+    };
+}
+
 // How far a face is from what is wanted; the smallest is the nearest.
 auto distance(FontStyle const& face, FontStyle const& wanted)
 {
@@ -83,31 +110,26 @@ std::shared_ptr<Font const> read_font(std::shared_ptr<std::string const> file, s
         return nullptr;
     // The blob holds the file too, so the shaper may outlive the font.
     auto* keeper = new std::shared_ptr<std::string const>(file);
-    std::unique_ptr<hb_blob_t, decltype(&hb_blob_destroy)> const blob(
-        hb_blob_create(file->data(), static_cast<unsigned>(file->size()), HB_MEMORY_MODE_READONLY, keeper,
-            [](void* data) { delete static_cast<std::shared_ptr<std::string const>*>(data); }),
+    Blob const blob(hb_blob_create(file->data(), static_cast<unsigned>(file->size()), HB_MEMORY_MODE_READONLY, keeper,
+                        [](void* data) { delete static_cast<std::shared_ptr<std::string const>*>(data); }),
         hb_blob_destroy);
-    if (face >= hb_face_count(blob.get()))
+    auto opened = open_face(blob, face);
+    if (!opened)
         return nullptr;
-
-    std::unique_ptr<hb_face_t, decltype(&hb_face_destroy)> const opened(hb_face_create(blob.get(), face), hb_face_destroy);
-    auto coverage = coverage_of(opened.get());
-    if (hb_face_get_glyph_count(opened.get()) == 0 || coverage.empty())
-        return nullptr;
-
-    auto const units = static_cast<int>(hb_face_get_upem(opened.get()));
-    auto const shaper = std::shared_ptr<hb_font_t>(hb_font_create(opened.get()), hb_font_destroy);
-    hb_font_set_scale(shaper.get(), units, units);
-    hb_face_make_immutable(opened.get());
-    hb_font_make_immutable(shaper.get());
-
     return std::make_shared<Font const>(Font {
         .file = std::move(file),
         .face = face,
-        .info = { .family = family_of(opened.get()), .style = style_of(shaper.get()), .coverage = std::move(coverage), .monospaced = is_monospaced(opened.get()) },
-        .units_per_em = static_cast<double>(units),
-        .shaper = shaper,
+        .info = std::move(opened->info),
+        .units_per_em = static_cast<double>(hb_face_get_upem(hb_font_get_face(opened->shaper.get()))),
+        .shaper = opened->shaper,
     });
+}
+
+std::optional<FontInfo> read_font_info(std::string_view file, std::uint32_t face)
+{
+    Blob const blob(hb_blob_create(file.data(), static_cast<unsigned>(file.size()), HB_MEMORY_MODE_READONLY, nullptr, nullptr), hb_blob_destroy);
+    auto opened = open_face(blob, face);
+    return opened ? std::optional(std::move(opened->info)) : std::nullopt;
 }
 
 FontBook::FontBook(std::vector<FontInfo> faces)

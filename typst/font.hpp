@@ -38,6 +38,7 @@ struct Font { // one object for each face: equal pointers, same face
 };
 
 std::shared_ptr<Font const> read_font(std::shared_ptr<std::string const> file, std::uint32_t face); // null: no usable face
+std::optional<FontInfo> read_font_info(std::string_view file, std::uint32_t face); // what the font will say of itself
 
 class FontBook { // made once for a list of faces, then shared by all worlds that have them
 public:

@@ -43,12 +43,11 @@ struct Found { // one face and what the font book says of it
 // Some files call themselves otherwise than designs do ("Jost" for "Jost*"), so the name comes from our tables.
 void add_carried(std::string_view family, std::string_view bytes, std::vector<Found>& found)
 {
-    for (auto const& face : faces_of(std::make_shared<std::string const>(bytes))) {
-        auto named = std::make_shared<typst::Font>(*face);
-        named->info.family = family;
-        auto info = named->info;
-        found.push_back({ std::make_unique<FaceSlot const>(std::move(named)), std::move(info) });
-    }
+    auto info = typst::read_font_info(bytes, 0);
+    if (!info)
+        throw InternalFault("A carried face of " + std::string(family) + " can't be read.");
+    info->family = family;
+    found.push_back({ std::make_unique<FaceSlot const>(bytes), *std::move(info) });
 }
 
 std::vector<std::pair<char32_t, char32_t>> coverage_of(FcCharSet const* characters)
@@ -155,9 +154,7 @@ SharedFonts find_shared_fonts()
 std::shared_ptr<typst::Font const> FaceSlot::font() const
 {
     std::call_once(loading_, [this] {
-        if (font_)
-            return;
-        if (auto bytes = files::read(file_))
+        if (auto bytes = file_.empty() ? std::string(carried_) : files::read(file_))
             font_ = typst::read_font(std::make_shared<std::string const>(*std::move(bytes)), face_);
     });
     return font_;

@@ -9,15 +9,16 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::render::pdf {
 
-// A face that is loaded already, or one of the system's that is loaded when a book first uses it.
+// A face that the program carries or the system has. It is loaded when a book first uses it.
 class FaceSlot {
 public:
-    explicit FaceSlot(std::shared_ptr<typst::Font const> font)
-        : font_(std::move(font))
+    explicit FaceSlot(std::string_view carried)
+        : carried_(carried)
     {
     }
     FaceSlot(std::filesystem::path file, std::uint32_t face)
@@ -29,6 +30,7 @@ public:
     std::filesystem::path const& file() const { return file_; } // empty for a face that the program carries
 
 private:
+    std::string_view carried_;
     std::filesystem::path file_;
     std::uint32_t face_ = 0;
     mutable std::once_flag loading_;
