@@ -125,6 +125,13 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
             "#table(columns: 1, align: right, stroke: none, inset: (x: 10pt, y: 0pt), [#text(\"17\")], [#(text(\"12\") + super(text(\"1\")))])",
             "23 17.5 10 “17”\n23 27.5 10 “12”\n33 27.5 6 “1”\n" },
         { "the next paragraph goes on beside a capital", "#initial(lines: 2, gap: 5pt, text(size: 24pt, \"A\"))[#text(\"h.\")]\n\n#text(\"So it was.\")\n\n#text(\"Then\")", "10 28 24 “A”\n33.67 17.5 10 “h.”\n33.67 29.5 10 “So it was.”\n10 41.5 10 “Then”\n" },
+        { "where it does, the one above it runs no line longer, whatever the pages want",
+            "#set page(width: 240pt, height: 80pt, grid: 12pt, last-lines: 2)\n#set par(justify: true)\n#initial(lines: 2, gap: 5pt, text(size: 24pt, \"A\"))[#text(\"then the long road went on over the hills past t\")]\n\n"
+            "#text(\"then the long road went on over the hills past the two farms and the mill until nobody could have sa\")\n\n"
+            "#text(\"then the long road went on over the hills past the two farms and the mill until nobody could have sa\")",
+            "10 28 24 “A”\n33.67 17.5 10 “then the long road went on over the hills past t”\n33.67 29.5 10 “then the long road went on over the hills past”\n"
+            "10 41.5 10 “the two farms and the mill until nobody could”\n10 53.5 10 “have sa”\n—\n"
+            "10 17.5 10 “then the long road went on over the hills past the”\n10 29.5 10 “two farms and the mill until nobody could have sa”\n" },
         { "a book that is bound on the right", "#set page(margin: (inside: 50pt, outside: 20pt, top: 10pt, bottom: 10pt), binding: right)\n#text(\"a\")\n#pagebreak()\n#text(\"b\")", "20 17.5 10 “a”\n—\n50 17.5 10 “b”\n" },
     };
     for (auto const& [why, source, pages] : cases)

@@ -286,6 +286,9 @@ void fill_notches(std::span<Child> children, Workshop& workshop)
             break_text(*text, workshop);
         }
         notch = text->paragraph->notch;
+        // A line more or less would put another line beside the letter than the one that was set for it.
+        if (text->lines->size() < notch.lines + (text->variants && text->variants->shorter ? 1 : 0))
+            text->variants = nullptr;
         above = text->lines->size() < notch.lines ? text : nullptr;
         notch.lines -= std::min(notch.lines, text->lines->size());
         notch.goes_on = true;
