@@ -2,6 +2,7 @@
 
 #include "typst/text/coverage.hpp"
 
+#include <algorithm>
 #include <hb-ot.h>
 
 namespace folvane::typst {
@@ -32,17 +33,28 @@ std::shared_ptr<Font const> colour_face_for(char32_t emoji, World const& world)
 
 }
 
+void Faces::look_up(std::string_view family)
+{
+    if (auto const index = world_->book().find(family, style_->face))
+        if (auto font = world_->font(*index))
+            named_.push_back(std::move(font));
+}
+
+void Faces::prefer(char32_t letter)
+{
+    while (looked_up_ < style_->families.size())
+        look_up(style_->families[looked_up_++]);
+    auto const first = std::ranges::find_if(named_, [&](auto const& font) { return covers(font->info, letter); });
+    if (first != named_.end())
+        std::rotate(named_.begin(), first, std::next(first));
+}
+
 std::shared_ptr<Font const> Faces::next(std::size_t tried, char32_t character, Presentation presentation)
 {
-    auto const add = [&](std::string_view family) {
-        if (auto const index = world_->book().find(family, style_->face))
-            if (auto font = world_->font(*index))
-                named_.push_back(std::move(font));
-    };
     while (named_.size() <= tried && looked_up_ < style_->families.size())
-        add(style_->families[looked_up_++]);
+        look_up(style_->families[looked_up_++]);
     if (named_.empty())
-        add(last_family);
+        look_up(last_family);
     if (tried < named_.size())
         return named_[tried];
     if (auto font = presentation == Presentation::Emoji ? colour_face_for(character, *world_) : nullptr)

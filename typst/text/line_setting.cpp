@@ -280,6 +280,13 @@ private:
         auto extra = (is_last ? tracking_behind(index) : tracking_of(index)) + per_space_ * extent.spaces;
         if (!is_last || index + 1 < parts_.size())
             extra += per_letter_ * extent.letters;
+        auto const widened = static_cast<float>(extra / run.size);
+        if (run.right_to_left()) { // what stands behind a letter is on its left
+            if (item.glyphs.empty())
+                items_.back().at.x += extra;
+            else
+                item.glyphs.back().x_advance += widened;
+        }
         for (auto i = cluster.first; i < cluster.last; ++i) {
             auto const& glyph = (*part.glyphs)[i];
             item.glyphs.push_back({
@@ -292,7 +299,8 @@ private:
             });
         }
         // Behind the cluster's last glyph, so that accents stay on their letter.
-        item.glyphs.back().x_advance += static_cast<float>(extra / run.size);
+        if (!run.right_to_left())
+            item.glyphs.back().x_advance += widened;
         auto const start = x_;
         x_ += extent.width + extra;
         note_stop(part.offset + cluster.begin, start, x_, run.right_to_left());

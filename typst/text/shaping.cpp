@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <cmath>
 #include <unicode/uchar.h>
+#include <unicode/uscript.h>
+#include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
 namespace folvane::typst {
@@ -28,6 +30,20 @@ hb_buffer_t* empty_buffer()
     thread_local std::unique_ptr<hb_buffer_t, decltype(&hb_buffer_destroy)> const buffer(hb_buffer_create(), hb_buffer_destroy);
     hb_buffer_clear_contents(buffer.get());
     return buffer.get();
+}
+
+// A letter that each face for a script has, or 0 for points and figures.
+char32_t sample_letter(hb_script_t script)
+{
+    char name[5] = {};
+    hb_tag_to_string(hb_script_to_iso15924_tag(script), name);
+    UChar sample[U16_MAX_LENGTH] = {};
+    auto status = U_ZERO_ERROR;
+    auto const length = uscript_getSampleString(static_cast<UScriptCode>(u_getPropertyValueEnum(UCHAR_SCRIPT, name)), sample, std::size(sample), &status);
+    UChar32 letter = 0;
+    if (length > 0)
+        U16_GET(sample, 0, 0, length, letter);
+    return static_cast<char32_t>(letter);
 }
 
 bool may_be_spaced(hb_script_t script) { return !std::ranges::count(joined_scripts, script); }
@@ -136,6 +152,9 @@ public:
     void add(Stretch stretch)
     {
         Faces faces(world_, *stretch.style);
+        if (stretch.level % 2 == 1) // Latin points look foreign around Hebrew words
+            if (auto const letter = sample_letter(stretch.script))
+                faces.prefer(letter);
         while (stretch.end - stretch.begin > longest_stretch) {
             auto const cut = cut_before(stretch.begin + longest_stretch, stretch.begin);
             add({ stretch.begin, cut, stretch.style, stretch.script, stretch.level }, faces, 0, false);

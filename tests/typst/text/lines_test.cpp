@@ -260,6 +260,24 @@ TEST_F(Lines, RunFromRightToLeft)
     EXPECT_EQ(seen(lines(paragraph("He said אב גד, twice.", hebrew), 200)[0]), "He said דג בא, twice.");
     Paragraph const pushed { .pieces = { piece("אב", hebrew), Gap { 0, 1 }, piece("12", hebrew) }, .right_to_left = true };
     EXPECT_EQ(lines(pushed, 200)[0].frame->items[0].at.x, 0) << "towards the line's end";
+
+    auto tracked = hebrew;
+    tracked.tracking = { 4, 0 };
+    auto stars = paragraph("***", tracked);
+    stars.right_to_left = true;
+    auto const row = lines(stars, endless)[0];
+    auto const& drawn = std::get<TextItem>(row.frame->items.at(0).kind).glyphs;
+    EXPECT_EQ(drawn[0].x_advance, drawn[1].x_advance) << "spaces between all characters";
+    EXPECT_NEAR((drawn[0].x_advance - drawn[2].x_advance) * 10, 4, 1e-4) << "and none around them";
+
+    auto latin_first = hebrew;
+    latin_first.families = { "TeX Gyre Pagella", "Libertinus Serif" };
+    auto quoted = paragraph("„אב, גד.” Ann", latin_first);
+    quoted.right_to_left = true;
+    auto const pieces = lines(quoted, endless)[0];
+    ASSERT_EQ(pieces.frame->items.size(), 2u);
+    EXPECT_EQ(std::get<TextItem>(pieces.frame->items[0].kind).font->info.family, "TeX Gyre Pagella");
+    EXPECT_EQ(std::get<TextItem>(pieces.frame->items[1].kind).font->info.family, "Libertinus Serif") << "points go with their words";
 }
 
 TEST_F(Lines, HoldBoxesGapsAndAnchors)
