@@ -69,6 +69,9 @@ std::string typst_string(std::string_view text);
 std::string printed_colour(Design const& design, std::string_view name); // "accent", which is a grey in a book of black ink
 std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb); // "#8a6a3d", "luma(40)"
 
+// Settings speak of “left” as the side where lines begin, and change sides in a book that reads from right to left.
+std::string_view side_in(std::string_view language, std::string_view side);
+
 std::vector<std::string> font_families(Design const& design, std::string_view role, std::string_view entry); // "body", "typst"
 
 // What a section is called where the book lists it.

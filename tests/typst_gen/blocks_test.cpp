@@ -195,9 +195,11 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 
 TEST(Blocks, StandInFromTheSideWhereLinesBegin)
 {
-    auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } } } } });
+    auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } }, { ir::BlockQuote { { para("הים") }, { { str("חנה") } } } } } } });
     book.meta.language = "he";
-    EXPECT_THAT(source_of(book), testing::HasSubstr("inset: (right: 2em)"));
+    auto const source = source_of(book);
+    EXPECT_THAT(source, testing::HasSubstr("inset: (right: 2em)"));
+    EXPECT_THAT(source, testing::HasSubstr("#align(left, text(style: \"italic\"")) << "the source of a quotation stands where lines end";
 }
 
 // A poem whose lines were ended by hand looks like one with a bar before each line.

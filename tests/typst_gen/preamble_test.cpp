@@ -65,6 +65,19 @@ TEST(Preamble, FollowsTheDesign)
         EXPECT_EQ(without_grid.find(absent), std::string::npos) << absent;
 }
 
+TEST(Preamble, NamesBookFacesForTheScript)
+{
+    auto book = book_of({ { .id = "one" } });
+    for (auto const& [language, faces] : std::map<std::string, std::string> {
+             { "en", R"("Source Sans 3",)" },
+             { "he-IL", R"("Source Sans 3", "Libertinus Serif",)" },
+             { "fa", R"("Source Sans 3", "Amiri", "Scheherazade New", "Noto Naskh Arabic",)" },
+         }) {
+        book.meta.language = language;
+        EXPECT_TRUE(source_of(book, "fonts.display.typst = 'Source Sans 3'").contains("#let display-font = (" + faces + ")\n")) << language;
+    }
+}
+
 TEST(Preamble, TakesWhatTypesettingFound)
 {
     auto const source = preamble_with("type.widow_cost = 30", [](TypstContext& context) {

@@ -19,6 +19,7 @@ TEST(Openings, StandOnTheSideAndHaveTheWeightOfTheirDesign)
     for (auto const* piece : { "#align(left, block(", "first-line-indent: 0pt", R"(weight: "bold", "The Storm")", "#align(left, stack(" })
         EXPECT_TRUE(chapter.contains(piece)) << piece << " in " << chapter;
     EXPECT_TRUE(source_with({ .id = "one", .kind = ir::SectionKind::Part, .title = "The Return" }, toml).contains("#align(right, block("));
+    EXPECT_TRUE(source_with({ .id = "one", .title = "הסערה" }, toml, "he").contains("#align(right, block(")) << "where lines begin";
 }
 
 TEST(Openings, AreWrittenToTheLetter)

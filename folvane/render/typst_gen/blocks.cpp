@@ -136,7 +136,7 @@ static void emit_attribution(TypstContext const& context, ir::Inlines const& att
     auto const words = [&](std::string& out) {
         fill(out, R"(text(style: "italic", fill: muted, text({}) + {}))", typst_string(has_dash ? "" : "—\u00A0"), code_of(context, attribution));
     };
-    auto const side = theme::text(context.design, "quote.attribution_align");
+    auto const side = design_code(side_in(context.book.meta.language, theme::text(context.design, "quote.attribution_align")));
     fill(out, "\n{}#align({}, {})", context.grid_leading > 0 ? "" : "#v(0.4em)\n", side, words);
 }
 

@@ -72,7 +72,7 @@ static void opener_heading(TypstContext const& context, ir::Section const& secti
     auto cased = [&](std::string_view text, std::string_view letter_case) { return cased_text(context, "display", letter_case, typst_string(text)); };
     auto const number = section_number_label(context.book.meta.language, context.design, section);
     auto const shows_title = section.title && section.show_title && *section.title != number.with_title;
-    auto const side = design.one_of("title_align", { "center", "left", "right" });
+    auto const side = side_in(context.book.meta.language, design.one_of("title_align", { "center", "left", "right" }));
 
     Pieces lines(out, "\n");
     lines.add(filled("#align({}, block(width: 100%)[\n#set par(justify: false{})\n#set text(hyphenate: false)",
