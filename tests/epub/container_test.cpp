@@ -73,6 +73,7 @@ role = "cook"
     EXPECT_THAT(ebook.markup("text/001-one.xhtml").attributes("html", "dir"), ElementsAre("rtl"));
     EXPECT_THAT(ebook.markup("nav.xhtml").texts("a"), ElementsAre("One", "Cover", "Start Reading"));
     EXPECT_THAT(ebook.members.at("style.css"), HasSubstr("right to left"));
+    EXPECT_THAT(ebook.members.at("style.css"), HasSubstr(".attribution {\n  text-align: left;")) << "where lines end";
     EXPECT_THAT(book.one_page().attributes(".vp-inner", "dir"), ElementsAre("rtl"));
 }
 

@@ -27,7 +27,6 @@ constexpr std::string_view settings_as_written[] = {
     "chapter.image_width",
     "part.image_width",
     "book.image_width",
-    "chapter.title_align",
     "chapter.number_size",
     "chapter.title_size",
     "chapter.title_tracking",
@@ -37,10 +36,9 @@ constexpr std::string_view settings_as_written[] = {
     "scene_break.space",
     "quote.indent",
     "quote.size",
-    "quote.attribution_align",
     "figure.caption_size",
-    "figure.caption_align",
 };
+constexpr std::string_view sides[] = { "chapter.title_align", "quote.attribution_align", "figure.caption_align" };
 
 std::string css_number(double value) { return shortest_decimal(std::round(value * 100) / 100); }
 
@@ -98,7 +96,7 @@ std::string break_margin(Design const& design)
     return are_in_ems ? css_number(space.number / size.number) + "em" : std::string(theme::text(design, "scene_break.space"));
 }
 
-std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> fonts)
+std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> fonts, std::string_view language)
 {
     constexpr double capital_height = 0.7;
     auto const leading = theme::number(design, "type.leading");
@@ -125,6 +123,8 @@ std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> font
     };
     for (auto const key : settings_as_written)
         marks.push_back({ "{" + std::string(key) + "}", std::string(theme::text(design, key)) });
+    for (auto const key : sides)
+        marks.push_back({ "{" + std::string(key) + "}", std::string(typst_gen::side_in(language, theme::text(design, key))) });
     return marks;
 }
 
@@ -132,7 +132,7 @@ std::vector<Mark> marks_of(Design const& design, std::span<EbookFont const> font
 
 std::string theme_css(Design const& design, std::span<EbookFont const> fonts, std::string_view language)
 {
-    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks_of(design, fonts)), "<", "\\3c ");
+    auto sheet = replace_all(replace_marks(carried_file("ebook/style.css").value(), marks_of(design, fonts, language)), "<", "\\3c ");
     if (is_right_to_left(language))
         sheet += carried_file("ebook/right_to_left.css").value();
     return sheet;
