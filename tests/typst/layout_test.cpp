@@ -114,6 +114,9 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
         { "overleaf, words of a table stand in the first line; its last two rows stay together",
             "#v(36pt)\n#block(whole-lines: true)[#table(columns: 1, stroke: none, inset: (x: 0pt, y: 4pt), [a], [b], [c], [d], [e], [f])]\n#text(\"g\")",
             "10 57.5 10 “a”\n10 75.5 10 “b”\n10 93.5 10 “c”\n10 111.5 10 “d”\n—\n10 17.5 10 “e”\n10 35.5 10 “f”\n10 53.5 10 “g”\n" },
+        { "a heading has two lines below it, also where single lines may stand at the foot of a page",
+            "#set text(costs: (orphan: 0%))\n#text(\"x\")\n#v(94pt)\n#block(above: 2pt, below: 2pt, sticky: true)[#text(\"H\")]\n#block(width: 30pt)[#text(\"aaaa bbbb cccc dddd\")]",
+            "10 17.5 10 “x”\n—\n10 17.5 10 “H”\n10 29.5 10 “aaaa”\n10 41.5 10 “bbbb”\n10 53.5 10 “cccc”\n10 65.5 10 “dddd”\n" },
         { "columns draw together before words break, and long texts take from short ones",
             "#table(columns: 3, stroke: none, inset: (x: 20pt, y: 0pt), [Unbreakable], [Words], [Figures])\n"
             "#table(columns: 2, stroke: none, inset: 0pt, [Oats and rye together], [A long text that wants far more than the page has to give it, and then some])",

@@ -106,11 +106,12 @@ private:
         auto const& lines = other == other_lines_.end() ? *text.lines : *other->second;
         auto const count = static_cast<std::uint32_t>(lines.size());
         auto const verse = lines_of_verse(lines, text.paragraph->hanging_indent > 0);
+        auto const below_heading = tie_ == Tie::Sticky;
         for (std::uint32_t i = 0; i < count; ++i) {
             auto const& line = lines[i];
             if (i > 0)
                 gap_ = text.leading;
-            if (holds_to_line_above(text, i, count) || (!verse.empty() && holds_to_verse_above(verse, i)))
+            if (holds_to_line_above(text, i, count) || (!verse.empty() && holds_to_verse_above(verse, i)) || (i == 1 && below_heading))
                 tie_ = std::max(tie_, Tie::Paragraph);
             push({ .kind = Strip::Kind::Line, .line = i, .height = line.above + line.below, .text_line = &line });
         }

@@ -134,7 +134,8 @@ Galley::Row const& Galley::row(Spot spot) const
 
 bool Galley::may_begin_page(Spot spot) const
 {
-    if (spot.more_lines == 0 || spot.line == 0)
+    auto const below_heading = spot.line == 1 && !row(spot).loose; // which has two lines below it, however long the paragraph
+    if (spot.more_lines == 0 || spot.line == 0 || below_heading)
         return row(spot).loose;
     return !holds_to_line_above(std::get<TextChild>(passages_[spot.passage].child->kind), spot.line, lines(spot));
 }
