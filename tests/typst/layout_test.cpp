@@ -114,6 +114,10 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
         { "overleaf, words of a table stand in the first line; its last two rows stay together",
             "#v(36pt)\n#block(whole-lines: true)[#table(columns: 1, stroke: none, inset: (x: 0pt, y: 4pt), [a], [b], [c], [d], [e], [f])]\n#text(\"g\")",
             "10 57.5 10 “a”\n10 75.5 10 “b”\n10 93.5 10 “c”\n10 111.5 10 “d”\n—\n10 17.5 10 “e”\n10 35.5 10 “f”\n10 53.5 10 “g”\n" },
+        { "its head stands on each of its pages, and its caption below its last row",
+            "#figure([#table(columns: 1, stroke: none, inset: (x: 0pt, y: 4pt), table.header([H]), [a], [b], [c], [d], [e], [f], [g], table.hline(y: 1))], caption: [T], kind: table)\n#text(\"h\")",
+            "95.84 21.5 10 “H”\n97.5 39.5 10 “a”\n95.84 28 line 8.32 × 0\n97.23 57.5 10 “b”\n97.78 75.5 10 “c”\n96.94 93.5 10 “d”\n97.6 111.5 10 “e”\n—\n"
+            "95.84 21.5 10 “H”\n95.84 28 line 8.32 × 0\n98.33 39.5 10 “f”\n97.22 57.5 10 “g”\n78.9 78 10 “Table 1: T”\n10 101.5 10 “h”\n" },
         { "a heading has two lines below it, also where single lines may stand at the foot of a page",
             "#set text(costs: (orphan: 0%))\n#text(\"x\")\n#v(94pt)\n#block(above: 2pt, below: 2pt, sticky: true)[#text(\"H\")]\n#block(width: 30pt)[#text(\"aaaa bbbb cccc dddd\")]",
             "10 17.5 10 “x”\n—\n10 17.5 10 “H”\n10 29.5 10 “aaaa”\n10 41.5 10 “bbbb”\n10 53.5 10 “cccc”\n10 65.5 10 “dddd”\n" },

@@ -307,8 +307,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
-table.cell([#(text("A"))]),
-table.cell([#(text("B"))]),
+table.header([#(text("A"))], [#(text("B"))]),
 [#(text("1"))],
 [#(text("2"))],
   table.hline(stroke: 0.6pt + rule-color, y: 1)
@@ -342,9 +341,7 @@ table.cell([#(text("B"))]),
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
-table.cell([#(text("A"))]),
-table.cell([]),
-table.cell([]),
+table.header([#(text("A"))], [], []),
 [#(text("1"))
 
 #(text("one"))],

@@ -77,7 +77,8 @@ struct FrameChild {
     SoftSpace above = {}, below = {};
     std::vector<PlacedRider> riders = {}; // notes called inside; marks and links lie in the frame itself
     bool sticky = false;
-    double empty_head = 0; // above its words: at the head of a page it stands so much higher
+    double empty_head = 0; // above its words: at the head of a page it stands so much higher …
+    std::shared_ptr<Frame const> page_head = {}; // … or below this, which is shown there once more
 };
 
 struct SpaceChild { // v(…)

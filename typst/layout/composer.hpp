@@ -119,6 +119,7 @@ private:
     void set(element::EnumItem const& item);
     void set(element::Enum const& list);
     void set(element::TableCell const& cell);
+    void set(element::TableHeader const& header);
     void set(element::TableLine const&) { }
     void set(element::Table const& table);
     void set(element::Figure const& figure);
@@ -166,6 +167,7 @@ private:
     void set_cells(Cells cells);
     std::vector<double> column_widths(Cells& cells);
     std::vector<double> row_heights(Cells const& cells, std::vector<double> const& widths);
+    std::shared_ptr<Frame const> page_head(Cells const& cells, Children const& rows);
     StackedFrame row_frame(Cells const& cells, std::size_t row, std::vector<double> const& widths, double height);
 
     StackedFrame frame_of(Content const& content, Styles const& styles, Region region, std::optional<double> width = {}, std::optional<double> height = {});

@@ -33,7 +33,7 @@ void Composer::set(element::Figure const& figure)
 
     Composer inner(stage_, region_);
     inner.styles_ = centered;
-    inner.add_container({}, children_of(figure.body, centered, room));
+    inner.add_container({ .sticky = caption.has_value() }, children_of(figure.body, centered, room));
     if (caption) {
         inner.add(SpaceChild { gap });
         inner.run(*caption, centered);
@@ -44,12 +44,17 @@ void Composer::set(element::Figure const& figure)
     // the text of the facing page.
     auto const leading = at_size(styles_.paragraph->leading);
     auto const line = text_size() + leading;
-    break_lines(inner.children_, stage_.workshop);
-    auto const height = natural_size(inner.children_).height;
-    auto const whole = std::ceil((height + leading) / line - 0.01) * line - leading;
-    inner.add(SpaceChild { std::max(0.0, (is_table ? whole : std::min(whole, region_.height)) - height) });
     auto const space = SoftSpace { SoftSpace::Kind::Own, line + leading };
-    add_container({ .above = space, .below = space, .breakable = false }, inner.take_children());
+    auto open = OpenChild { .above = space, .below = space, .breakable = false, .line = line };
+    if (is_table) {
+        open.whole_lines = text_size();
+    } else {
+        break_lines(inner.children_, stage_.workshop);
+        auto const height = natural_size(inner.children_).height;
+        auto const whole = std::ceil((height + leading) / line - 0.01) * line - leading;
+        inner.add(SpaceChild { std::max(0.0, std::min(whole, region_.height) - height) });
+    }
+    add_container(std::move(open), inner.take_children());
 }
 
 void Composer::set(element::FigureCaption const& caption)

@@ -192,18 +192,14 @@ std::pair<Frame, Frame> divided(Frame const& frame, double height)
     return { std::move(parts.upper), std::move(parts.lower) };
 }
 
-std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& frame, std::span<Location const> targets)
+// The frame without such items; itself when there are none.
+template <typename Test> static std::shared_ptr<Frame const> without(std::shared_ptr<Frame const> const& frame, Test const& is_gone)
 {
-    auto leads_to = [&](Item const& item) {
-        auto const* link = std::get_if<LinkItem>(&item.kind);
-        auto const* target = link ? std::get_if<Location>(&link->target) : nullptr;
-        return target && std::ranges::any_of(targets, [&](Location const& gone) { return gone == *target; });
-    };
     auto changed = std::shared_ptr<Frame>();
     for (std::size_t i = 0; i < frame->items.size(); ++i) {
         auto const* group = std::get_if<Group>(&frame->items[i].kind);
-        auto inner = group ? without_links(group->frame, targets) : nullptr;
-        if (!leads_to(frame->items[i]) && (!group || inner == group->frame))
+        auto inner = group ? without(group->frame, is_gone) : nullptr;
+        if (!is_gone(frame->items[i]) && (!group || inner == group->frame))
             continue;
         if (!changed)
             changed = std::make_shared<Frame>(*frame);
@@ -212,8 +208,22 @@ std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& f
     }
     if (!changed)
         return frame;
-    std::erase_if(changed->items, leads_to);
+    std::erase_if(changed->items, is_gone);
     return changed;
+}
+
+std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& frame, std::span<Location const> targets)
+{
+    return without(frame, [&](Item const& item) {
+        auto const* link = std::get_if<LinkItem>(&item.kind);
+        auto const* target = link ? std::get_if<Location>(&link->target) : nullptr;
+        return target && std::ranges::any_of(targets, [&](Location const& gone) { return gone == *target; });
+    });
+}
+
+std::shared_ptr<Frame const> without_marks(std::shared_ptr<Frame const> const& frame)
+{
+    return without(frame, [](Item const& item) { return std::holds_alternative<MarkItem>(item.kind); });
 }
 
 std::string printed(Frame const& frame)

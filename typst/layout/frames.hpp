@@ -24,6 +24,9 @@ std::pair<Frame, Frame> divided(Frame const& frame, double height);
 // The frame without links to these places; itself when there are none.
 std::shared_ptr<Frame const> without_links(std::shared_ptr<Frame const> const& frame, std::span<Location const> targets);
 
+// What is to be seen, without the marks by which its places are found.
+std::shared_ptr<Frame const> without_marks(std::shared_ptr<Frame const> const& frame);
+
 // One line for each item: place, size and words, as in “54 361.69 10.8 “Nobody answered.””.
 std::string printed(Frame const& frame);
 

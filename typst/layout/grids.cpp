@@ -1,6 +1,7 @@
 // Things that stand side by side: stacks, grids and tables. A row is one frame, so that pages end between rows.
 #include "typst/layout/asker.hpp"
 #include "typst/layout/composer.hpp"
+#include "typst/layout/frames.hpp"
 
 #include <algorithm>
 #include <cmath>
@@ -18,7 +19,14 @@ struct Composer::Cells {
     std::vector<std::pair<Content, Styles>> cells = {}; // row by row
     double left = 0, top = 0, right = 0, bottom = 0; // room inside of each
     std::vector<Line> lines = {};
+    std::size_t head_rows = 0; // these are shown again on each page on which the table goes on
     std::optional<Stroke> border = {}; // round each
+
+    // A line at this height of a frame, midway between the words of two rows.
+    Item rule(Line const& line, double width, double y) const
+    {
+        return { { 0, y + (top - bottom) / 2 }, ShapeItem { .shape = typst::Line { { width, 0 } }, .stroke = line.stroke } };
+    }
 };
 
 namespace {
@@ -236,12 +244,26 @@ StackedFrame Composer::row_frame(Cells const& cells, std::size_t row, std::vecto
         x += widths[i] + cells.column_gap;
     }
     auto const is_last = end == cells.cells.size();
-    auto const midway = (cells.top - cells.bottom) / 2; // between the words of two rows
     for (auto const& line : cells.lines)
         if (line.row == row || (is_last && line.row > row))
-            frame.items.push_back({ { 0, midway + (line.row == row ? 0 : height) }, ShapeItem { .shape = typst::Line { { frame.size.width, 0 } }, .stroke = line.stroke } });
+            frame.items.push_back(cells.rule(line, frame.size.width, line.row == row ? 0 : height));
     result.frame = std::make_shared<Frame const>(std::move(frame));
     return result;
+}
+
+// The head as later pages show it, with the rule below it.
+std::shared_ptr<Frame const> Composer::page_head(Cells const& cells, Children const& rows)
+{
+    auto head = Frame {};
+    for (auto const& row : rows) {
+        auto const& frame = std::get<FrameChild>(row.kind).frame;
+        head.items.push_back({ { 0, head.size.height }, Group { without_marks(frame) } });
+        head.size = { frame->size.width, head.size.height + frame->size.height };
+    }
+    for (auto const& line : cells.lines)
+        if (line.row == rows.size())
+            head.items.push_back(cells.rule(line, head.size.width, head.size.height));
+    return std::make_shared<Frame const>(std::move(head));
 }
 
 void Composer::set_cells(Cells cells)
@@ -255,12 +277,19 @@ void Composer::set_cells(Cells cells)
     auto const heights = row_heights(cells, widths);
     auto const between = SoftSpace { SoftSpace::Kind::Own, cells.row_gap };
     Children rows;
+    std::shared_ptr<Frame const> head;
     for (std::size_t row = 0; row < heights.size(); ++row) {
+        if (row > 0 && row == cells.head_rows)
+            head = page_head(cells, rows);
         auto [frame, riders] = row_frame(cells, row, widths, heights[row]);
+        auto const has_room = head && head->size.height + frame->size.height <= region_.height;
         // A head and its first two rows stand together, and so do the last two: no page holds “Total” alone.
         auto const holds = row + 1 < heights.size() && (row < 2 || row + 2 == heights.size());
         auto const has_rule = row == 0 || cells.border || std::ranges::count(cells.lines, row, &Cells::Line::row) > 0;
-        rows.push_back({ FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), holds, has_rule ? 0 : cells.top }, stage_.record.last_element });
+        auto child = FrameChild { std::move(frame), share_of_width(), between, between, std::move(riders), holds, has_rule ? 0 : cells.top };
+        if (has_room)
+            child.page_head = head;
+        rows.push_back({ std::move(child), stage_.record.last_element });
     }
     add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
     --stage_.tables;
@@ -291,19 +320,25 @@ void Composer::set(element::Table const& table)
     cells.right = side(table.inset.right);
     cells.top = side(table.inset.top);
     cells.bottom = side(table.inset.bottom);
+    auto const count = cells.columns.size();
+    auto add_cell = [&](Content const& cell) {
+        auto const column = cells.cells.size() % count;
+        auto const& align = table.align;
+        auto const styles = align.empty() ? styles_ : aligned(align[std::min(column, align.size() - 1)]);
+        auto const* stated = cell->as<element::TableCell>();
+        cells.cells.push_back({ stated ? stated->body : cell, styles });
+    };
     for (auto const& child : table.children) {
-        auto const count = cells.columns.size();
         if (auto const* line = child->as<element::TableLine>()) {
             auto const next_row = (cells.cells.size() + count - 1) / count;
             auto const row = line->y ? static_cast<std::size_t>(std::max<std::int64_t>(*line->y, 0)) : next_row;
             cells.lines.push_back({ row, *shape_stroke(line->stroke.value_or(StrokeSetting {}), false) });
-            continue;
+        } else if (auto const* header = child->as<element::TableHeader>()) {
+            std::ranges::for_each(header->cells, add_cell);
+            cells.head_rows = (cells.cells.size() + count - 1) / count;
+        } else {
+            add_cell(child);
         }
-        auto const column = cells.cells.size() % count;
-        auto const& align = table.align;
-        auto const styles = align.empty() ? styles_ : aligned(align[std::min(column, align.size() - 1)]);
-        auto const* cell = child->as<element::TableCell>();
-        cells.cells.push_back({ cell ? cell->body : child, styles });
     }
     set_cells(cells);
 }
@@ -311,6 +346,11 @@ void Composer::set(element::Table const& table)
 void Composer::set(element::TableCell const& cell)
 {
     enter(cell.body, styles_);
+}
+
+void Composer::set(element::TableHeader const& header)
+{
+    enter(make_sequence(header.cells), styles_);
 }
 
 void Composer::set(element::Stack const& stack)

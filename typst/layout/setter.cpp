@@ -38,7 +38,7 @@ public:
                 set_line(strip);
                 break;
             case Strip::Kind::Frame:
-                set_frame(strip);
+                set_frame(i);
                 break;
             case Strip::Kind::Space:
                 pen_.y += strip.height;
@@ -235,11 +235,14 @@ private:
             link_up_to(line_end);
     }
 
-    void set_frame(Strip const& strip)
+    void set_frame(std::size_t index)
     {
+        auto const& strip = column_.strips[index];
         auto const& child = std::get<FrameChild>(strip.child->kind);
         auto const& container = container_of(strip);
         auto const at = Point { container.x + (container.width - child.frame->size.width) * child.share, pen_.y };
+        if (child.page_head && index == progress_.page_begin)
+            frame_.items.push_back({ { at.x, at.y - child.page_head->size.height }, Group { child.page_head } });
         put(child.frame, at, child.riders);
         pen_.y += strip.height;
     }
@@ -360,7 +363,9 @@ double empty_head_of(Column const& column, std::size_t strip, Progress const& pr
     if (progress.page_begin != strip)
         return 0;
     auto const* frame = std::get_if<FrameChild>(&column.strips[strip].child->kind);
-    return frame ? frame->empty_head : 0;
+    if (!frame)
+        return 0;
+    return frame->page_head ? -frame->page_head->size.height : frame->empty_head;
 }
 
 double rest_height(Column const& column, std::size_t strip, Progress const& progress, double y)

@@ -236,6 +236,9 @@ struct Enum {
 struct TableCell {
     Content body = {};
 };
+struct TableHeader { // a page on which the table goes on begins with it too
+    std::vector<Content> cells = {};
+};
 struct TableLine { // table.hline
     std::optional<StrokeSetting> stroke = {};
     std::optional<std::int64_t> y = {}; // the row it lies above; else the one that follows it
@@ -245,7 +248,7 @@ struct Table {
     std::vector<Alignment> align = {}; // of each column; one holds for all
     ShapeStroke stroke = {}; // round each cell
     Sides<Relative> inset = {}; // 5pt where nothing is given
-    std::vector<Content> children = {}; // TableCell and TableLine
+    std::vector<Content> children = {}; // TableCell, TableHeader and TableLine
 };
 enum class FigureKind {
     Image,
@@ -272,7 +275,7 @@ using AnyElement = BoxedVariant<40, element::Sequence, element::Styled, element:
     element::Layout, element::Par, element::Initial, element::VerticalSpace, element::HorizontalSpace, element::PageBreak, element::Block, element::Box, element::Align,
     element::Pad, element::Stack, element::Grid, element::Place, element::Move, element::Rotate, element::Line, element::Polygon, element::Circle,
     element::Rect, element::CurveMove, element::CurveLine, element::CurveCubic, element::CurveClose, element::Curve, element::Image, element::ListItem, element::List, element::EnumItem, element::Enum,
-    element::TableCell, element::TableLine, element::Table, element::Figure, element::FigureCaption, element::End>;
+    element::TableCell, element::TableHeader, element::TableLine, element::Table, element::Figure, element::FigureCaption, element::End>;
 
 struct Node {
     AnyElement element = {}; // element.visit(Match { … }) tells all of them apart

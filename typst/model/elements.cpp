@@ -54,7 +54,7 @@ void settle(Enum& list)
 void settle(element::Table& table)
 {
     for (auto& child : table.children)
-        if (!child->as<TableCell>() && !child->as<TableLine>())
+        if (!child->as<TableCell>() && !child->as<TableHeader>() && !child->as<TableLine>())
             child = make_content(TableCell { child }, child->span);
 }
 void settle(Figure& figure)
@@ -226,7 +226,7 @@ template <typename... T> constexpr std::array<ElementTable const*, sizeof...(T)>
 constexpr auto named = tables_of<TextCall, LineBreak, ParagraphBreak, SmartQuote, Emph, Strong, Underline, Strike, Super, Sub, SmallCaps, Raw, Link,
     Footnote, FootnoteEntry, Metadata, Layout, Par, Initial, VerticalSpace, HorizontalSpace, PageBreak, PageCall, DocumentCall, Block, Box, Align, Pad, Stack, Grid,
     Place, Move, Rotate, element::Line, Polygon, Circle, element::Rect, CurveMove, CurveLine, CurveCubic, CurveClose, element::Curve, element::Image, ListItem, List, EnumItem, Enum, TableCell,
-    TableLine, element::Table, Figure, FigureCaption>;
+    TableHeader, TableLine, element::Table, Figure, FigureCaption>;
 
 class ElementFunction : public Callable {
 public:

@@ -265,6 +265,7 @@ template <> constexpr auto parameters<List> = Parameters { "list", "a list", Row
 template <> constexpr auto parameters<EnumItem> = Parameters { "enum.item", "a numbered item", Row { "number", &EnumItem::number, optional }, Row { "body", &EnumItem::body, body } };
 template <> constexpr auto parameters<Enum> = Parameters { "enum", "a numbered list", Row { "start", &Enum::start }, Row { "children", &Enum::items, rest } };
 template <> constexpr auto parameters<TableCell> = Parameters { "table.cell", "a cell", Row { "body", &TableCell::body, body } };
+template <> constexpr auto parameters<TableHeader> = Parameters { "table.header", "the head of a table", Row { "children", &TableHeader::cells, rest } };
 template <> constexpr auto parameters<TableLine> = Parameters { "table.hline", "a line of a table", Row { "stroke", &TableLine::stroke }, Row { "y", &TableLine::y } };
 template <> constexpr auto parameters<element::Table> = Parameters {
     "table",

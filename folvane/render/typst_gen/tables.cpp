@@ -60,17 +60,21 @@ static void emit_cells(TypstContext const& context, ir::Table const& table, std:
 {
     static ir::Cell const no_cell;
     Pieces joined(out, ",\n");
-    auto emit_row = [&](ir::Row const& row, std::string_view before, std::string_view behind) {
+    auto emit_row = [&](ir::Row const& row, Pieces& cells) {
         for (std::size_t column = 0; column < columns; ++column) {
             auto const& cell = column < row.size() ? row[column] : no_cell;
-            joined.add([&](std::string& out) { fill(
-                                                   out, "{}[{}]{}", before, [&](std::string& out) { emit_cell(context, cell, out); }, behind); });
+            cells.add([&](std::string& out) { fill(out, "[{}]", [&](std::string& out) { emit_cell(context, cell, out); }); });
         }
     };
     if (has_head(table))
-        emit_row(table.header, "table.cell(", ")");
+        joined.add([&](std::string& out) {
+            out += "table.header(";
+            Pieces cells(out, ", ");
+            emit_row(table.header, cells);
+            out += ")";
+        });
     for (auto const& row : table.rows)
-        emit_row(row, "", "");
+        emit_row(row, joined);
 }
 
 // Figures of one width stand under one another, whatever the running text has.
@@ -88,7 +92,7 @@ static std::string figure_settings(Design const& design)
 void emit_table(TypstContext const& context, ir::Table const& table, std::string& out)
 {
     auto const space = snap_em(context, "1.4em");
-    auto const whole_lines = context.grid_leading > 0 ? ", whole-lines: true" : "";
+    auto const whole_lines = context.grid_leading > 0 && !table.caption ? ", whole-lines: true" : ""; // a figure does so by itself
     auto const columns = column_count(table);
     auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
     auto const rule_below_header = !has_head(table) ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
