@@ -1,5 +1,7 @@
 #include "tests/typst_gen/small_books.hpp"
 
+#include <gmock/gmock.h>
+
 namespace folvane::render::typst_gen {
 namespace {
 
@@ -40,6 +42,7 @@ TEST(Inlines, BecomeCode)
     for (auto const& [inlines, source] : cases)
         EXPECT_EQ(inlines_source(inlines), source);
     EXPECT_EQ(inlines_source({ { ir::Note { { para("n") } } } }, "page.notes = 'end'"), R"(vn-endnote[#(text("n"))])");
+    EXPECT_THAT(inlines_source({ { ir::Note { { { ir::BlockQuote { { para("n") } } } } } } }), testing::StartsWith("footnote[#block(width: 100%, above: 1.2em, ")) << "notes have no grid";
 }
 
 TEST(Inlines, ReferToWhatIsPrinted)

@@ -46,7 +46,15 @@ constexpr std::string_view comma_between_marks = R"(super(","))";
 
 static void emit_note(TypstContext const& context, ir::Note const& note, std::string& out)
 {
-    fill(out, "{}[{}]", notes_at_end(context.design) ? "vn-endnote" : "footnote", markup_of(context, note.blocks));
+    if (notes_at_end(context.design))
+        return fill(out, "vn-endnote[{}]", markup_of(context, note.blocks));
+    auto const is_paragraph = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); };
+    if (context.grid_leading <= 0 || std::ranges::all_of(note.blocks, is_paragraph))
+        return fill(out, "footnote[{}]", markup_of(context, note.blocks));
+    // The lines at the foot of a page are closer than those of its grid, and so are the spaces between them.
+    auto foot = context;
+    foot.grid_leading = 0;
+    fill(out, "footnote[{}]", markup_of(foot, note.blocks));
 }
 
 // Code has no styles inside it. Its notes follow behind, or they would be lost.
