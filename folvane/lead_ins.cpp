@@ -3,12 +3,24 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
+#include <algorithm>
+
 namespace folvane::lead_ins {
 
 static std::string text_of(ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
     return paragraph ? std::string(trim(ir::plain_text(paragraph->c))) : std::string();
+}
+
+// “HORATIO. O my dear lord!”
+static bool is_speech(std::string_view text)
+{
+    auto const end_of_name = text.find(". ");
+    if (end_of_name == text.npos)
+        return false;
+    auto const name = text.substr(0, end_of_name), words = text.substr(end_of_name + 2);
+    return upper_case(name) == name && upper_case(words) != words && std::string_view(".!?,;").contains(words.back());
 }
 
 // “HAMLET.”, “First Player”, “Duke of York”: no sentence, though a short one may stand there too.
@@ -18,17 +30,20 @@ static bool is_name(std::string_view text)
     auto const words = words_of(text);
     if (words.empty() || character_count(text) > longest_name || text.starts_with("“") || text.starts_with("‘"))
         return false;
+    if (is_speech(text))
+        return false;
     auto const is_small = [](std::string_view word) { return is_lower_case(characters_of(word).front()); };
     auto const in_capitals = character_count(words.front()) > 1 && upper_case(words.front()) == words.front(); // “ANNE, aside”
     return in_capitals || (!is_small(words.front()) && !is_small(words.back()));
 }
 
+static bool is_in_capitals(std::string_view text) { return upper_case(text) == text && lower_case(text) != text; }
+
 std::string_view without_direction(std::string_view name)
 {
     if (auto const direction = name.find(" ("); direction != name.npos && (name.ends_with(')') || name.ends_with(").")))
         name = name.substr(0, direction);
-    auto const is_in_capitals = upper_case(name) == name && lower_case(name) != name; // “He nodded.” is a sentence
-    return is_in_capitals && name.ends_with('.') ? name.substr(0, name.size() - 1) : name;
+    return is_in_capitals(name) && name.ends_with('.') ? name.substr(0, name.size() - 1) : name; // “He nodded.” is a sentence
 }
 
 LeadIns::LeadIns(ir::Blocks const& blocks)
@@ -39,13 +54,15 @@ LeadIns::LeadIns(ir::Blocks const& blocks)
         if (auto const name = text_of(blocks[i - 1]); is_name(name))
             names_.emplace(without_direction(name));
     }
+    in_capitals_ = !names_.empty() && std::ranges::all_of(names_, is_in_capitals);
 }
 
 LeadIn LeadIns::of(ir::Block const& block) const
 {
     constexpr std::size_t longest_sentence = 80;
     auto const text = text_of(block);
-    if (names_.contains(without_direction(text)))
+    auto const name = without_direction(text);
+    if (names_.contains(name) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
         return LeadIn::Name;
     return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
 }

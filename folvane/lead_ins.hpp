@@ -14,7 +14,7 @@ namespace folvane::lead_ins {
 enum class LeadIn {
     None,
     Sentence, // it ends in a colon
-    Name, // it stands above verse, or is such a name again above prose
+    Name, // it stands above verse, or is such a name again above prose; where all are in capitals, so is any other
 };
 
 // “BERTRAM (aside).” names Bertram. Any other text is given back as it stands.
@@ -24,9 +24,11 @@ class LeadIns { // of one section
 public:
     explicit LeadIns(ir::Blocks const& blocks);
     LeadIn of(ir::Block const& block) const;
+    bool any_names() const { return !names_.empty(); } // it is a play, or looks like one
 
 private:
     std::set<std::string, std::less<>> names_;
+    bool in_capitals_ = false; // all of these
 };
 
 }

@@ -3,6 +3,7 @@
 #include "base/match.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/lead_ins.hpp"
 #include "folvane/picture_rows.hpp"
 
 #include <algorithm>
@@ -149,6 +150,8 @@ std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style,
     auto const first = std::ranges::find_if_not(blocks, is_break);
     auto const* paragraph = first == blocks.end() ? nullptr : std::get_if<ir::Para>(&first->kind);
     if (style == "plain" || !paragraph || paragraph->role != "first" || !picture_rows::rows_of(paragraph->c).empty())
+        return {};
+    if (lead_ins::LeadIns(blocks).of(*first) == lead_ins::LeadIn::Name)
         return {};
     auto const has_capital = style != "smallcaps";
     if (has_capital) {

@@ -23,9 +23,9 @@ struct Opening {
 };
 
 // `style` is the design's "plain", "smallcaps", "drop" or "raised". Only a paragraph with the role "first" opens a
-// chapter, and only when it is no line of pictures and nothing but scene breaks and page breaks stands before it. The
-// capital is a letter with the quotation mark before it: a paragraph that begins with “24 July” or a dash has its lead words
-// alone.
+// chapter, and only when it is no line of pictures, no speaker's name, and nothing but scene breaks and page breaks stands
+// before it. The capital is a letter with the quotation mark before it: a paragraph that begins with “24 July” or a dash has
+// its lead words alone.
 std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style, std::uint64_t word_count);
 
 Opening split_opening(ir::Inlines const& inlines, std::uint64_t word_count);

@@ -1,5 +1,6 @@
 #include "folvane/typed_poems.hpp"
 
+#include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/lead_ins.hpp"
 #include "folvane/styled_text.hpp"
@@ -18,6 +19,7 @@ constexpr std::size_t fewest_lines = 3; // two may be a signature
 constexpr std::size_t fewest_at_opening = 4; // there a capital would be lost
 constexpr std::size_t longest_line = 200; // in letters; what is longer is a paragraph of prose below its heading
 constexpr std::size_t longest_short_speech = 60;
+constexpr std::size_t longest_name = 40;
 
 using Lines = std::vector<ir::Inlines>;
 
@@ -42,6 +44,8 @@ Lines lines_of(ir::Para const& paragraph)
     return lines;
 }
 
+bool is_short(ir::Inlines const& line) { return character_count(ir::plain_text(line)) <= longest_line; }
+
 // None for a paragraph of prose.
 Lines stanza_of(ir::Block const& block)
 {
@@ -49,8 +53,81 @@ Lines stanza_of(ir::Block const& block)
     if (!paragraph || !ends_lines(paragraph->c))
         return {};
     auto lines = lines_of(*paragraph);
-    auto const is_short = [](ir::Inlines const& line) { return character_count(ir::plain_text(line)) <= longest_line; };
     return lines.size() > 1 && std::ranges::all_of(lines, is_short) ? lines : Lines();
+}
+
+// What somebody says in a play looks like verse unless it is long prose.
+Lines short_speech(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const is_one_line = paragraph && !ends_lines(paragraph->c) && character_count(ir::plain_text(paragraph->c)) <= longest_short_speech;
+    return is_one_line ? lines_of(*paragraph) : stanza_of(block);
+}
+
+// The stanzas of all blocks, each in its place. In a poem of many stanzas some have a single line.
+std::vector<Lines> stanzas_of(ir::Blocks const& blocks)
+{
+    std::vector<Lines> stanzas;
+    std::ranges::transform(blocks, std::back_inserter(stanzas), stanza_of);
+    auto const names_poet = [](ir::Para const& paragraph) { return ir::plain_text(paragraph.c).starts_with("—"); };
+    auto const is_line = [&](ir::Block const& block) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        return paragraph && is_short(paragraph->c) && !names_poet(*paragraph);
+    };
+    for (std::size_t begin = 0, end = 0; begin < blocks.size(); begin = end + 1) {
+        std::size_t single = 0;
+        for (end = begin; end < blocks.size() && (!stanzas[end].empty() || is_line(blocks[end])); ++end)
+            single += stanzas[end].empty();
+        auto const* behind = end < blocks.size() ? std::get_if<ir::Para>(&blocks[end].kind) : nullptr;
+        if ((behind && !names_poet(*behind)) || end == begin || stanzas[begin].empty() || 3 * single >= end - begin) // a play has as many names as speeches
+            continue;
+        for (auto i = begin; i < end; ++i)
+            if (stanzas[i].empty())
+                stanzas[i] = lines_of(std::get<ir::Para>(blocks[i].kind));
+    }
+    return stanzas;
+}
+
+// “KING.” in capitals above the other lines of its paragraph.
+std::string name_above_speech(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    if (!paragraph || !ends_lines(paragraph->c))
+        return {};
+    auto const lines = lines_of(*paragraph);
+    auto const text = lines.size() > 1 ? ir::plain_text(lines.front()) : std::string();
+    auto const name = lead_ins::without_direction(trim(text));
+    return character_count(name) <= longest_name && upper_case(name) == name && lower_case(name) != name ? std::string(name) : std::string();
+}
+
+// Many plays are typed with each name as the first line of its speech. There it becomes a paragraph, as in all other plays.
+ir::Blocks with_names_apart(ir::Blocks const& blocks)
+{
+    std::map<std::string, int> times;
+    for (auto const& block : blocks)
+        if (auto name = name_above_speech(block); !name.empty())
+            ++times[std::move(name)];
+    if (std::ranges::none_of(times, [](auto const& name) { return name.second > 1; }))
+        return blocks;
+    ir::Blocks apart;
+    for (auto const& block : blocks) {
+        if (name_above_speech(block).empty()) {
+            apart.push_back(block);
+            continue;
+        }
+        auto const& paragraph = std::get<ir::Para>(block.kind);
+        auto const lines = lines_of(paragraph);
+        apart.push_back({ ir::Para { paragraph.role, lines.front() } });
+        ir::Para speech;
+        for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
+            if (!speech.c.empty())
+                speech.c.push_back({ ir::Break {} });
+            speech.c.insert(speech.c.end(), line->begin(), line->end());
+        }
+        auto verse = short_speech({ speech });
+        apart.push_back(verse.empty() ? ir::Block { std::move(speech) } : ir::Block { ir::Verse { std::move(verse) } });
+    }
+    return apart;
 }
 
 bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
@@ -81,7 +158,6 @@ public:
 private:
     static std::string name_in(ir::Block const& block)
     {
-        constexpr std::size_t longest_name = 40;
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
         auto const text = std::string(lead_ins::without_direction(paragraph ? ir::plain_text(paragraph->c) : std::string()));
         auto const is_name = character_count(text) <= longest_name && !text.empty() && is_letter(characters_of(text).back());
@@ -97,50 +173,42 @@ void find_short_speeches(ir::Blocks& blocks)
 {
     Speakers const speakers(blocks);
     for (std::size_t i = 1; i < blocks.size(); ++i) {
-        auto const* paragraph = std::get_if<ir::Para>(&blocks[i].kind);
-        if (!paragraph || !speakers.holds(blocks[i - 1]) || speakers.holds(blocks[i]))
+        if (!speakers.holds(blocks[i - 1]) || speakers.holds(blocks[i]))
             continue;
-        auto lines = stanza_of(blocks[i]);
-        if (lines.empty() && character_count(ir::plain_text(paragraph->c)) <= longest_short_speech)
-            lines = lines_of(*paragraph);
-        if (!lines.empty())
+        if (auto lines = short_speech(blocks[i]); !lines.empty())
             blocks[i].kind = ir::Verse { std::move(lines) };
     }
 }
 
 }
 
-std::optional<ir::Blocks> with_verse(ir::Blocks const& blocks)
+std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
 {
-    if (std::ranges::all_of(blocks, [](ir::Block const& block) { return stanza_of(block).empty(); }))
+    if (std::ranges::all_of(typed, [](ir::Block const& block) { return stanza_of(block).empty(); }))
         return std::nullopt;
+    auto const blocks = with_names_apart(typed);
+    auto stanzas = stanzas_of(blocks);
     ir::Blocks found;
-    auto any_poem = false;
-    for (auto block = blocks.begin(); block != blocks.end();) {
+    auto any_found = blocks.size() > typed.size();
+    for (std::size_t begin = 0, end = 0; begin < blocks.size(); begin = end) {
         ir::Verse poem;
-        auto end = block;
-        for (; end != blocks.end(); ++end) {
-            auto stanza = stanza_of(*end);
-            if (stanza.empty())
-                break;
-            if (end != block)
+        for (end = begin; end < blocks.size() && !stanzas[end].empty(); ++end) {
+            if (end != begin)
                 poem.lines.emplace_back(); // between two stanzas
-            std::ranges::move(stanza, std::back_inserter(poem.lines));
+            std::ranges::move(stanzas[end], std::back_inserter(poem.lines));
         }
-        auto const has_own_title = block != blocks.begin() && is_heading(*std::prev(block)) && (end == blocks.end() || is_heading(*end));
-        auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(*block) ? fewest_at_opening
-                                                                                      : fewest_lines;
+        auto const has_own_title = begin > 0 && is_heading(blocks[begin - 1]) && (end == blocks.size() || is_heading(blocks[end]));
+        auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(blocks[begin]) ? fewest_at_opening
+                                                                                             : fewest_lines;
         auto const is_poem = poem.lines.size() >= fewest;
-        any_poem |= is_poem;
-        if (end == block)
-            ++end;
+        any_found |= is_poem;
+        end = std::max(end, begin + 1);
         if (is_poem)
             found.push_back({ std::move(poem) });
         else
-            found.insert(found.end(), block, end);
-        block = end;
+            found.insert(found.end(), blocks.begin() + static_cast<std::ptrdiff_t>(begin), blocks.begin() + static_cast<std::ptrdiff_t>(end));
     }
-    if (!any_poem)
+    if (!any_found)
         return std::nullopt;
     find_short_speeches(found);
     return found;

@@ -187,9 +187,13 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 ]
 
 #(text("Come.")))");
+    ir::Block const exit { ir::Para { .c = { { ir::Emph { { str("Exit.") } } } } } };
+    EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("HAMLET"), para("No more."), exit }),
+        testing::EndsWith(R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
+    EXPECT_THAT(blocks_source({ para("HAMLET", "first"), speech }, "chapter.opener = 'raised'"), testing::Not(testing::HasSubstr("raise"))) << "a name has no capital";
     for (std::string const text : { "HAMLET, aside", "Duke of York." })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)")) << text;
-    for (std::string const text : { "“Where is it?” he asked.", "And then he sang." })
+    for (std::string const text : { "“Where is it?” he asked.", "And then he sang.", "HORATIO. O my dear lord!" })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#(text(")) << text;
 }
 
@@ -235,6 +239,9 @@ TEST(Blocks, TakeTypedPoemsForVerse)
             { para("ANNE."), verse("a\nb\nc"), para("TOM."), verse("Yes."), para("TOM (aside)."), verse("No.") } },
         { "two lines are a poem below a title of their own", { { ir::Heading { 2, { str("I") } } }, typed("a\nb"), { ir::Heading { 2, { str("II") } } } },
             { { ir::Heading { 2, { str("I") } } }, verse("a\nb"), { ir::Heading { 2, { str("II") } } } } },
+        { "some stanzas have a single line; the poet's name is none", { typed("a\nb"), para("c"), typed("d\ne"), typed("f\ng"), para("— H") }, { verse("a\nb\n\nc\n\nd\ne\n\nf\ng"), para("— H") } },
+        { "a name stands apart from its speech, however it was typed", { typed("ANNE.\na\nb"), typed("TOM (aside).\nc"), typed("ANNE.\n" + std::string(300, 'd')) },
+            { para("ANNE."), verse("a\nb"), para("TOM (aside)."), verse("c"), para("ANNE."), para(std::string(300, 'd')) } },
     };
     for (auto const& [why, blocks, same_as] : cases)
         EXPECT_EQ(blocks_source(blocks), blocks_source(same_as)) << why;

@@ -170,6 +170,12 @@ void emit_speaker(TypstContext const& context, ir::Para const& name, bool follow
         follows_prose ? snap_em(context, "1.2em") : below, below, code_of(context, name.c));
 }
 
+void emit_direction(TypstContext const& context, ir::Para const& direction, std::string& out)
+{
+    auto const space = snap_em(context, "1.2em");
+    fill(out, "#block(above: {}, below: {})[#par(first-line-indent: 0pt)[#({})]]", space, space, code_of(context, direction.c));
+}
+
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
     emit_verse(context, verse, below_speaker(context), verse_indent, out);

@@ -11,6 +11,9 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
 // The name of a speaker, close above the speech. A line parts it from a speech in prose, as from one in verse.
 void emit_speaker(TypstContext const& context, ir::Para const& name, bool follows_prose, std::string& out);
 
+// “Exit.” below a speech in prose stands apart from it, as below one in verse.
+void emit_direction(TypstContext const& context, ir::Para const& direction, std::string& out);
+
 // Verse right below the name of its speaker.
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out);
 

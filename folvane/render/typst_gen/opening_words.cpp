@@ -102,6 +102,14 @@ static void emit_after_scene_break(TypstContext const& context, ir::Para const& 
     }
 }
 
+// What happens on the stage is told in italics or brackets.
+static bool is_direction(ir::Para const& paragraph)
+{
+    auto const text = ir::plain_text(paragraph.c);
+    auto const is_emphasis = [](ir::Inline const& run) { return std::holds_alternative<ir::Emph>(run.kind); };
+    return std::ranges::all_of(paragraph.c, is_emphasis) || (text.starts_with('[') && text.ends_with(']')) || (text.starts_with('(') && text.ends_with(')'));
+}
+
 void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::string& out)
 {
     Openings const design(context.design);
@@ -125,6 +133,8 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
                 emit_speech(context, *verse, out);
             else if (opens)
                 emit_opening(context, *opening, design.style, out);
+            else if (paragraph && follows_prose && before == Before::Other && leading.any_names() && is_direction(*paragraph))
+                emit_direction(context, *paragraph, out);
             else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
                 emit_block(context, block, out);
             else if (paragraph && before == Before::SceneBreak)
