@@ -3,6 +3,7 @@
 #include "tests/typst_gen/small_books.hpp"
 #include "tests/typst_gen/whole_book.hpp"
 
+#include <array>
 #include <cmath>
 
 namespace folvane::render::typst_gen {
@@ -85,6 +86,21 @@ TEST(RaisedCapitals, AreSmallerWhereATailWouldTouchTheNextLine)
     EXPECT_EQ(size_of("O"), size_of("H"));
     EXPECT_LT(size_of("Q"), 0.95 * size_of("H"));
     EXPECT_GT(size_of("Q"), 0.6 * size_of("H"));
+}
+
+TEST(DropCapitals, AreAsHighAsTheirParagraphWhereNoOtherStandsBesideThem)
+{
+    auto const size_below = [](std::string const& text) {
+        auto const book = book_of({ { .id = "one", .blocks = { para(text, "first"), { ir::Verse { { { str("Who’s there?") } } } } } } });
+        auto const document = pdf::compile_book(generate({ book, theme::load("athenaeum").value(), data, data }), data, data, "test").value();
+        return std::ranges::max(typst::words_on(document.pages.back()), {}, &typst::WordRun::size).size;
+    };
+    std::string const line = "Francisco at his post; enter to him Bernardo. ";
+    auto const [one, two, three, six] = std::array { size_below(line), size_below(line + line), size_below(line + line + line + line), size_below(line + line + line + line + line + line + line) };
+    EXPECT_NEAR(one, 10.8, 0.001);
+    EXPECT_GT(two, 2 * one);
+    EXPECT_GT(three, 1.3 * two);
+    EXPECT_EQ(six, three);
 }
 
 TEST(Pieces, LookLikeTheWholeBook)

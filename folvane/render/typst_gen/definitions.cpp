@@ -24,6 +24,11 @@ void define_drop_capitals(TypstContext const& context, std::string& out)
   set block(below: vn-cap-line - measure[x].height)
   body
 }
+// A capital that no further text can stand beside is as high as its own paragraph, and none at all above a single line.
+#let vn-short-cap(most, capital, words) = layout(room => {
+  let lines = calc.ceil(measure(words, width: room.width).height / vn-cap-line.to-absolute() - 0.01)
+  if lines == 1 { par(first-line-indent: 0pt, words) } else { vn-cap(capital(if lines < most { lines } else { most })) }
+})
 // <<< folvane: the rhythm under a drop cap)typst",
         line_distance(context.design));
 }

@@ -1,6 +1,7 @@
 #include "folvane/render/typst_gen/opening_words.hpp"
 
 #include "base/number.hpp"
+#include "base/unicode.hpp"
 #include "folvane/lead_ins.hpp"
 #include "folvane/opener.hpp"
 #include "folvane/picture_rows.hpp"
@@ -38,6 +39,12 @@ struct Openings {
     std::uint64_t lead_words_after_break = 0;
 };
 
+// What follows the first paragraph: text that can stand beside its capital, or something that can't.
+enum class Below {
+    Text,
+    Apart,
+};
+
 // What a paragraph follows, as far as it matters to its first line.
 enum class Before {
     Opening,
@@ -60,7 +67,7 @@ static void emit_words(TypstContext const& context, std::string_view first, ir::
         joined.add(code_of(context, rest));
 }
 
-static void emit_opening(TypstContext const& context, opener::Opening const& opening, std::string_view style, std::string& out)
+static void emit_opening(TypstContext const& context, opener::Opening const& opening, std::string_view style, Below below, std::string& out)
 {
     auto const lead_case = theme::text(context.design, "chapter.lead_case");
     auto words_after = [&](std::string first) {
@@ -72,8 +79,14 @@ static void emit_opening(TypstContext const& context, opener::Opening const& ope
         fill(out, "#par(first-line-indent: 0pt)[#({})]", words_after(stands_alone ? "none" : ""));
     } else if (style == "drop" && context.drop_capitals) {
         constexpr std::uint64_t most_drop_lines = 100; // more than any page has; each one is laid out to measure the capital
-        fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]",
-            std::min(theme::count(context.design, "chapter.drop_lines"), most_drop_lines), words_after(filled("text({})", capital)));
+        constexpr std::uint64_t longest_line = 100; // in letters
+        auto const lines = std::min(theme::count(context.design, "chapter.drop_lines"), most_drop_lines);
+        auto const words = words_after(filled("text({})", capital));
+        auto const length = character_count(ir::plain_text(opening.lead)) + character_count(ir::plain_text(opening.rest));
+        if (below == Below::Apart && !stands_alone && length < lines * longest_line)
+            fill(out, "#vn-short-cap({}, lines => dropcap(height: lines, gap: 5pt, fill: accent, font: display-font)[#({})])[#({})]", lines, words, words);
+        else
+            fill(out, "#vn-cap[#dropcap(height: {}, gap: 5pt, fill: accent, font: display-font)[#({})]]", lines, words);
     } else if (style == "raised") {
         // A raised capital adds no height to its line. Alone it would leave none, and the chapter would run beside the grid.
         auto const lines = std::round(theme::number(context.design, "chapter.drop_lines") * 100) / 100;
@@ -100,6 +113,12 @@ static void emit_after_scene_break(TypstContext const& context, ir::Para const& 
     } else {
         fill(out, "#par(first-line-indent: 0pt)[#({})]", code_of(context, paragraph.c));
     }
+}
+
+static Below stands_below(lead_ins::LeadIns const& leading, ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    return paragraph && leading.of(block) == LeadIn::None && picture_rows::rows_of(paragraph->c).empty() ? Below::Text : Below::Apart;
 }
 
 // What happens on the stage is told in italics or brackets.
@@ -132,7 +151,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
             else if (verse && before == Before::Name)
                 emit_speech(context, *verse, out);
             else if (opens)
-                emit_opening(context, *opening, design.style, out);
+                emit_opening(context, *opening, design.style, &block == &blocks.back() ? Below::Text : stands_below(leading, *std::next(&block)), out);
             else if (paragraph && follows_prose && before == Before::Other && leading.any_names() && is_direction(*paragraph))
                 emit_direction(context, *paragraph, out);
             else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
