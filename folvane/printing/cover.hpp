@@ -50,6 +50,7 @@ struct CoverSheet {
     double trim_width = 0, trim_height = 0, bleed = 0;
     std::uint64_t pages = 0; // as counted
     bool reserve_barcode = false, spine_text = false;
+    bool right_to_left = false; // the front lies on the left then, and all else the other way round too
 };
 
 bool is_declared(TomlTable const& cover); // it names a picture
@@ -61,7 +62,8 @@ std::string paper_of(project::Project const& project, ir::Book const& book, Desi
 
 Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages);
 
-// Where everything lies, from the sheet's upper left corner. Source, fit and cut all go by this.
+// Where everything lies, from the upper corner where the back begins: the left one, unless the book reads from right to left.
+// Source, fit and cut all go by this.
 struct SheetSize {
     double width, height; // with the bleed
     double block; // the thickness of the pages, with the printer's allowance

@@ -73,6 +73,7 @@ std::string typst_colour(std::string_view colour, Colours colours = Colours::Rgb
 std::string_view side_in(std::string_view language, std::string_view side);
 
 std::vector<std::string> font_families(Design const& design, std::string_view role, std::string_view entry); // "body", "typst"
+std::string font_list(std::string_view language, Design const& design, std::string_view role); // as code, with faces for the language
 
 // What a section is called where the book lists it.
 struct SectionName {

@@ -1,5 +1,6 @@
 // The [cover] table of the book file.
 #include "base/fill.hpp"
+#include "base/language.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/cover.hpp"
 #include "folvane/printing/ink.hpp"
@@ -160,6 +161,7 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book co
     sheet.ink = cover.text("ink").value_or("#ffffff");
     auto const* spine_text = toml_member<bool>(*table, "spine_text");
     sheet.spine_text = spine_text ? *spine_text : std::holds_alternative<Panels>(sheet.art);
+    sheet.right_to_left = is_right_to_left(book.meta.language);
     return sheet;
 }
 

@@ -28,8 +28,9 @@ Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit
 
     auto const [columns, rows] = picture.size;
     auto const up_to = [](std::uint32_t most, double pixels) { return static_cast<std::uint32_t>(std::clamp<double>(std::round(pixels), 0, most)); };
-    auto const x = up_to(columns, columns / laid.width * (size.front_x - laid.x)), y = up_to(rows, sheet.bleed * rows / size.height);
-    PixelSize const part { up_to(columns - x, columns / laid.width * size.panel), up_to(rows - y, size.trimmed_height * rows / size.height) };
+    auto const front = from_left(sheet, { size.front_x, size.panel });
+    auto const x = up_to(columns, columns / laid.width * (front.x - laid.x)), y = up_to(rows, sheet.bleed * rows / size.height);
+    PixelSize const part { up_to(columns - x, columns / laid.width * front.width), up_to(rows - y, size.trimmed_height * rows / size.height) };
     if (part.width == 0 || part.height == 0)
         return outside;
     return cropped(picture, x, y, part);

@@ -51,6 +51,11 @@ Json pictures_json(std::span<Path const> pictures, Path const& book_folder)
     return list;
 }
 
+Stretch from_left(CoverSheet const& sheet, Stretch from_back)
+{
+    return sheet.right_to_left ? Stretch { sheet_size(sheet).width - from_back.x - from_back.width, from_back.width } : from_back;
+}
+
 Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)
 {
     if (fit != CoverFit::Spine)

@@ -30,12 +30,10 @@ public:
     std::string write(ir::Metadata const& book, Design const& design)
     {
         auto const author = ir::author_line(book);
-        auto families = render::typst_gen::font_families(design, "display", "typst");
-        for (auto& family : families)
-            family = typst_string(family);
         fill(out_, "#set document(title: {}, author: {})\n", typst_string(book.title), typst_string(author));
         fill(out_, "#set page(width: {}, height: {}, margin: 0pt, fill: {})\n", inches(size_.width), inches(size_.height), colour(sheet_.background));
-        fill(out_, "#set text(font: ({}), fill: {})\n", join(families, ", "), colour(sheet_.ink));
+        fill(out_, "#set text(font: {}, lang: {}, fill: {})\n", render::typst_gen::font_list(book.language, design, "display"), typst_string(book.language),
+            colour(sheet_.ink));
         std::visit([&](auto const& art) { place_art(art); }, sheet_.art);
         if (sheet_.reserve_barcode && sheet_.profile.barcode && sheet_.profile.barcode->reserve)
             clear_barcode_area(*sheet_.profile.barcode->reserve);
@@ -55,12 +53,12 @@ private:
         place(where.x, 0, filled("image({}, width: {}, height: {}, fit: \"{}\")", typst_string(path), inches(where.width), inches(size_.height), fit));
     }
 
-    void place_front(Path const& picture) { place_picture(picture, { size_.front_x, size_.panel + sheet_.bleed }, "cover"); }
+    void place_front(Path const& picture) { place_picture(picture, from_left(sheet_, { size_.front_x, size_.panel + sheet_.bleed }), "cover"); }
 
     void place_art(Panels const& panels)
     {
         if (panels.back)
-            place_picture(*panels.back, { 0, size_.back_end }, "cover");
+            place_picture(*panels.back, from_left(sheet_, { 0, size_.back_end }), "cover");
         place_front(panels.front);
     }
 
@@ -78,15 +76,16 @@ private:
     void clear_barcode_area(printer::Extent area)
     {
         auto const safe = sheet_.profile.geometry.safe;
-        place(size_.back_end - safe - area.width, sheet_.bleed + size_.trimmed_height - safe - area.height,
+        place(from_left(sheet_, { size_.back_end - safe - area.width, area.width }).x, sheet_.bleed + size_.trimmed_height - safe - area.height,
             filled("rect(width: {}, height: {}, fill: {})", inches(area.width), inches(area.height), colour("#ffffff")));
     }
 
+    // The lines of the spine stand upright when the book lies on its back.
     void set_spine(std::string const& words)
     {
         place(size_.spine_x, sheet_.bleed,
-            filled("box(width: {}, height: {})[\n#set align(center + horizon)\n#rotate(90deg, reflow: false)[#text(size: {}pt, {})]\n]",
-                inches(size_.spine), inches(size_.trimmed_height), fixed_decimals(options_.spine_points, 1), typst_string(words)));
+            filled("box(width: {}, height: {})[\n#set align(center + horizon)\n#rotate({}deg, reflow: false)[#text(size: {}pt, {})]\n]",
+                inches(size_.spine), inches(size_.trimmed_height), sheet_.right_to_left ? -90 : 90, fixed_decimals(options_.spine_points, 1), typst_string(words)));
     }
 
     CoverSheet const& sheet_;

@@ -1,6 +1,5 @@
 #include "folvane/render/typst_gen/preamble.hpp"
 
-#include "base/language.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
@@ -13,7 +12,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 namespace folvane::render::typst_gen {
 
@@ -36,32 +34,9 @@ static std::string name_on_one_line(Design const& design)
     return text_of(characters);
 }
 
-// Styles name faces for Latin letters. Behind them stand book faces for the script of the book, of which the program
-// carries the Hebrew one. Otherwise chance would choose among all installed faces, and take one for signs or screens.
-static std::span<std::string_view const> faces_for_script_of(std::string_view language)
-{
-    static constexpr std::string_view hebrew[] = { "Libertinus Serif" }, arabic[] = { "Amiri", "Scheherazade New", "Noto Naskh Arabic" };
-    if (!is_right_to_left(language))
-        return {};
-    auto const tag = primary_subtag(language);
-    return tag == "he" || tag == "iw" || tag == "yi" || tag == "ji" ? std::span<std::string_view const>(hebrew) : arabic;
-}
-
-static std::string font_list(TypstContext const& context, std::string_view role)
-{
-    auto families = font_families(context.design, role, "typst");
-    for (auto const family : faces_for_script_of(context.book.meta.language))
-        if (!std::ranges::count(families, family))
-            families.emplace_back(family);
-    std::string list;
-    Pieces joined(list, " ");
-    for (auto const& family : families)
-        joined.add(typst_string(family) + ","); // the comma behind a single name makes it a list
-    return "(" + list + ")";
-}
-
 static void set_faces_and_colours(TypstContext const& context, std::string& out)
 {
+    auto const fonts = [&](std::string_view role) { return font_list(context.book.meta.language, context.design, role); };
     fill(out, R"typst(
 #let body-font = {}
 #let display-font = {}
@@ -71,7 +46,7 @@ static void set_faces_and_colours(TypstContext const& context, std::string& out)
   "Apple Symbols", "Segoe UI Symbol", "Noto Sans Symbols 2",
   "Arial Unicode MS", "DejaVu Sans",)
 #let accent = {})typst",
-        font_list(context, "body"), font_list(context, "display"), font_list(context, "mono"),
+        fonts("body"), fonts("display"), fonts("mono"),
         design_colour(context, "accent"));
     define_raised_capitals(context, out);
     fill(out, R"typst(

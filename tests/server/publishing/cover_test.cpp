@@ -109,6 +109,17 @@ TEST(Cover, IsASheetThatAPressTakes)
     EXPECT_THAT(book.run("pdfimages -list cover.pdf"), AllOf(HasSubstr("cmyk"), Not(HasSubstr("rgb"))));
 }
 
+TEST(Cover, HasItsFrontOnTheLeftWhereABookReadsFromRightToLeft)
+{
+    Covered const book("");
+    book.write("b.png", png_of({ 0, 128, 127 }));
+    book.write("book.toml", "[book]\ntitle = 'הדלת'\nauthor = 'Ann'\nlanguage = 'he'\n[cover]\nfront = 'a.png'\nback = 'b.png'\nbarcode = 'reserve'\nprinter = 'ingramspark-paperback'");
+    ASSERT_EQ(refusal(book.make(300)), "(none)");
+    EXPECT_THAT(book.colour_at(2, 4), near(red));
+    EXPECT_THAT(book.colour_at(9, 4), near({ 0, 128, 127 }));
+    EXPECT_THAT(book.colour_at(8.3, 7.45), near(white)) << "the barcode's field, beside the spine";
+}
+
 TEST(Cover, ItsSpineHoldsAnyTitleOrSaysSo)
 {
     Covered const book("");
@@ -160,6 +171,11 @@ TEST(Cover, TheEbooksFrontIsCutFromAJacket)
     book.write("jacket.png", write_png(jacket).value());
     ASSERT_EQ(refusal(book.make(200)), "(none)");
     EXPECT_TRUE(read_pixels(book.around.read("out/cover-front.png"))->samples == filled_with(green, { 225, 350 }).samples);
+
+    auto sheet = book.sheet(200).value();
+    sheet.right_to_left = true;
+    ASSERT_TRUE(cover::cover_wraparound(sheet, book.book().meta, book.design(), book.file, book.folder));
+    EXPECT_TRUE(read_pixels(book.around.read("out/cover-front.png"))->samples == filled_with(red, { 225, 350 }).samples);
 }
 
 Json answer_of(ApiReply const& reply) { return parse_json(reply.body).value(); }
