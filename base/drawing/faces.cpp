@@ -111,17 +111,21 @@ FcConfig* Faces::config() const
     return config_;
 }
 
+// Pango forgets to let go of the faces.
+static void forget_faces(void*, GObject* map) { pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map), nullptr); }
+
 FacesInUse::FacesInUse(Faces const& faces)
     : map_(pango_cairo_font_map_new_for_font_type(CAIRO_FONT_TYPE_FT))
 {
     pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map_), faces.config());
+    g_object_weak_ref(G_OBJECT(map_), forget_faces, nullptr);
     pango_cairo_font_map_set_default(PANGO_CAIRO_FONT_MAP(map_)); // of this thread
 }
 
+// Pango looks for faces in threads of its own, and one may still be at it. The last to let go of the map takes it down.
 FacesInUse::~FacesInUse()
 {
     pango_cairo_font_map_set_default(nullptr);
-    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(map_), nullptr); // Pango forgets to let go of it
     g_object_unref(map_);
 }
 
