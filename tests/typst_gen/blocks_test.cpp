@@ -199,11 +199,12 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 
 TEST(Blocks, StandInFromTheSideWhereLinesBegin)
 {
-    auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } }, { ir::BlockQuote { { para("הים") }, { { str("חנה") } } } } } } });
+    auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } }, { ir::BlockQuote { { para("הים") }, { { str("חנה") } } } }, { ir::Messages { { { "חנה", { str("בוא") } } } } } } } });
     book.meta.language = "he";
     auto const source = source_of(book);
     EXPECT_THAT(source, testing::HasSubstr("inset: (right: 2em)"));
     EXPECT_THAT(source, testing::HasSubstr("#align(left, text(style: \"italic\"")) << "the source of a quotation stands where lines end";
+    EXPECT_THAT(source, testing::HasSubstr("#\"חנה:\"#h(0.5em)#(text(\"בוא\"))")) << "no small capitals set off the name";
 }
 
 // A poem whose lines were ended by hand looks like one with a bar before each line.

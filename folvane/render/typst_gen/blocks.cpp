@@ -228,7 +228,8 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
             if (first_speaker.empty())
                 first_speaker = speaker;
             auto const indent = !speaker.empty() && speaker == first_speaker ? "0em" : "1.6em";
-            auto const name = message.from.empty() ? "" : filled("#{}#h(0.5em)", cased_text(context, "body", "smallcaps", typst_string(message.from)));
+            auto const from = message.from + (context.left_to_right ? "" : ":"); // small capitals are set off well enough
+            auto const name = message.from.empty() ? "" : filled("#{}#h(0.5em)", cased_text(context, "body", "smallcaps", typst_string(from)));
             joined.add([&](std::string& out) {
                 fill(out, "#pad({}: {})[#par(first-line-indent: 0pt)[{}#({})]]", start_side(context), indent, name, code_of(context, message.c));
             });
