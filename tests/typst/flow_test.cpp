@@ -98,6 +98,14 @@ Child prose(std::string_view names, Variants const* variants = nullptr, bool orp
     return child;
 }
 
+Child apart(std::string_view names) // by an empty line from others
+{
+    auto child = prose(names);
+    auto& text = std::get<TextChild>(child.kind);
+    text.above.size = text.below.size = 14;
+    return child;
+}
+
 Child divided_at(std::size_t line, Child text)
 {
     auto& child = std::get<TextChild>(text.kind);
@@ -107,7 +115,7 @@ Child divided_at(std::size_t line, Child text)
     return text;
 }
 
-// The lines of each page, of six at most. Those of a variant are all “+” or “-”.
+// The lines of each page, of six at most, with “_” for an empty one above others. Those of a variant are all “+” or “-”.
 std::string on_grid(Children const& children, Hand first_page)
 {
     auto const set_variant = [](TextChild const& text, int more_lines) {
@@ -116,8 +124,11 @@ std::string on_grid(Children const& children, Hand first_page)
     std::string pages;
     for (auto const& page : deal_out(children, { .size = { 50, 70 }, .grid = { { 12, 2 } } }, { 0, first_page }, set_variant)) {
         pages += pages.empty() ? "" : "|";
-        for (auto const& run : words_on({ page.frame }))
-            pages += run.text;
+        auto empty = 0.0;
+        for (auto const& run : words_on({ page.frame })) {
+            pages += std::string(static_cast<std::size_t>(std::max(0.0, (run.y - 7.5 - empty) / 12 + 0.01)), '_') + run.text;
+            empty = run.y + 4.5;
+        }
     }
     return pages;
 }
@@ -191,7 +202,7 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
 
 TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
 {
-    Variants const longer { .longer = Variant { 0.1 } }, shorter { .shorter = Variant { 0.1 } }, worse { .longer = Variant { 0.9 } };
+    Variants const longer { .longer = Variant { 0.1 } }, shorter { .shorter = Variant { 0.1 } }, worse { .longer = Variant { 0.9 } }, in_need { .longer = Variant { 9 } };
     auto tall = Frame { { 50, 106 } };
     for (auto line = 0; line < 9; ++line)
         tall.items.push_back({ { 0, 12.0 * line }, Group { words("T") } });
@@ -212,14 +223,22 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "else both pages end a line short", { prose("aaaaa"), prose("bbbbbbbb") }, "aaaaa|bbbbb|bbb" },
         { "which pages face each other depends on the first", { prose("aaaaaa"), prose("bbbbb"), prose("cccccccc") }, "aaaaaa|bbbbb|ccccc|ccc", Hand::Right },
         { "or the text begins lower below its title",
-            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "Taabb|ccddee|fff" },
+            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "T_aabb|ccddee|fff" },
+        { "also that of a single page that is all but full", { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb") }, "T_aabb", Hand::Right },
+        { "or that of the contents, for the last page", { space(12), prose("T"), space(12), prose("a"), prose("b"), prose("c"), prose("d") }, "_T__ab|cd", Hand::Right },
+        { "there is a line more of white above a quotation",
+            { prose("aa"), block({ .above = own(14), .below = own(14) }), prose("qq"), close(), prose("bbb"), prose("ccc"), prose("ddd") }, "aa__qq|bbbccc|ddd" },
+        { "or between paragraphs that stand apart", { apart("aa"), apart("bb"), apart("cc"), apart("ddd"), apart("eee") }, "aa__bb|cc_ddd|eee" },
+        { "but not between stanzas", { block(), apart("aa"), apart("bb"), close(), prose("ccc"), prose("ddd"), prose("eee") }, "aa_bb|cccddd|eee" },
+        { "the mark of a scene break at the foot counts as a line", { prose("aaa"), prose("bbb", &shorter), space(12), prose("ccc"), prose("ddd"), prose("eee") }, "aaa--|cccddd|eee" },
+        { "higher up nobody would see it", { prose("aaaa", &in_need), space(12), prose("bbb") }, "+++++|bbb" },
         { "the last page gets its two lines", { prose("aa", &longer), prose("bbbbbbbbb"), prose("c"), prose("d") }, "+++bbb|bbbbbb|cd" },
         { "an orphan is avoided where it is allowed", { prose("aaaaa", &longer), prose("bbbbbbbbb", nullptr, true) }, "++++++|bbbbbb|bbb" },
         { "no word is divided as the leaf turns", { prose("aaa", &longer), divided_at(8, prose(std::string(17, 'b'))) }, "++++bb|bbbbbb|bbbbbb|bbb" },
         { "no single line stands above a scene break",
-            { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cdeee|eee" },
-        { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaax|++++++|cccccc|ccc" },
-        { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aauv|bbwx|bbbb" },
+            { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cd_eee|eee" },
+        { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaa__x|++++++|cccccc|ccc" },
+        { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aa__uv|bb__wx|bbbb" },
         { "behind a row that has to be cut the search goes on",
             { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },
     };

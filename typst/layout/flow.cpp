@@ -10,6 +10,7 @@
 #include <cmath>
 #include <deque>
 #include <limits>
+#include <set>
 
 namespace folvane::typst {
 
@@ -68,7 +69,7 @@ private:
         auto const& strips = column_.strips;
         auto const first = std::find_if(strips.begin() + static_cast<std::ptrdiff_t>(next_), strips.end(), std::mem_fn(&Strip::ink));
         auto const was_cut = first != strips.end() && !cut_children_.empty() && first->child == &cut_children_.back();
-        if (!galley_ && fill(strips.size()).end < strips.size())
+        if (!galley_ && !ends_well_by_itself(fill(strips.size())))
             galley_.emplace(column_, notes_, area_.grid->line, area_.text_size);
         if (!galley_ || first == strips.end() || was_cut)
             return;
@@ -77,22 +78,35 @@ private:
         auto spot = galley_->spot_of(*first);
         if (auto const begun = other_lines_.find(first->child); begun != other_lines_.end() && spot.line > 0)
             spot.more_lines = static_cast<int>(begun->second->size()) - static_cast<int>(galley_->lines(spot));
-        auto const stale = spot.line > 0 ? other_lines_.upper_bound(first->child) : other_lines_.lower_bound(first->child);
-        auto const any_stale = stale != other_lines_.end();
         auto const head = stacked_height(column_, next_, static_cast<std::size_t>(first - strips.begin()) + 1, progress_) - first->height;
-        other_lines_.erase(stale, other_lines_.end());
+        auto const known_changes = other_lines_.size() + below_more_white_.size();
+        auto const erase_stale = [&](auto& changes) {
+            changes.erase(spot.line > 0 ? changes.upper_bound(first->child) : changes.lower_bound(first->child), changes.end());
+        };
+        erase_stale(other_lines_);
+        erase_stale(below_more_white_);
+        auto const any_stale = other_lines_.size() + below_more_white_.size() < known_changes;
 
         auto const beginning = next_ == 0 && end_of_opening() ? Beginning::BelowOpening : Beginning::Fixed;
         auto const ends = choose_page_ends({ spot, head, left_over_ }, beginning, hand_, *galley_, area_);
         chosen_.assign(ends.next_pages.begin(), ends.next_pages.end());
-        for (auto const& changed : ends.changed) {
+        for (auto const& [changed, more_white] : ends.changed) {
             auto const* child = galley_->passages()[changed.passage].child;
-            other_lines_[child] = set_variant_(std::get<TextChild>(child->kind), changed.more_lines);
+            if (more_white)
+                below_more_white_.insert(child);
+            else
+                other_lines_[child] = set_variant_(std::get<TextChild>(child->kind), changed.more_lines);
         }
         if (next_ == 0)
             lines_lower_ = ends.lines_lower;
         if (any_stale || !ends.changed.empty() || ends.lines_lower > 0)
             remake_column();
+    }
+
+    // A single page that is all but full looks uneven beside a full one.
+    bool ends_well_by_itself(Filled const& filled) const
+    {
+        return filled.end == column_.strips.size() && area_.full_height() - filled.height > nearly_full * area_.grid->line;
     }
 
     // The strips of the pages that are done keep their numbers.
@@ -101,9 +115,29 @@ private:
         column_ = make_column(children_, area_.size.width, area_.size.height + page_slack, other_lines_);
         if (lines_lower_ > 0)
             column_.strips[*end_of_opening()].height += lines_lower_ * area_.grid->line;
+        if (!below_more_white_.empty())
+            add_white();
     }
 
-    // The strip that holds what is free below the title of a chapter.
+    // The white lies outside of the blocks that begin below it.
+    void add_white()
+    {
+        std::size_t above = 0;
+        for (std::size_t i = 0; i < column_.strips.size(); ++i) {
+            auto const& strip = column_.strips[i];
+            if (!strip.ink())
+                continue;
+            if (strip.line == 0 && below_more_white_.contains(strip.child)) {
+                auto begin = i;
+                for (auto id = strip.container; id != 0 && column_.containers[id].first > above; id = column_.containers[id].parent)
+                    begin = column_.containers[id].first;
+                column_.strips[begin].gap += area_.grid->line;
+            }
+            above = i;
+        }
+    }
+
+    // The strip that holds what is free below the title of a chapter, or below that of the contents.
     std::optional<std::size_t> end_of_opening() const
     {
         auto const first = std::ranges::find_if(column_.strips, &Strip::ink);
@@ -113,6 +147,10 @@ private:
         for (auto id = first->container; id != 0; id = column_.containers[id].parent)
             if (auto const& container = column_.containers[id]; container.last > title && is_opening(*container.open))
                 return container.last;
+        auto const is_space = [](Strip const& strip) { return strip.kind == Strip::Kind::Space && strip.container == 0; };
+        auto const below = std::find_if_not(first, column_.strips.end(), std::mem_fn(&Strip::ink));
+        if (is_space(column_.strips.front()) && below != column_.strips.end() && is_space(*below))
+            return static_cast<std::size_t>(below - column_.strips.begin());
         return std::nullopt;
     }
 
@@ -301,6 +339,7 @@ private:
     std::optional<Galley> galley_ = {}; // of a run on a grid that is longer than a page
     std::deque<Spot> chosen_ = {}; // for the next pages, where the one after each begins
     OtherLines other_lines_ = {};
+    std::set<Child const*> below_more_white_ = {}; // by a line
 };
 
 }

@@ -8,6 +8,9 @@ namespace folvane::typst {
 
 namespace {
 
+// For a line more of white around quotations, headings and scene breaks, and between paragraphs that stand apart anyway.
+constexpr double around_block_charge = 60, between_paragraphs_charge = 300;
+
 bool is_read(Frame const& frame)
 {
     return std::ranges::any_of(frame.items, [](Item const& item) {
@@ -32,6 +35,20 @@ void look_around(Column const& column, std::size_t index, std::size_t ink_before
     progress.page_begin = with_space_above(column, 0, index);
     row.head = stacked_height(column, *progress.page_begin, index + 1, progress) - strip.height;
     row.padding = column.containers[strip.container].bottoms;
+}
+
+double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
+{
+    auto const outermost = [&](std::size_t strip) {
+        auto id = column.strips[strip].container;
+        while (column.containers[id].depth > 1)
+            id = column.containers[id].parent;
+        return id;
+    };
+    auto const upper = outermost(above), lower = outermost(below);
+    if (upper != lower || ends_scene)
+        return around_block_charge;
+    return upper == 0 ? between_paragraphs_charge : 0; // the stanzas of a poem keep their distance
 }
 
 void measure_notes(Galley::Row& row, double text_size)
@@ -77,12 +94,15 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .reading_bottom = reads ? pen.y : above->reading_bottom,
             .lines_before = lines,
             .called = notes.called_by(strip),
+            .reads = reads,
             .loose = strip.tie == Tie::Loose,
             .divided = strip.text_line && strip.text_line->divided,
             .after_white = white,
             .after_break = white,
         };
         look_around(column, i, ink_before, progress, row);
+        if (reads && above->reads && top - above->bottom > line)
+            row.white_charge = charge_for_white(column, ink_before, i, white);
         rows_.push_back(std::move(row));
         auto& passage = passages_.back();
         ++passage.rows;

@@ -28,6 +28,8 @@ public:
         double lines_before = 0; // a picture counts for as many as it is high
         double notes_before = 0, notes = 0, least_notes = 0; // heights: of all earlier notes, of its own, of their first lines
         std::vector<NoteColumn*> called = {};
+        double white_charge = 0; // for a line more of the white above it; 0: there is none that may grow
+        bool reads = false; // an ornament doesn't
         bool loose = false; // a page may end before it
         bool divided = false;
         bool after_white = false, after_break = false; // it follows empty lines; it follows these or is the mark between scenes

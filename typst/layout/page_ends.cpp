@@ -12,10 +12,11 @@ namespace {
 // A paragraph with another number of lines costs from 1, when it is as good as the best setting, to 13.
 constexpr double uneven_charge = 1000; // for a page that ends short of the one it faces
 constexpr double nearly_full_charge = 600; // for a last page that seems to do so, rather than to end the chapter
-constexpr double scanty_charge = 300, scanty_line_charge = 20; // for a last page with too few lines, and for each that it lacks
+constexpr double scanty_charge = 800, scanty_line_charge = 40; // for a last page with too few lines, and for each that it lacks
 constexpr double widow_charge = 600, orphan_charge = 500; // where they are allowed at all: only an uneven spread is worse
 constexpr double turn_charge = 300; // for a divided word at the foot of a right-hand page
 constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
+constexpr double lost_break_charge = 900; // for such where the page ends so early, or in notes, that nobody guesses them
 constexpr double lone_line_charge = 50; // for a single line above a scene break at the head of a page
 constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, or more
 constexpr double short_again_charge = 45; // for a short spread right after another one
@@ -24,7 +25,7 @@ constexpr double lower_charge = 50; // for each line by which the text of a chap
 // A run knows nothing of its neighbours. Its first page may face the last of another: best if that is not full, and this is.
 constexpr double short_opening_charge = 60, full_end_charge = 60;
 
-constexpr double level = 0.25, nearly_full = 2.5; // in lines
+constexpr double level = 0.25; // in lines
 constexpr int most_lines_lower = 4;
 
 // So many of the cheapest ways go on from each page to the next. That keeps the search linear.
@@ -133,8 +134,8 @@ private:
         if (lacking > 0.5)
             cost += scanty_charge + scanty_line_charge * lacking;
         auto const facing = hand == Hand::Right ? before.short_by.value_or(0) : 0;
-        if (before.number > 0 && short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
-            cost += nearly_full_charge;
+        if (short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
+            cost += before.number > 0 ? nearly_full_charge : short_opening_charge * std::pow(short_by(filling), 3);
         else if (hand == Hand::Left && short_by(filling) < nearly_full)
             cost += full_end_charge;
         if (!finished_ || cost < finished_->cost)
@@ -151,6 +152,11 @@ private:
                                                                                              : 0);
     }
 
+    static double charge_of_hidden_break(Filling const& filling)
+    {
+        return filling.has_notes || filling.empty_lines > 0.5 ? lost_break_charge : hidden_break_charge;
+    }
+
     double charge_of_end(Filling const& filling, Hand hand) const
     {
         auto const next = filling.next.spot;
@@ -159,7 +165,7 @@ private:
         auto const is_text = std::holds_alternative<TextChild>(galley_.passages()[next.passage].child->kind);
         return orphan_charge * (next.line == 1)
             + widow_charge * (next.line > 0 && is_last_line)
-            + hidden_break_charge * (next.line == 0 && galley_.row(next).after_white)
+            + (next.line == 0 && galley_.row(next).after_white ? charge_of_hidden_break(filling) : 0)
             + turn_charge * (hand == Hand::Right && galley_.ends_divided(filling.last))
             + lone_line_charge * (is_text && is_last_line && !galley_.is_end(behind) && galley_.row(behind).after_break);
     }

@@ -11,6 +11,7 @@ namespace {
 constexpr int most_gained = 3; // lines by which the paragraphs of one page grow or shrink together
 constexpr double most_room = 3; // in lines: no page ends by choice with so much room left
 constexpr double worst_variant_charge = 12; // on top of the 1 that each costs
+constexpr double mark_at_foot = 0.8; // in lines: so far below its text a page shows that empty lines between scenes follow
 
 class PageFiller {
 public:
@@ -45,8 +46,8 @@ private:
         bool operator==(Way const&) const = default;
     };
     using Ways = std::array<std::optional<Way>, 2 * most_gained + 1>; // the cheapest for each number of lines gained
-    struct Change {
-        Spot spot;
+    struct Step {
+        Change change;
         int previous;
     };
 
@@ -81,13 +82,19 @@ private:
                 if (!variants || !variants->with(more_lines))
                     continue;
                 auto const changed = Spot { spot.passage, 0, more_lines };
-                changes_.push_back({ changed, way->last_change });
+                steps_.push_back({ { changed }, way->last_change });
                 auto const cost = way->cost + 1 + worst_variant_charge * variants->with(more_lines)->surcharge;
-                go_down(changed, { way->gained, cost, static_cast<int>(changes_.size()) - 1 }, further);
+                go_down(changed, { way->gained, cost, last_step() }, further);
+            }
+            if (auto const charge = galley_.row(spot).white_charge; charge > 0 && spot != start_.spot) {
+                steps_.push_back({ { spot, true }, way->last_change });
+                go_down(spot, { way->gained + 1, way->cost + charge, last_step() }, further);
             }
         }
         return further;
     }
+
+    int last_step() const { return static_cast<int>(steps_.size()) - 1; }
 
     // Through one setting of a passage, offering the ends that lie near the foot.
     void go_down(Spot spot, Way way, Ways& further)
@@ -160,9 +167,13 @@ private:
             filling.next.left_over = foot.left_over();
         } else {
             filling.empty_lines = (area_.full_height() - row.reading_bottom - shift(last, way)) / line_;
+            if (!galley_.is_end(next) && next.line == 0 && galley_.row(next).after_white)
+                filling.empty_lines -= mark_at_foot;
         }
-        for (auto change = way.last_change; change >= 0; change = changes_[change].previous)
-            filling.changed.push_back(changes_[change].spot);
+        for (auto step = way.last_change; step >= 0; step = steps_[step].previous) {
+            filling.changed.push_back(steps_[step].change);
+            filling.lines -= steps_[step].change.more_white;
+        }
         fillings_.push_back(std::move(filling));
     }
 
@@ -173,7 +184,7 @@ private:
     Galley::Row const& first_;
     double origin_; // the height in the galley at which the page begins
     Foot carried_; // holds what the page before has left of its notes
-    std::vector<Change> changes_ = {};
+    std::vector<Step> steps_ = {};
     std::vector<Filling> fillings_ = {};
 };
 

@@ -1,5 +1,5 @@
 // The ways in which one page can be filled from a given line on: with its paragraphs as they are or a line longer or
-// shorter, down to its foot or a little above it. page_ends.hpp chooses among them.
+// shorter, with a line more of white around a quotation, down to its foot or a little above it. page_ends.hpp chooses among them.
 #pragma once
 
 #include "typst/layout/flow.hpp"
@@ -16,10 +16,15 @@ struct PageStart {
     bool operator==(PageStart const&) const = default;
 };
 
+struct Change { // to a passage that begins on the page
+    Spot spot = {}; // in the setting that it gets
+    bool more_white = false; // above it, by a line
+};
+
 struct Filling {
     Spot last = {}; // its last line
     PageStart next = {};
-    std::vector<Spot> changed = {}; // the paragraphs that begin on it and have another number of lines
+    std::vector<Change> changed = {};
     double changes = 0; // what these cost: each 1 at least
     double empty_lines = 0; // below its text
     double lines = 0;
