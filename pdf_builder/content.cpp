@@ -89,22 +89,10 @@ void Operators::write_path(Path const& path)
         }
 }
 
-void Operators::join(std::string_view bytes, std::span<stream::LaterPart const> later)
-{
-    bytes_.reserve(bytes_.size() + 2 * bytes.size());
-    std::size_t done = 0;
-    for (auto const& part : later) {
-        bytes_ += bytes.substr(done, part.at - done);
-        part.write(*this);
-        done = part.at;
-    }
-    bytes_ += bytes.substr(done);
-}
-
-ContentBuilder::ContentBuilder(serialize::SerializeContext& context, Transform const& root, StrokeBounds stroke_bounds)
+ContentBuilder::ContentBuilder(serialize::SerializeContext& context, Transform const& root, Bounds asked_bounds)
     : context_(context)
     , root_(root)
-    , stroke_bounds_(stroke_bounds)
+    , asked_bounds_(asked_bounds)
 {
     operators_.bytes().reserve(1204);
 }
@@ -160,25 +148,21 @@ void ContentBuilder::end_clip() { restore(); }
 
 stream::Stream ContentBuilder::finish()
 {
+    context_.limits.merge(operators_.limits());
+    if (asked_bounds_ == Bounds::OfTheStroke) {
+        operators_ = std::exchange(text_, {}).joined_with(operators_.bytes());
+        context_.limits.merge(operators_.limits());
+    }
     auto bytes = std::move(operators_.bytes());
     if (bytes.ends_with('\n'))
         bytes.pop_back();
-    context_.limits.merge(operators_.limits());
 
-    stream::Stream stream { .bytes = std::move(bytes), .later = std::move(later_), .resources = resources_.finish(), .uses_soft_mask = uses_soft_mask_ };
+    stream::Stream stream { .bytes = std::move(bytes), .text = std::move(text_), .resources = resources_.finish(), .uses_soft_mask = uses_soft_mask_ };
     if (bounds_)
         stream.bounds = *bounds_;
     if (nests_too_deep_)
         stream.problems.push_back({ configure::Problem::NestingTooDeep });
     return stream;
-}
-
-void ContentBuilder::write_text(std::function<void(Operators&)> write)
-{
-    if (stroke_bounds_ == StrokeBounds::OfThePath)
-        later_.push_back({ operators_.bytes().size(), std::move(write) });
-    else
-        write(operators_);
 }
 
 void ContentBuilder::save()
@@ -220,6 +204,8 @@ void ContentBuilder::write_state()
 
 void ContentBuilder::expand_bounds(Rect const& rect)
 {
+    if (asked_bounds_ == Bounds::NotAsked)
+        return;
     auto drawn = geom::mapped(rect, states_.top().transform);
     bounds_ = bounds_ ? geom::united(*bounds_, drawn) : drawn;
 }

@@ -48,9 +48,6 @@ public:
 
     void write_path(geom::Path const& path);
 
-    // Puts the parts that were left for later into their places.
-    void join(std::string_view bytes, std::span<stream::LaterPart const> later);
-
     std::string& bytes() { return bytes_; }
     object::Limits& limits() { return limits_; }
 
@@ -62,14 +59,15 @@ private:
 struct ColorOperators;
 struct ReadyPaint;
 
-enum class StrokeBounds {
-    OfThePath, // enough for a plain colour on a page, which has a box of its own
+enum class Bounds { // of all that is drawn
+    NotAsked, // on a page that has a box of its own
+    OfThePath, // on a page that has none: enough for a plain colour
     OfTheStroke
 };
 
 class ContentBuilder {
 public:
-    ContentBuilder(serialize::SerializeContext& context, Transform const& root, StrokeBounds stroke_bounds);
+    ContentBuilder(serialize::SerializeContext& context, Transform const& root, Bounds asked_bounds);
 
     using Fill = std::optional<graphics::paint::Fill>;
     using Stroke = std::optional<graphics::paint::Stroke>;
@@ -106,22 +104,28 @@ private:
     };
     // One painting operation; `shape` writes what is painted, and the operator.
     void paint(geom::Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape);
-    void write_text(std::function<void(Operators&)> write); // which knows all it needs: on a page it has its turn later
+    void add_text(text::GlyphRun const& run, std::size_t begin); // whose glyphs are in the text from there on
     void draw_outlines(text::GlyphRun const& run, Fill const& fill, Stroke const& stroke);
     void set_paint(ReadyPaint const& paint, ColorOperators const& operators);
     void set_color(graphics::color::Color const& color, ColorOperators const& operators);
+    void write_color(graphics::color::Color const& color, ColorOperators const& operators);
     void set_gradient_soft_mask(graphics::gradient::GradientProperties const& properties, geom::Rect const& bounds);
     void set_line_properties(graphics::paint::Stroke const& stroke);
     Transform whole_transform() const { return geom::combined(states_.top().transform, root_); }
 
     serialize::SerializeContext& context_;
     Transform root_;
-    StrokeBounds stroke_bounds_;
+    Bounds asked_bounds_;
     Operators operators_;
-    std::vector<stream::LaterPart> later_;
+    text::ReadyText text_;
     resource::ResourceDictionaryBuilder resources_;
     graphics::graphics_state::GraphicsStates states_;
     std::optional<geom::Rect> bounds_; // of everything drawn, before the root transform
+    struct {
+        graphics::color::Color color;
+        ColorOperators const* operators = nullptr;
+        std::string bytes;
+    } last_color_; // line after line has the same
     std::size_t depth_ = 0;
     bool nests_too_deep_ = false, uses_soft_mask_ = false, active_marked_content_ = false;
 };

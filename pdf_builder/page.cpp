@@ -14,7 +14,9 @@ PageSettings PageSettings::of_size(Size size)
 Page::Page(serialize::SerializeContext& context, PageSettings settings)
     : context_(&context)
     , settings_(std::move(settings))
-    , surface_(context, std::make_unique<content::ContentBuilder>(context, geom::flip(settings_.surface_size.height), content::StrokeBounds::OfThePath))
+    , surface_(context,
+          std::make_unique<content::ContentBuilder>(
+              context, geom::flip(settings_.surface_size.height), settings_.media_box ? content::Bounds::NotAsked : content::Bounds::OfThePath))
 {
     if (context.settings().tagging)
         surface_.next_identifier_ = { context.pages.size(), 0 };
@@ -41,7 +43,7 @@ void Page::finish()
         context_->register_validation_error(problem);
 
     auto contents = context_->new_ref();
-    context_->write_page_content(contents, std::move(content.bytes), std::move(content.later));
+    context_->write_page_content(contents, std::move(content.bytes), std::move(content.text));
     auto page = context_->new_ref();
     context_->pages.push_back({ std::move(settings_), page, contents, content.bounds, std::move(content.resources),
         std::move(annotations_), marked_contents });

@@ -96,12 +96,11 @@ void SerializeContext::write_text_stream(chunk_container::Slot slot, object::Ref
     });
 }
 
-void SerializeContext::write_page_content(object::Ref ref, std::string bytes, std::vector<stream::LaterPart> later)
+void SerializeContext::write_page_content(object::Ref ref, std::string bytes, text::ReadyText text)
 {
     auto& chunk = chunks.add(chunk_container::Slot::PageContents).chunk;
-    start([&chunk, ref, bytes = std::move(bytes), later = std::move(later), settings = settings_] {
-        content::Operators operators;
-        operators.join(bytes, later);
+    start([&chunk, ref, bytes = std::move(bytes), text = std::move(text), settings = settings_] {
+        auto operators = text.joined_with(bytes);
         auto data = stream::encoded_text(std::move(operators.bytes()), *settings);
         object::Dictionary dictionary;
         stream::add_filters(dictionary, data);

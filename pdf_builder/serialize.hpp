@@ -131,7 +131,7 @@ public:
     // Compresses and writes a content stream in a job. Its filters stand between the other entries.
     void write_text_stream(chunk_container::Slot slot, object::Ref ref, object::Dictionary before, std::string bytes, object::Dictionary after);
 
-    void write_page_content(object::Ref ref, std::string bytes, std::vector<stream::LaterPart> later);
+    void write_page_content(object::Ref ref, std::string bytes, text::ReadyText text);
 
     std::expected<chunk_container::FileBody, document::DocumentError> finish();
 

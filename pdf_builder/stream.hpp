@@ -5,29 +5,20 @@
 #include "pdf_builder/geom.hpp"
 #include "pdf_builder/object.hpp"
 #include "pdf_builder/resource.hpp"
+#include "pdf_builder/text/ready_text.hpp"
 
 #include <cstddef>
 #include <cstdint>
-#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
-namespace folvane::pdf_builder::content {
-class Operators;
-}
-
 namespace folvane::pdf_builder::stream {
-
-struct LaterPart { // of a page's text: it is written beside the drawing, right before the page is compressed
-    std::size_t at = 0; // the bytes that stand before it
-    std::function<void(content::Operators&)> write = {};
-};
 
 struct Stream { // a drawing as operators, with all they refer to
     std::string bytes = {};
-    std::vector<LaterPart> later = {}; // only in that of a page
+    text::ReadyText text = {}; // still missing from the bytes, but only in those of a page
     geom::Rect bounds = { 0, 0, 1, 1 };
     resource::ResourceDictionary resources = {};
     std::vector<configure::ValidationError> problems = {};

@@ -17,8 +17,8 @@ namespace folvane::pdf_builder::surface {
 
 namespace {
 
+using content::Bounds;
 using content::ContentBuilder;
-using content::StrokeBounds;
 using interchange::tagging::Identifier;
 
 // Grey or RGB; the other colours have no such form.
@@ -41,7 +41,7 @@ std::optional<graphics::color::Rgb> as_rgb(graphics::paint::Paint const& paint)
 
 std::unique_ptr<ContentBuilder> stand_alone_builder(serialize::SerializeContext& context)
 {
-    return std::make_unique<ContentBuilder>(context, geom::identity, StrokeBounds::OfTheStroke);
+    return std::make_unique<ContentBuilder>(context, geom::identity, Bounds::OfTheStroke);
 }
 
 }

@@ -11,6 +11,7 @@
 #include <cstdint>
 #include <set>
 #include <unordered_map>
+#include <vector>
 
 namespace folvane::pdf_export {
 
@@ -20,6 +21,7 @@ struct ExportContext {
     Pictures pictures;
     tags::Tagger tags = {};
     std::unordered_map<typst::Font const*, pdf_builder::text::Font> fonts = {}; // so that each face is embedded once
+    std::vector<pdf_builder::text::Glyph> glyphs = {}; // of the text in hand, once its paint is ready: that may be a tile with text of its own
     std::set<std::uint64_t> picture_spans = {}; // as the builder names them
 };
 

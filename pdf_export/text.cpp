@@ -24,14 +24,13 @@ Drawn draw_text(FrameContext& frame_context, typst::TextItem const& text, Export
     if (!font)
         return std::unexpected(font.error());
 
-    std::vector<pdf_builder::text::Glyph> glyphs;
-    glyphs.reserve(text.glyphs.size());
+    auto const shows = TRY(set_paints({ frame_context }, &text.fill, text.stroke.get(), context));
+    if (!shows || text.glyphs.empty())
+        return {};
+    auto& glyphs = context.glyphs;
+    glyphs.clear();
     for (auto const& glyph : text.glyphs)
         glyphs.push_back({ .id = glyph.id, .begin = glyph.begin, .end = glyph.end, .x_advance = glyph.x_advance, .x_offset = glyph.x_offset, .y_offset = glyph.y_offset });
-
-    auto const shows = TRY(set_paints({ frame_context }, &text.fill, text.stroke.get(), context));
-    if (!shows || glyphs.empty())
-        return {};
     ItemGuard const item(frame_context, text.span);
     auto const marked = context.tags.mark_text(frame_context, text);
     frame_context.surface.draw_glyph_run({}, glyphs, *font, text.text, static_cast<float>(text.size));

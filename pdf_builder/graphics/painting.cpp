@@ -80,7 +80,7 @@ void ContentBuilder::paint(Rect const& bounds, Fill const& fill, Stroke const& s
 {
     auto place = whole_transform();
     auto inside = fill ? ready(fill->paint, fill->opacity, bounds, place) : std::nullopt;
-    bool is_precise = stroke && (stroke_bounds_ == StrokeBounds::OfTheStroke || !std::holds_alternative<Color>(stroke->paint));
+    bool is_precise = stroke && (asked_bounds_ == Bounds::OfTheStroke || !std::holds_alternative<Color>(stroke->paint));
     auto line = stroke ? ready(stroke->paint, stroke->opacity, is_precise ? around_stroke(bounds, *stroke) : bounds, place) : std::nullopt;
     if (!inside && !line)
         return;
@@ -124,7 +124,19 @@ void ContentBuilder::set_paint(ReadyPaint const& paint, ColorOperators const& op
     std::visit(set, paint.kind);
 }
 
-void ContentBuilder::set_color(Color const& given, ColorOperators const& operators)
+void ContentBuilder::set_color(Color const& color, ColorOperators const& operators)
+{
+    auto& last = last_color_;
+    if (last.operators == &operators && last.color == color) {
+        operators_.bytes() += last.bytes;
+        return;
+    }
+    auto const begin = operators_.bytes().size();
+    write_color(color, operators);
+    last = { color, &operators, operators_.bytes().substr(begin) };
+}
+
+void ContentBuilder::write_color(Color const& given, ColorOperators const& operators)
 {
     auto color = context_.settings().greys_in_black_ink ? graphics::color::in_black_ink(given) : given;
     auto components = graphics::color::components(color);
@@ -143,7 +155,7 @@ void ContentBuilder::set_gradient_soft_mask(GradientProperties const& properties
 {
     if (!graphics::paint::is_translucent(properties.stops))
         return;
-    ContentBuilder grey(context_, geom::identity, StrokeBounds::OfTheStroke);
+    ContentBuilder grey(context_, geom::identity, Bounds::OfTheStroke);
     grey.save_state();
     grey.states_.transform(properties.transform);
     grey.write_state();

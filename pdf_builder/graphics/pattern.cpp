@@ -87,7 +87,7 @@ stream::Stream cell_at(serialize::SerializeContext& context, stream::Stream cons
 {
     if (opacity == 1)
         return cell;
-    content::ContentBuilder builder(context, geom::identity, content::StrokeBounds::OfTheStroke);
+    content::ContentBuilder builder(context, geom::identity, content::Bounds::OfTheStroke);
     builder.draw_opacified(cell, opacity);
     return builder.finish();
 }

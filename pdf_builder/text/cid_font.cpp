@@ -102,7 +102,7 @@ object::Ref write_cid_set(serialize::SerializeContext& context, std::vector<Used
 CidFont::CidFont(Font font, object::Ref ref)
     : font_(std::move(font))
     , ref_(ref)
-    , places_(font_.face().glyph_count)
+    , by_glyph_(font_.face().glyph_count)
 {
     for (char character = ' '; character <= '~'; ++character) {
         hb_codepoint_t glyph = 0;
@@ -112,22 +112,24 @@ CidFont::CidFont(Font font, object::Ref ref)
     std::ranges::stable_sort(ascii_, {}, &std::pair<std::uint32_t, char>::first);
 }
 
-UsedGlyph& CidFont::use(std::uint32_t glyph)
+UsedGlyph& CidFont::add(std::uint32_t glyph)
 {
     auto const& face = font_.face();
     auto id = static_cast<std::uint16_t>(glyph);
-    if (places_[id] != 0)
-        return glyphs_[places_[id] - 1U];
-
     auto width = static_cast<float>(1000 * face.advance(id));
-    UsedGlyph used { .id = id, .code = face.cids.empty() ? id : face.cids[id], .width = width, .box = face.box(id) };
+    UsedGlyph used {
+        .font = ref_,
+        .code_size = CodeSize::TwoBytes,
+        .id = id,
+        .code = face.cids.empty() ? id : face.cids[id],
+        .width = width,
+        .box = face.box(id),
+    };
     // A plain space is the glyph of other spaces too, and a hyphen that of soft ones. Whichever a book uses first, the
     // plain character is what the glyph stands for, or else thousands of places would have to say so one by one.
     if (auto plain = std::ranges::lower_bound(ascii_, id, {}, &std::pair<std::uint32_t, char>::first); plain != ascii_.end() && plain->first == id)
         used.text = plain->second;
-    glyphs_.push_back(std::move(used));
-    places_[id] = static_cast<std::uint16_t>(glyphs_.size());
-    return glyphs_.back();
+    return *(by_glyph_[glyph] = &glyphs_.emplace_back(std::move(used)));
 }
 
 void CidFont::serialize(serialize::SerializeContext& context, std::set<std::string>& taken_tags) const

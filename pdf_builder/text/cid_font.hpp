@@ -22,14 +22,16 @@ public:
     CidFont(Font font, object::Ref ref);
 
     object::Ref ref() const { return ref_; }
-    UsedGlyph& use(std::uint32_t glyph); // one that the face has
+    UsedGlyph& use(std::uint32_t glyph) { return by_glyph_[glyph] ? *by_glyph_[glyph] : add(glyph); } // one that the face has
     void serialize(serialize::SerializeContext& context, std::set<std::string>& taken_tags) const; // the tags tell subsets apart
 
 private:
+    UsedGlyph& add(std::uint32_t glyph);
+
     Font font_;
     object::Ref ref_;
-    std::vector<std::uint16_t> places_; // by glyph: one more than its place in the list
     std::deque<UsedGlyph> glyphs_; // in the order of first use
+    std::vector<UsedGlyph*> by_glyph_; // null: not used yet
     std::vector<std::pair<std::uint32_t, char>> ascii_; // the glyphs of the plain characters, sorted
 };
 

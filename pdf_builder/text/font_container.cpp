@@ -39,24 +39,24 @@ std::optional<type3::ColorDrawing> FontContainer::color_drawing(serialize::Seria
     return known->second;
 }
 
-PdfGlyph FontContainer::use(serialize::SerializeContext& context, std::uint32_t glyph, Rgb text_color)
+UsedGlyph& FontContainer::use(serialize::SerializeContext& context, std::uint32_t glyph, Rgb text_color)
 {
     if (glyph >= font_.face().glyph_count)
         glyph = 0;
-    auto drawing = color_drawing(context, glyph, text_color);
+    auto const drawing = font_.face().has_color_glyphs ? color_drawing(context, glyph, text_color) : std::nullopt;
     if (!drawing && font_.face().outlines != Outlines::OfAnotherKind) {
         if (!cid_font_)
             cid_font_.emplace(font_, context.new_ref());
-        return { cid_font_->ref(), CodeSize::TwoBytes, &cid_font_->use(glyph) };
+        return cid_font_->use(glyph);
     }
 
     auto [known, is_new] = drawn_glyphs_.try_emplace({ glyph, drawing ? drawing->form : object::Ref {} });
     if (is_new) {
         if (pieces_.empty() || pieces_.back().is_full())
             pieces_.emplace_back(font_, context.new_ref());
-        known->second = { pieces_.back().ref(), CodeSize::OneByte, &pieces_.back().add(glyph, drawing) };
+        known->second = &pieces_.back().add(glyph, drawing);
     }
-    return known->second;
+    return *known->second;
 }
 
 void FontContainer::write(serialize::SerializeContext& context, std::set<std::string>& taken_tags) const

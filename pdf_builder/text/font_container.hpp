@@ -13,12 +13,6 @@
 
 namespace folvane::pdf_builder::text {
 
-struct PdfGlyph { // a glyph, and the font of the file that shows it
-    object::Ref font;
-    CodeSize code_size = {};
-    UsedGlyph* used = nullptr;
-};
-
 class FontContainer {
 public:
     explicit FontContainer(Font font)
@@ -28,7 +22,7 @@ public:
 
     Font const& font() const { return font_; }
     std::optional<type3::ColorDrawing> color_drawing(serialize::SerializeContext& context, std::uint32_t glyph, graphics::color::Rgb text_color);
-    PdfGlyph use(serialize::SerializeContext& context, std::uint32_t glyph, graphics::color::Rgb text_color);
+    UsedGlyph& use(serialize::SerializeContext& context, std::uint32_t glyph, graphics::color::Rgb text_color);
     void write(serialize::SerializeContext& context, std::set<std::string>& taken_tags) const;
 
 private:
@@ -36,7 +30,7 @@ private:
     std::optional<cid_font::CidFont> cid_font_;
     std::deque<type3::Type3Font> pieces_;
     std::map<std::array<std::uint32_t, 4>, std::optional<type3::ColorDrawing>> drawings_; // by glyph and text colour
-    std::map<std::pair<std::uint32_t, object::Ref>, PdfGlyph> drawn_glyphs_; // by glyph and form
+    std::map<std::pair<std::uint32_t, object::Ref>, UsedGlyph*> drawn_glyphs_; // by glyph and form
 };
 
 class FontMap {

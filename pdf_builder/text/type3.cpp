@@ -68,6 +68,8 @@ UsedGlyph& Type3Font::add(std::uint32_t glyph, std::optional<ColorDrawing> const
     auto const& face = font_.face();
     drawings_.push_back(drawing);
     return glyphs_.emplace_back(UsedGlyph {
+        .font = ref_,
+        .code_size = CodeSize::OneByte,
         .id = static_cast<std::uint16_t>(glyph),
         .code = static_cast<std::uint16_t>(glyphs_.size()),
         .width = static_cast<float>(glyph_size * face.advance(glyph)),
