@@ -139,6 +139,8 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
             "10 28 24 “A”\n33.67 17.5 10 “then the long road went on over the hills past t”\n33.67 29.5 10 “then the long road went on over the hills past”\n"
             "10 41.5 10 “the two farms and the mill until nobody could”\n10 53.5 10 “have sa”\n—\n"
             "10 17.5 10 “then the long road went on over the hills past the”\n10 29.5 10 “two farms and the mill until nobody could have sa”\n" },
+        { "in a book that reads from right to left, code doesn't", "#set text(font: \"Libertinus Serif\", lang: \"he\")\n#text(\"אב\")\n#raw(\"a;\", block: true)\n#list([#text(\"ג\")#list([#text(\"ד\")])])",
+            "180.51 17.5 10 “אב”\n10 29.5 10 “a;”\n186.49 41.5 10 “•”\n178.14 41.5 10 “ג”\n177.98 53.5 10 “◦”\n168.6 53.5 10 “ד”\n" },
         { "a book that is bound on the right", "#set page(margin: (inside: 50pt, outside: 20pt, top: 10pt, bottom: 10pt), binding: right)\n#text(\"a\")\n#pagebreak()\n#text(\"b\")", "20 17.5 10 “a”\n—\n50 17.5 10 “b”\n" },
     };
     for (auto const& [why, source, pages] : cases)

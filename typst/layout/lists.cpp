@@ -10,6 +10,8 @@ namespace folvane::typst {
 namespace {
 
 constexpr std::string_view bullets[] = { "•", "‣", "–" };
+constexpr std::string_view bullets_from_right[] = { "•", "◦", "–" }; // the triangle would point away from its item
+static_assert(std::size(bullets) == std::size(bullets_from_right));
 
 }
 
@@ -47,8 +49,8 @@ void Composer::set_list(std::vector<Content> const& items, std::vector<std::stri
 
 void Composer::set(element::List const& list)
 {
-    auto const bullet = bullets[static_cast<std::size_t>(stage_.list_depth) % std::size(bullets)];
-    set_list(list.items, { std::string(bullet) }, false);
+    auto const& usual = right_to_left() ? bullets_from_right : bullets;
+    set_list(list.items, { std::string(usual[static_cast<std::size_t>(stage_.list_depth) % std::size(usual)]) }, false);
 }
 
 void Composer::set(element::Enum const& list)

@@ -112,8 +112,11 @@ void Composer::set(element::Raw const& raw)
             text_.add_text(code.substr(begin, end - begin), inner);
         begin = end + 1;
     }
-    if (text_.has_ink())
-        add(gathered_text());
+    if (text_.has_ink()) {
+        auto text = gathered_text();
+        text.paragraph->right_to_left = false;
+        add(std::move(text));
+    }
     after_paragraph_ = false;
 }
 

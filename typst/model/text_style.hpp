@@ -54,7 +54,7 @@ struct TextStyle {
     Script script = {};
     bool underline = false, strike = false;
     bool capitals = false; // whoever makes the pieces of a paragraph writes them in capitals
-    bool raw = false; // code: spaces and tabs stay, nothing is hyphenated
+    bool raw = false; // code: spaces and tabs stay, nothing is hyphenated, and it runs from left to right
     bool operator==(TextStyle const&) const = default;
 };
 

@@ -13,13 +13,28 @@ namespace folvane::typst {
 
 namespace {
 
-std::vector<DirectedText> levels_of(std::string_view text, bool right_to_left)
+// Code is a stretch of its own among words that run from right to left. Empty where there is none.
+std::vector<UBiDiLevel> levels_around_code(ParagraphText const& text, Utf16Text const& wide)
 {
-    Utf16Text const wide(text);
+    std::vector<UBiDiLevel> levels;
+    auto const unit_at = [&](std::uint32_t byte) { return std::ranges::lower_bound(wide.bytes, byte) - wide.bytes.begin(); };
+    for (auto const& styled : text.styles) {
+        if (!styled.style->raw)
+            continue;
+        levels.resize(wide.units.size(), 1);
+        std::fill(levels.begin() + unit_at(styled.begin), levels.begin() + unit_at(styled.end), 2);
+    }
+    return levels;
+}
+
+std::vector<DirectedText> levels_of(ParagraphText const& text, bool right_to_left)
+{
+    Utf16Text const wide(text.text);
+    auto known = right_to_left ? levels_around_code(text, wide) : std::vector<UBiDiLevel> {};
     std::unique_ptr<UBiDi, decltype(&ubidi_close)> const bidi(ubidi_open(), ubidi_close);
     auto status = U_ZERO_ERROR;
     auto const length = static_cast<std::int32_t>(wide.units.size());
-    ubidi_setPara(bidi.get(), wide.units.data(), length, right_to_left ? 1 : 0, nullptr, &status);
+    ubidi_setPara(bidi.get(), wide.units.data(), length, right_to_left ? 1 : 0, known.empty() ? nullptr : known.data(), &status);
     if (U_FAILURE(status))
         throw InternalFault("The directions of a text can't be worked out.");
 
@@ -64,7 +79,7 @@ std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to
     if (text.simple && !right_to_left)
         return { { 0, size, HB_SCRIPT_LATIN, 0 } };
     std::vector<DirectedText> result;
-    for (auto const& stretch : levels_of(text.text, right_to_left))
+    for (auto const& stretch : levels_of(text, right_to_left))
         split_by_script(text.text, stretch, result);
     return result;
 }

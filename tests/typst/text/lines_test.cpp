@@ -278,6 +278,10 @@ TEST_F(Lines, RunFromRightToLeft)
     ASSERT_EQ(pieces.frame->items.size(), 2u);
     EXPECT_EQ(std::get<TextItem>(pieces.frame->items[0].kind).font->info.family, "TeX Gyre Pagella");
     EXPECT_EQ(std::get<TextItem>(pieces.frame->items[1].kind).font->info.family, "Libertinus Serif") << "points go with their words";
+
+    auto code = hebrew;
+    code.raw = true;
+    EXPECT_EQ(seen(lines({ .pieces = { piece("אב ", hebrew), piece("(x = 1);", code), piece(" גד.", hebrew) }, .right_to_left = true }, endless)[0]), ".דג (x = 1); בא");
 }
 
 TEST_F(Lines, HoldBoxesGapsAndAnchors)
