@@ -72,6 +72,14 @@ TEST(EpubMarkup, PartsTheMarksOfNotesThatMeet)
     EXPECT_THAT(book.one_page().texts(".noteref"), ElementsAre("1", ",", "2", "3", ",", "4", "5"));
 }
 
+TEST(EpubMarkup, CodeNeverRunsFromRightToLeft)
+{
+    BookFolder const book("title = \"הדלת\"\nlanguage = \"he\"\n");
+    book.write("manuscript/01.md", "# הדלת\n\nהוא כתב `x = 1;` ועוד:\n\n    (x)\n");
+    EXPECT_THAT(book.one_page().attributes("code", "dir"), ElementsAre("ltr", "")) << "the second lies in the block";
+    EXPECT_THAT(book.one_page().attributes("pre", "dir"), ElementsAre("ltr"));
+}
+
 TEST(EpubMarkup, DressesAnOpeningAsTheDesignSays)
 {
     struct Case {

@@ -179,7 +179,7 @@ std::string write_block(XhtmlWriter& writer, ir::Block const& block)
         [&](ir::List const& list) { return write_list(writer, list); },
         [&](ir::Image const& image) { return write_figure(writer, image); },
         [&](ir::Plate const& plate) { return write_plate(writer, plate); },
-        [&](ir::Code const& code) { return filled("<pre><code>{}</code></pre>", xml_escape(code.text)); },
+        [&](ir::Code const& code) { return filled("<pre{}><code>{}</code></pre>", direction_of_code(writer.book.meta), xml_escape(code.text)); },
         [&](ir::Table const& table) { return write_table(writer, table); },
         [&](ir::Messages const& messages) { return write_messages(writer, messages); },
         [&](ir::Written const& written) { return division("written", written.blocks); },

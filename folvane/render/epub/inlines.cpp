@@ -42,7 +42,7 @@ struct InlineWriter {
             [&](ir::Strike const& styled) { return filled("<del>{}</del>", write(styled.c)); },
             [&](ir::Sup const& styled) { return filled("<sup>{}</sup>", write(styled.c)); },
             [&](ir::Sub const& styled) { return filled("<sub>{}</sub>", write(styled.c)); },
-            [&](ir::Mono const& styled) { return filled("<code>{}</code>", write(styled.c)); },
+            [&](ir::Mono const& styled) { return filled("<code{}>{}</code>", direction_of_code(writer.book.meta), write(styled.c)); },
             [&](ir::Link const& link) { return write_link(link); },
             [&](ir::InlineImage const& image) { return write_picture(image); },
             [&](ir::Note const& note) { return write_note(note); },

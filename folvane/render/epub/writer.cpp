@@ -135,5 +135,6 @@ std::string_view title_of(ir::Metadata const& meta) { return is_blank(meta.title
 std::string language_of(ir::Metadata const& meta) { return is_blank(meta.language) ? "en" : replace_all(trim(meta.language), "_", "-"); }
 
 std::string_view direction_attribute(ir::Metadata const& meta) { return is_right_to_left(language_of(meta)) ? R"( dir="rtl")" : ""; }
+std::string_view direction_of_code(ir::Metadata const& meta) { return is_right_to_left(language_of(meta)) ? R"( dir="ltr")" : ""; }
 
 }
