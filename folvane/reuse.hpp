@@ -107,15 +107,20 @@ Result<void> check_is_book(Path const& folder);
 
 using Borrowed = std::vector<Element>;
 
+// The latest version of the lending book, or "". Its history may be slow, so it is asked before anybody has to wait.
+std::string current_version(Path const& named_lender);
+std::string current_version_behind(Path const& book_folder, std::string const& into); // of the book that a page came from
+
 // With a stem the files become the chapters of that teaser; without one they keep their paths.
-Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::span<std::string const> names,
-    std::optional<std::string_view> stem = {});
+Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::string const& version,
+    std::span<std::string const> names, std::optional<std::string_view> stem = {});
 
 enum class Edits {
     Keep,
     WriteOver
 };
-Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits); // empty: it was in step
+Result<Borrowed> update_page( // empty: it was in step
+    Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits, std::string const& version);
 Result<void> detach_page(Path const& book_folder, FileChanges& changes, std::string const& into); // its file stays
 
 }

@@ -19,15 +19,6 @@ namespace folvane::reuse {
 
 namespace {
 
-std::string current_version(Path const& lender)
-{
-    auto const repository = vcs::open_repository(lender);
-    if (!repository || !*repository)
-        return {};
-    auto const head = vcs::head_version(**repository);
-    return head && *head ? (*head)->id : "";
-}
-
 std::string with_pictures_named(std::string const& page, std::map<std::string, std::string> const& new_sources)
 {
     if (new_sources.empty())
@@ -45,7 +36,7 @@ std::string with_pictures_named(std::string const& page, std::map<std::string, s
 struct Taking {
     Path book_folder, lender;
     FileChanges& changes;
-    std::string version = current_version(lender);
+    std::string const& version;
     Borrowed borrowed = {};
 
     // Page and copy as taken are the same bytes, and those of the source too unless that refers to what stays behind.
@@ -106,8 +97,26 @@ void forget(Record& record, std::string const& into)
 
 }
 
-Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::span<std::string const> names,
-    std::optional<std::string_view> stem)
+std::string current_version(Path const& named_lender)
+{
+    auto const lender = lending_folder(named_lender);
+    auto const repository = lender && check_is_book(*lender) ? vcs::open_repository(*lender) : std::nullopt;
+    if (!repository || !*repository)
+        return {};
+    auto const head = vcs::head_version(**repository);
+    return head && *head ? (*head)->id : "";
+}
+
+std::string current_version_behind(Path const& book_folder, std::string const& into)
+{
+    auto const record = load_reuse(book_folder);
+    auto const page = record ? find_page(*record, into) : fail("");
+    auto const lender = page ? lender_of(book_folder, *page) : std::nullopt;
+    return lender ? current_version(*lender) : "";
+}
+
+Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Path const& named_lender, std::string const& version,
+    std::span<std::string const> names, std::optional<std::string_view> stem)
 {
     auto const lender = TRY(lending_folder(named_lender));
     auto const book = files::canonicalize(book_folder).value_or(book_folder);
@@ -117,7 +126,7 @@ Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Pat
     auto record = TRY(load_reuse(book));
 
     auto const from = valid_utf8(lender.lexically_relative(book).generic_string());
-    Taking taking { book, lender, changes };
+    Taking taking { book, lender, changes, version };
     for (std::size_t number = 1; auto const& name : names) {
         auto const text = TRY(read_lent(lender, name));
         Element wanted { .into = stem ? teaser_chapter(*stem, number++, name) : name, .from = from, .take = name };
@@ -132,7 +141,7 @@ Result<Borrowed> borrow_pages(Path const& book_folder, FileChanges& changes, Pat
     return taking.borrowed;
 }
 
-Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits)
+Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std::string const& into, Edits edits, std::string const& version)
 {
     auto record = TRY(load_reuse(book_folder));
     auto const element = TRY(find_page(record, into));
@@ -146,7 +155,7 @@ Result<Borrowed> update_page(Path const& book_folder, FileChanges& changes, std:
         return fail(into + " has been edited in this book since it was borrowed. Taking the source's version would write over that. "
                            "“Linked sections”, in the Book menu, shows both sides.");
 
-    Taking taking { book_folder, *lender, changes };
+    Taking taking { book_folder, *lender, changes, version };
     auto const taken = TRY(taking.take(element, *sides.source.text));
     std::ranges::replace_if(
         record, [&](Element const& page) { return page.into == into; }, taken);

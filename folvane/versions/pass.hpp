@@ -6,6 +6,7 @@
 
 #include "base/json.hpp"
 #include "base/result.hpp"
+#include "base/scratch_folder.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/project.hpp"
 #include "folvane/release/check.hpp"
@@ -167,7 +168,9 @@ struct SentOut {
     std::string version;
     std::uint64_t answers_sent = 0;
 };
-Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes);
+// Whoever writes in a chapter waits only while the book is read.
+Result<SentOut> send_out(
+    project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes, std::mutex& editing);
 Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string_view name, FileChanges& changes);
 
 // ---- Reading a copy in ----
@@ -240,7 +243,18 @@ struct Landed {
     std::string onto, version;
     std::uint64_t files = 0; // that it touched
 };
-// The book stands on the draft, with nothing unrecorded.
-Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices, FileChanges& changes);
+// What a landing needs of the history. The book stands on the draft, with nothing unrecorded.
+struct ReadyToLand {
+    std::string name;
+    Pass record;
+    LandingSides sides;
+    std::vector<ChapterSides> landed;
+    ScratchFolder their_files;
+};
+Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices);
+
+// The folder is still as it was then. Its snapshot tells what need not be read again for the new version.
+Result<Landed> land(project::Project const& project, vcs::Repo const& repo, ReadyToLand const& ready, vcs::Snapshot const& files, FileChanges& changes);
+void close_pass(vcs::Repo const& repo, std::string_view name); // once it has landed
 
 }

@@ -57,6 +57,7 @@ Result<std::vector<Suggestion>> suggestions_on_draft(project::Project const& pro
 // Several passes can make the same one. Never none.
 Result<std::vector<Suggestion>> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id);
 
+bool are_current(Edits const& edits, std::filesystem::path const& book_folder); // the files say what they said then
 Result<void> apply(Edits const& edits, FileChanges& changes); // all other lines of the files stay
 
 }

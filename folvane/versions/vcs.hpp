@@ -54,18 +54,28 @@ struct VersionEntry {
 
 bool knows_the_author(Repo const& repo); // nothing is recorded without a name and an address in git's configuration
 
-// Records the folder as it is. None: nothing changed since the last version. The lock under which the author's words are
-// written is held only at the end, to read again what was written meanwhile; whoever holds it already names none.
-Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, std::mutex* editing = nullptr);
+// The folder's files at one moment, as a version holds them. Their bytes are stored by then.
+struct BookFiles;
+using Snapshot = std::shared_ptr<BookFiles const>;
+
+Result<Snapshot> take_snapshot(Repo const& repo, Snapshot const& before = {}); // what is as it was before is not read again
+// The lock under which the author's words are written is held only at the end, to read again what was written meanwhile.
+Result<Snapshot> take_snapshot(Repo const& repo, std::mutex& editing);
+Result<Snapshot> with_files_of_today(Repo const& repo, Snapshot const& snapshot, std::vector<std::filesystem::path> const& names); // in place of its own
+bool is_as_in(Repo const& repo, Snapshot const& snapshot); // the folder; no file is read
+
+// Records the folder as it is, or was. None: nothing changed since the last version.
+Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, Snapshot files = {});
 
 // Records onto a line of work with exactly these parents, and moves the book to that line.
-Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents);
+Result<VersionEntry> record_version_onto(
+    Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents, Snapshot files = {});
 
 // Records another folder as the next version of a line, changed or not. The book stays where it is.
 Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, std::filesystem::path const& folder);
 
 // Records when the history is the book's own, and never complains: the import that it follows has succeeded.
-void record_after_import(std::filesystem::path const& book_folder, std::string_view message);
+void record_after_import(std::filesystem::path const& book_folder, std::string_view message, std::mutex* editing = nullptr);
 
 // ---- Versions ----
 // A version is named as git names revisions: by its id or the start of it, by a line of work, a tag, "HEAD".
@@ -107,9 +117,11 @@ Result<void> remove_line_of_work(Repo const& repo, std::string_view line);
 Result<bool> has_unrecorded_writing(Repo const& repo); // looking stores nothing
 
 // Makes the folder hold the line's latest version: wholly, or not at all. Files that are the same there are not touched.
-// The caller keeps the program's own saves away meanwhile. The line must have a book where `book_folder` is.
+// The lock under which the author's words are written is held while files are replaced; all is read before, and what is written
+// after that refuses the move. The line must have a book where `book_folder` is.
 // Files that git keeps in another form stay as they are: those are given that the line has otherwise.
-Result<std::vector<std::filesystem::path>> switch_line_of_work(Repo const& repo, std::string_view line, std::filesystem::path const& book_folder);
+Result<std::vector<std::filesystem::path>> switch_line_of_work(
+    Repo const& repo, std::string_view line, std::filesystem::path const& book_folder, std::mutex& editing);
 
 // ---- What the above is made of ----
 

@@ -68,11 +68,11 @@ TEST(CheckOfTheProject, TellsOfTeasersAndOfBorrowedPagesThatAreOutOfStep)
     EXPECT_THAT(book.findings(), Contains(StartsWith("warn teaser: 'zz-teaser-next-00-opening.md' has no chapters under it. | ")));
 
     FileChanges changes(book.path);
-    ASSERT_TRUE(reuse::borrow_pages(book.path, changes, lender.path, Lines { "manuscript/01-storm.md" }, "zz-teaser-next"));
+    ASSERT_TRUE(reuse::borrow_pages(book.path, changes, lender.path, "", Lines { "manuscript/01-storm.md" }, "zz-teaser-next"));
     EXPECT_THAT(book.findings(), Contains(StartsWith("note teaser: " + from + " comes from a book that keeps no history. | ")));
     lender.write_chapter("Newer.");
     EXPECT_THAT(book.findings(), Contains(StartsWith("warn reuse: '" + page + "' is behind " + from + ". | ")));
-    ASSERT_TRUE(reuse::update_page(book.path, changes, page, reuse::Edits::Keep));
+    ASSERT_TRUE(reuse::update_page(book.path, changes, page, reuse::Edits::Keep, ""));
     EXPECT_THAT(book.findings(), testing::Not(Contains(HasSubstr(" reuse: "))));
 
     book.write(page, "Mine.");
@@ -90,7 +90,7 @@ TEST(CheckOfTheProject, TellsOfAPageThatASetHasInTwoWordings)
     std::string const about = "manuscript/90-about.md";
     one.write(about, "# About the Author\n\nShe lives in Leeds.\n");
     FileChanges changes(two.path);
-    ASSERT_TRUE(reuse::borrow_pages(two.path, changes, one.path, Lines { about }));
+    ASSERT_TRUE(reuse::borrow_pages(two.path, changes, one.path, "", Lines { about }));
     set.say("[[books]]\npath = '" + from(one) + "'\n[[books]]\npath = '" + from(two) + "'\n");
     EXPECT_THAT(set.findings(), testing::Not(Contains(HasSubstr(" reuse: "))));
     one.write(about, "# About the Author\n\nShe lives in York.\n");

@@ -141,7 +141,8 @@ TEST_F(History, LosesNoVersionToWhatOtherToolsLeaveBehind)
 
     git("merge -q main 2>&1");
     EXPECT_TRUE(full_text(record("five", "In between").error()).contains("git has begun a merge in this book and not finished it"));
-    EXPECT_TRUE(full_text(switch_line_of_work(repo, "main", book.path).error()).contains("git merge --abort"));
+    std::mutex editing;
+    EXPECT_TRUE(full_text(switch_line_of_work(repo, "main", book.path, editing).error()).contains("git merge --abort"));
 
     TemporaryFolder clone;
     run_in(clone.path, "git clone -q --depth 1 file://" + book.path.string() + " book");

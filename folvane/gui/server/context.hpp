@@ -1,6 +1,6 @@
 // The state of one book window. It holds little: the book folder is opened again for every request, and the book itself
-// is read again when one of its files changed. No request holds two of the locks here, but for `editing` or `building`,
-// under which the others may be taken for a moment; never the other way round.
+// is read again when one of its files changed. Of the locks here a request takes `history` before `editing`, and the others
+// for a moment under either or under `building`; never the other way round.
 #pragma once
 
 #include "folvane/chapter.hpp"
@@ -48,7 +48,10 @@ struct BookContext {
     std::shared_ptr<CostSweep> cost_sweep = std::make_shared<CostSweep>();
     LoadedBook loaded;
 
-    // Held while chapter files change, from the first reading to the last write.
+    // Held while versions are recorded, the book moves to another line of work, or records of passes change.
+    std::mutex history;
+    // Held while chapter files change, from the first reading to the last write. Nobody talks to the history meanwhile: that of
+    // a received book may be huge or slow, and the author's words wait for this lock.
     std::mutex editing;
     chapter::EarlierTexts earlier_texts; // under that lock
     // Held for a whole export or cover, from before the book is read: the one that waited makes the newer files.

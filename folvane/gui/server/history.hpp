@@ -21,9 +21,12 @@ using Path = std::filesystem::path;
 // The book's repository, or the refusal that says how history is turned on.
 Result<vcs::Repo> open_history(BookContext const& context);
 
-// Moves the book to a line of work, and forgets what the window knew of the old one. The caller holds `editing`.
-// Gives the files that only git can bring from there.
+// For these three the caller holds `history`.
+Result<std::optional<vcs::VersionEntry>> record_now(BookContext& context, vcs::Repo const& repo, std::string_view name);
+// Moves the book to a line of work, and forgets what the window knew of the old one. Gives the files that only git can bring
+// from there.
 Result<std::vector<Path>> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line);
+Result<std::vector<Path>> record_and_move(BookContext& context, vcs::Repo const& repo, std::string_view name, std::string_view line);
 
 Result<Json> start_history(BookContext& context);
 Result<Json> allow_history(BookContext const& context, std::string_view folder);

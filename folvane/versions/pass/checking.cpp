@@ -39,8 +39,9 @@ Result<BothFindings> check_on_a_copy(project::Project const& project, vcs::Repo 
     TRY(copy_draft(repo, sides, scratch.path()));
     auto mine = TRY(check_folder(scratch.path(), project.book_file, design));
     auto const copy = TRY(project::open(scratch.path(), project.book_file));
+    auto const coming = TRY(files_that_come(repo, sides, landed));
     FileChanges changes(copy.root);
-    TRY(write_sections(copy, repo, sides, landed, changes));
+    TRY(write_sections(copy, sides, landed, coming.path(), changes));
     changes.keep();
     auto after = TRY(check_folder(scratch.path(), project.book_file, design));
     return BothFindings { std::move(mine), std::move(after) };

@@ -32,12 +32,12 @@ Result<void> check_choices(LandingSides const& sides, Choices const& choices)
     return plan_landing(sides, choices).empty() ? fail(std::string(leaves_nothing)) : Result<void> {};
 }
 
-Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices, FileChanges& changes)
+Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo const& repo, std::string_view name, Choices const& choices)
 {
-    auto const sides = TRY(landing_sides(project, repo, name));
+    auto sides = TRY(landing_sides(project, repo, name));
     TRY(check_choices(sides, choices));
     auto const plan = compare_chapters(sides);
-    auto const landed = plan_landing(sides, choices);
+    auto landed = plan_landing(sides, choices);
 
     auto record = TRY(load_pass(project.root, name));
     record.base = sides.base_id;
@@ -51,16 +51,28 @@ Result<Landed> land(project::Project const& project, vcs::Repo const& repo, std:
         .chose_mine = chosen_titles(plan.conflicts, choices, Side::Mine),
         .chose_theirs = chosen_titles(plan.conflicts, choices, Side::Theirs),
     };
-    TRY(save_pass(project.root, record, changes));
-    auto const files = TRY(write_sections(project, repo, sides, landed, changes));
+    auto their_files = TRY(files_that_come(repo, sides, landed));
+    return ReadyToLand { std::string(name), std::move(record), std::move(sides), std::move(landed), std::move(their_files) };
+}
+
+Result<Landed> land(project::Project const& project, vcs::Repo const& repo, ReadyToLand const& ready, vcs::Snapshot const& files, FileChanges& changes)
+{
+    auto const& sides = ready.sides;
+    TRY(save_pass(project.root, ready.record, changes));
+    auto const changed = TRY(write_sections(project, sides, ready.landed, ready.their_files.path(), changes));
 
     Texts parents { sides.mine_id };
     if (sides.theirs_id != sides.mine_id)
         parents.push_back(sides.theirs_id);
-    auto const version = TRY(vcs::record_version_onto(repo, sides.draft, "Finished the " + std::string(name) + " pass", parents));
+    auto const message = "Finished the " + ready.name + " pass";
+    auto const version = TRY(vcs::record_version_onto(repo, sides.draft, message, parents, TRY(vcs::take_snapshot(repo, files))));
+    return Landed { sides.draft, version.id, changed };
+}
+
+void close_pass(vcs::Repo const& repo, std::string_view name)
+{
     static_cast<void>(vcs::remove_line_of_work(repo, line_name(name)));
     remove_note(repo, name);
-    return Landed { sides.draft, version.id, files };
 }
 
 }

@@ -113,6 +113,21 @@ Result<void> fill_record(
     return save_pass(project.root, record, changes);
 }
 
+struct BookOfToday {
+    vcs::Snapshot files;
+    std::vector<ir::Section> sections;
+};
+
+// The editor's copy will be compared with the version. So both hold the same words, whatever the author writes meanwhile.
+Result<BookOfToday> book_of_today(project::Project const& project, vcs::Repo const& repo, std::mutex& editing)
+{
+    auto const read_before = TRY(vcs::take_snapshot(repo));
+    std::lock_guard const lock(editing);
+    auto files = TRY(vcs::take_snapshot(repo, read_before));
+    auto sections = TRY(project::read_manuscript(project));
+    return BookOfToday { std::move(files), std::move(sections) };
+}
+
 // An earlier one of that name may hold an editor's marks.
 Path free_document_path(Path const& book_folder, std::string_view name, std::string_view title)
 {
@@ -132,9 +147,9 @@ void ignore_review_folder(Path const& book_folder, FileChanges& changes)
         static_cast<void>(changes.write(file, *text + (text->empty() || text->ends_with('\n') ? "" : "\n") + "review/\n"));
 }
 
-Result<std::string> record_start(vcs::Repo const& repo, std::string const& name)
+Result<std::string> record_start(vcs::Repo const& repo, std::string const& name, vcs::Snapshot const& files)
 {
-    auto version = TRY(vcs::record_version(repo, "Before the " + name + " pass"));
+    auto version = TRY(vcs::record_version(repo, "Before the " + name + " pass", files));
     if (!version)
         version = TRY(vcs::head_version(repo));
     if (!version)
@@ -155,7 +170,8 @@ Result<void> open_line(vcs::Repo const& repo, std::string const& name, NotedStar
 
 }
 
-Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes)
+Result<SentOut> send_out(
+    project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes, std::mutex& editing)
 {
     auto const line = line_name(sending.name);
     if (vcs::has_line_of_work(repo, line))
@@ -164,8 +180,8 @@ Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo,
     auto const draft = vcs::current_line(repo);
     if (!draft)
         return fail("a book with a detached head cannot start a pass");
+    auto const [files, sections] = TRY(book_of_today(project, repo, editing));
     auto const meta = TRY(project::read_metadata(project));
-    auto const sections = TRY(project::read_manuscript(project));
     auto const conversations = TRY(conversations_for(project, repo, sending, meta.author));
 
     // What can be put back comes first: a version stays.
@@ -177,7 +193,10 @@ Result<SentOut> send_out(project::Project const& project, vcs::Repo const& repo,
     TRY(fill_record(project, sending, *draft, document, changes));
     ignore_review_folder(project.root, changes);
 
-    auto const version = TRY(record_start(repo, sending.name));
+    std::vector<Path> written { vcs::place_in_versions(repo, project.root / ".gitignore"), vcs::place_in_versions(repo, record_path(project.root, sending.name)) };
+    for (auto const& record : conversations.changed_records)
+        written.push_back(vcs::place_in_versions(repo, record_path(project.root, record.name)));
+    auto const version = TRY(record_start(repo, sending.name, TRY(vcs::with_files_of_today(repo, files, written))));
     TRY(open_line(repo, sending.name, { *draft, version }, document));
     return SentOut { document, version, conversations.answers };
 }

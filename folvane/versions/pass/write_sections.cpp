@@ -42,19 +42,17 @@ Result<std::string> bring_picture(
     return name.generic_string();
 }
 
-Result<std::string> with_pictures(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, Path const& chapter,
-    std::string const& text, FileChanges& changes)
+Result<std::string> with_pictures(
+    project::Project const& project, Path const& line_folder, Path const& chapter, std::string const& text, FileChanges& changes)
 {
     auto blocks = import::markdown::read(text);
     Texts sources;
     ir::collect_picture_sources(blocks, sources);
-    if (sources.empty())
-        return text;
-    auto const line = TRY(scratch_folder("merge", "theirs"));
-    TRY(vcs::write_version_files(repo, sides.theirs_id, line.path(), { .place = sides.place }));
     std::map<std::string, std::string> new_sources;
     for (auto const& source : sources)
-        new_sources[source] = TRY(bring_picture(project.root, line.path(), chapter, source, changes));
+        new_sources[source] = TRY(bring_picture(project.root, line_folder, chapter, source, changes));
+    if (new_sources.empty())
+        return text;
     ir::rewrite_picture_sources(blocks, new_sources);
     return chapter::chapter_text(text, blocks);
 }
@@ -65,20 +63,20 @@ struct NewText {
 };
 
 Result<NewText> text_that_comes(
-    project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
+    project::Project const& project, LandingSides const& sides, Path const& line_folder, std::size_t chapter, FileChanges& changes)
 {
     Path const on_line = sides.theirs->file_of(chapter).name;
     auto const own_text = TRY(written_book::text_of_chapter(*sides.theirs, chapter));
-    auto text = TRY(with_pictures(project, repo, sides, on_line, own_text, changes));
+    auto text = TRY(with_pictures(project, line_folder, on_line, own_text, changes));
     return NewText { on_line, std::move(text) };
 }
 
 // Gives the name of its new file, which lies in the same folder as on the pass's line.
 Result<std::string> bring_chapter(
-    project::Project const& project, vcs::Repo const& repo, LandingSides const& sides, std::size_t chapter, FileChanges& changes)
+    project::Project const& project, LandingSides const& sides, Path const& line_folder, std::size_t chapter, FileChanges& changes)
 {
     auto const& theirs = *sides.theirs;
-    auto const [on_line, text] = TRY(text_that_comes(project, repo, sides, chapter, changes));
+    auto const [on_line, text] = TRY(text_that_comes(project, sides, line_folder, chapter, changes));
     auto const is_alone = theirs.chapters_in(theirs.chapters[chapter].file) == 1;
     auto const stem = is_alone ? on_line.stem().string() : theirs.book.sections[chapter].title.value_or("");
     auto const name = on_line.parent_path() / project::chapter_file_name(project.root / on_line.parent_path(), "", stem, "00");
@@ -150,8 +148,8 @@ struct Arrivals {
     Texts first = {}; // those before all others
 };
 
-Result<Arrivals> arrivals_of(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides,
-    std::vector<ChapterSides> const& landed, FileChanges& changes)
+Result<Arrivals> arrivals_of(project::Project const& project, LandingSides const& sides, std::vector<ChapterSides> const& landed,
+    Path const& line_folder, FileChanges& changes)
 {
     auto const& mine = *sides.mine;
     Arrivals arrivals;
@@ -163,11 +161,11 @@ Result<Arrivals> arrivals_of(project::Project const& project, vcs::Repo const& r
         }
         auto const stands_within = last && *last + 1 < mine.chapters.size() && mine.chapters[*last + 1].file == mine.chapters[*last].file;
         if (stands_within && mine.file_of(*last).text) {
-            auto text = TRY(text_that_comes(project, repo, sides, *chapter.theirs, changes));
+            auto text = TRY(text_that_comes(project, sides, line_folder, *chapter.theirs, changes));
             arrivals.behind_chapter[*last].push_back(std::move(text.text));
             continue;
         }
-        auto name = TRY(bring_chapter(project, repo, sides, *chapter.theirs, changes));
+        auto name = TRY(bring_chapter(project, sides, line_folder, *chapter.theirs, changes));
         (last ? arrivals.behind_file[mine.chapters[*last].file] : arrivals.first).push_back(std::move(name));
     }
     return arrivals;
@@ -197,8 +195,20 @@ Result<void> change_file(project::Project const& project, WrittenBook const& min
 
 }
 
-Result<std::uint64_t> write_sections(project::Project const& project, vcs::Repo const& repo, LandingSides const& sides,
-    std::vector<ChapterSides> const& landed, FileChanges& changes)
+Result<ScratchFolder> files_that_come(vcs::Repo const& repo, LandingSides const& sides, std::vector<ChapterSides> const& landed)
+{
+    Texts pictures;
+    for (auto const& chapter : landed)
+        if (!chapter.mine)
+            ir::collect_picture_sources(sides.theirs->file_of(*chapter.theirs).blocks, pictures);
+    auto folder = TRY(scratch_folder("merge", "theirs"));
+    if (!pictures.empty())
+        TRY(vcs::write_version_files(repo, sides.theirs_id, folder.path(), { .place = sides.place }));
+    return folder;
+}
+
+Result<std::uint64_t> write_sections(project::Project const& project, LandingSides const& sides, std::vector<ChapterSides> const& landed,
+    Path const& line_folder, FileChanges& changes)
 {
     auto const& mine = *sides.mine;
     std::vector<bool> stays(mine.chapters.size());
@@ -209,7 +219,7 @@ Result<std::uint64_t> write_sections(project::Project const& project, vcs::Repo 
         else
             ++changed;
     }
-    auto const arrivals = TRY(arrivals_of(project, repo, sides, landed, changes));
+    auto const arrivals = TRY(arrivals_of(project, sides, landed, line_folder, changes));
     Texts order = arrivals.first;
     for (std::size_t number = 0; number < mine.files.size(); ++number) {
         std::size_t staying = 0;

@@ -1,5 +1,6 @@
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
+#include "folvane/project/unreadable.hpp"
 #include "folvane/versions/pass.hpp"
 #include "folvane/versions/suggest/places.hpp"
 
@@ -87,6 +88,13 @@ Result<Suggestions> find_suggestion(project::Project const& project, vcs::Repo c
     if (suggestions.empty())
         return fail("there is no suggestion " + quoted(id) + " open on this book");
     return suggestions;
+}
+
+bool are_current(Edits const& edits, std::filesystem::path const& book_folder)
+{
+    return std::ranges::all_of(edits, [&](Edit const& edit) {
+        return !edit.file->text || project::read_chapter_text(book_folder / edit.file->name) == *edit.file->text;
+    });
 }
 
 Result<void> apply(Edits const& edits, FileChanges& changes)

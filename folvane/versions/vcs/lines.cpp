@@ -67,14 +67,16 @@ Result<void> remove_line_of_work(Repo const& repo, std::string_view line)
     return in_context("removing " + std::string(line), checked(git_reference_delete(reference.get())));
 }
 
-Result<bool> has_unrecorded_writing(Repo const& repo)
+Result<bool> has_unrecorded_writing(Repo const& repo) { return has_unrecorded_writing(repo, TRY(read_book(repo, Objects::Forget))); }
+
+Result<bool> has_unrecorded_writing(Repo const& repo, BookFiles const& book)
 {
     auto const current = find_version(repo.repository.get(), "HEAD");
     if (!current)
         return true;
-    if (TRY(book_files(repo.folder)).empty())
+    if (book.files.empty())
         return false;
-    auto const tree = TRY(write_book_tree(repo, Objects::Forget));
+    auto const tree = TRY(write_tree(repo, book, Objects::Forget));
     return tree != id_text(*git_commit_tree_id(current->get()));
 }
 

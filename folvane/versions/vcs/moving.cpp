@@ -1,8 +1,10 @@
 // Moving the book to another line of work. The author's folder is rewritten while the editor is open and other programs
 // may write there too. So only what a version holds is ever replaced, and the folder holds a book after every step.
+// A received history may be large and slow: all that comes from it lies ready before anybody has to wait.
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
+#include "base/scratch_folder.hpp"
 #include "base/text.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
@@ -85,19 +87,28 @@ bool holds_book(TreeFiles const& version_files, Path const& place)
 
 class Move {
 public:
-    Move(Repo const& repo, std::string_view line, TreeFiles standing, TreeFiles wanted, git_oid const& wanted_tree)
+    Move(Repo const& repo, std::string_view line, TreeFiles standing, TreeFiles wanted, ScratchFolder prepared)
         : repo_(repo)
         , folder_(files::canonicalize(repo.folder).value_or(repo.folder))
         , line_(line)
         , standing_(std::move(standing))
         , wanted_(std::move(wanted))
-        , wanted_tree_(wanted_tree)
+        , prepared_(std::move(prepared))
         , changes_(folder_)
     {
     }
 
-    Result<void> make()
+    Result<void> prepare()
     {
+        for (auto const& name : differing())
+            if (auto const file = wanted_.find(name); file != wanted_.end())
+                TRY(files::write(prepared(file->second), TRY(bytes_of_file(repo_.repository.get(), file->second.id))));
+        return {};
+    }
+
+    Result<void> make(BookFiles const& book, Index const& index)
+    {
+        book_ = &book;
         for (auto const& name : differing())
             if (!standing_.contains(name) && wanted_.contains(name))
                 TRY(add(name));
@@ -106,7 +117,7 @@ public:
                 TRY(replace(name));
         for (auto const& name : differing())
             TRY(remove(name));
-        TRY(update_index(repo_.repository.get(), wanted_tree_));
+        TRY(write_index(index));
         TRY(point_head_at_line(repo_, line_));
         changes_.keep();
         return {};
@@ -128,6 +139,8 @@ public:
     }
 
 private:
+    Path prepared(VersionFile const& file) const { return prepared_.path() / id_text(file.id); }
+
     // What is still to be done.
     std::set<Path> differing() const
     {
@@ -153,7 +166,7 @@ private:
     {
         TRY(make_room(name));
         auto const& file = wanted_.at(name);
-        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), file.id));
+        auto const bytes = TRY(files::read(prepared(file)));
         if (files::exists(folder_ / name) || files::is_link(folder_ / name))
             return unrecorded_writing(line_);
         TRY(file.is_link ? changes_.make_link(name, bytes) : changes_.create(name, bytes));
@@ -181,7 +194,7 @@ private:
             TRY(remove(name));
             return add(name);
         }
-        auto const bytes = TRY(bytes_of_file(repo_.repository.get(), file.id));
+        auto const bytes = TRY(files::read(prepared(file)));
         TRY(check_unchanged(name));
         TRY(changes_.rewrite(name, bytes));
         standing_[name] = file;
@@ -201,8 +214,8 @@ private:
     // The book file has a lock of its own, and other programs have none.
     Result<void> check_unchanged(Path const& name) const
     {
-        auto const file = read_file(folder_ / name);
-        return file && *file == standing_.at(name) ? Result<void> {} : unrecorded_writing(line_);
+        auto const read = book_->files.find(name);
+        return read != book_->files.end() && read->second.stamp == stamp_of(folder_ / name) ? Result<void> {} : unrecorded_writing(line_);
     }
 
     Result<void> cleared(Path const& name, Result<void> const& removal)
@@ -220,19 +233,21 @@ private:
     std::string line_;
     TreeFiles standing_; // what the folder holds, after each step
     TreeFiles const wanted_;
-    git_oid const wanted_tree_;
+    ScratchFolder prepared_; // the wanted files that differ, by their ids
+    BookFiles const* book_ = nullptr;
     FileChanges changes_;
     bool could_not_clear_ = false; // it was stopped by a file or folder that stayed in its way
 };
 
 }
 
-Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder)
+Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder, std::mutex& editing)
 {
     if (current_line(repo) == line)
         return std::vector<Path> {};
     TRY(check_nothing_is_unfinished(repo.repository.get()));
-    if (TRY(has_unrecorded_writing(repo)))
+    auto book = TRY(read_book(repo, Objects::Forget));
+    if (TRY(has_unrecorded_writing(repo, book)))
         return unrecorded_writing(line);
 
     auto* repository = repo.repository.get();
@@ -248,12 +263,25 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
     std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first) && !files::is_link(repo.folder / file.first); });
 
     auto left = take_filtered(repo, standing, wanted);
-    Move move(repo, line, std::move(standing), std::move(wanted), *git_commit_tree_id(there.get()));
-    if (auto const made = move.make(); !made) {
-        static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));
-        return fail(move.take_back(made.error(), id_text(*git_commit_id(here.get()))));
+    Move move(repo, line, std::move(standing), std::move(wanted), TRY(scratch_folder("move", "files")));
+    TRY(move.prepare());
+    auto const index = TRY(index_of(repository, *git_commit_tree_id(there.get())));
+
+    std::unique_lock lock(editing);
+    while (!is_as_in(repo, book)) { // somebody wrote meanwhile, or only touched a file
+        lock.unlock();
+        book = TRY(read_book(repo, Objects::Forget, book));
+        if (TRY(has_unrecorded_writing(repo, book)))
+            return unrecorded_writing(line);
+        lock.lock();
     }
-    return left;
+    auto const made = move.make(book, index);
+    if (made)
+        return left;
+    auto failure = move.take_back(made.error(), id_text(*git_commit_id(here.get())));
+    lock.unlock();
+    static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));
+    return fail(std::move(failure));
 }
 
 }

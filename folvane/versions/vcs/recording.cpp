@@ -66,25 +66,6 @@ Result<git_oid> write_tree_node(git_odb* store, Folder const& folder, Objects ob
 
 // ---- The folder as it is ----
 
-// A file that shows the same was not written to since: every write changes the time, and most put a new file in its place.
-struct Stamp {
-    std::int64_t seconds = 0, nanoseconds = 0;
-    std::uint64_t number = 0, size = 0;
-    bool operator==(Stamp const&) const = default;
-};
-
-Stamp stamp_of(Path const& file)
-{
-    struct stat found;
-    if (::lstat(file.c_str(), &found) != 0)
-        return {};
-    return { found.st_ctim.tv_sec, found.st_ctim.tv_nsec, found.st_ino, static_cast<std::uint64_t>(found.st_size) };
-}
-
-struct ReadFile {
-    Stamp stamp = {};
-    VersionFile file = {};
-};
 using ReadFiles = std::map<Path, ReadFile>;
 
 Result<git_oid> put_large_file(git_odb* store, Path const& file, Objects objects)
@@ -145,21 +126,21 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
     return write_tree_node(store, top, objects);
 }
 
-// The book's folder as a version holds it.
-Result<ReadFiles> read_book(Repo const& repo, git_odb* store, Objects objects, ReadFiles const& before = {})
+// Those that are read from the folder. Of the others a version holds what git has put there.
+Result<std::vector<Path>> names_to_read(Repo const& repo, Filtered const& filtered)
 {
     auto names = TRY(book_files(repo.folder));
-    if (names.empty())
-        return fail("there is nothing here to record");
-    auto const filtered = Filtered::in(repo.folder);
     std::erase_if(names, [&](Path const& name) { return filtered.holds(name); });
-    auto files = TRY(read_files(store, repo.folder, names, objects, before));
-    auto const current = filtered.holds_any() ? find_version(repo.repository.get(), "HEAD") : fail("");
-    if (current)
-        for (auto const& [name, file] : TRY(files_of_tree(repo.repository.get(), *git_commit_tree_id(current->get()))))
-            if (filtered.holds(name))
-                files.emplace(name, ReadFile { {}, file });
-    return files;
+    return names;
+}
+
+Result<ReadFiles> kept_by_git(git_repository* repository)
+{
+    ReadFiles kept;
+    if (auto const current = find_version(repository, "HEAD"))
+        for (auto const& [name, file] : TRY(files_of_tree(repository, *git_commit_tree_id(current->get()))))
+            kept.emplace(name, ReadFile { {}, file });
+    return kept;
 }
 
 // ---- Who records ----
@@ -273,7 +254,7 @@ Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vec
 
 }
 
-Result<void> update_index(git_repository* repository, git_oid const& tree_id)
+Result<Index> index_of(git_repository* repository, git_oid const& tree_id)
 {
     auto const tree = TRY(made<Tree>(git_tree_lookup, repository, &tree_id));
     auto index = made<Index>(git_repository_index, repository);
@@ -288,11 +269,18 @@ Result<void> update_index(git_repository* repository, git_oid const& tree_id)
         return fail(index.error());
     TRY(checked(git_index_clear(index->get())));
     TRY(checked(git_index_read_tree(index->get(), tree.get())));
-    auto const written = git_index_write(index->get());
+    return index;
+}
+
+Result<void> write_index(Index const& index)
+{
+    auto const written = git_index_write(index.get());
     if (written == GIT_ELOCKED)
         return fail("Another program is changing this book's history just now: git's index.lock is there. Try again when it is done.");
     return checked(written);
 }
+
+Result<void> update_index(git_repository* repository, git_oid const& tree_id) { return write_index(TRY(index_of(repository, tree_id))); }
 
 Result<void> check_nothing_is_unfinished(git_repository* repository)
 {
@@ -320,7 +308,46 @@ Result<void> check_nothing_is_unfinished(git_repository* repository)
     }
 }
 
-Result<VersionFile> read_file(Path const& file) { return put_file(nullptr, file, Objects::Forget); }
+Stamp stamp_of(Path const& file)
+{
+    struct stat found;
+    if (::lstat(file.c_str(), &found) != 0)
+        return {};
+    return { found.st_ctim.tv_sec, found.st_ctim.tv_nsec, found.st_ino, static_cast<std::uint64_t>(found.st_size) };
+}
+
+Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before)
+{
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto const filtered = Filtered::in(repo.folder);
+    auto const names = TRY(names_to_read(repo, filtered));
+    BookFiles book;
+    book.files = TRY(read_files(store.get(), repo.folder, names, objects, before.files));
+    if (filtered.holds_any())
+        for (auto const& [name, file] : before.files.empty() ? TRY(kept_by_git(repo.repository.get())) : before.files)
+            if (filtered.holds(name))
+                book.files.emplace(name, file);
+    return book;
+}
+
+Result<std::string> write_tree(Repo const& repo, BookFiles const& book, Objects objects)
+{
+    if (book.files.empty())
+        return fail("there is nothing here to record");
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    return id_text(TRY(write_tree(store.get(), book.files, objects)));
+}
+
+bool is_as_in(Repo const& repo, BookFiles const& book)
+{
+    auto const names = names_to_read(repo, Filtered::in(repo.folder));
+    auto const is_same = [&](Path const& name) {
+        auto const read = book.files.find(name);
+        return read != book.files.end() && read->second.stamp == stamp_of(repo.folder / name);
+    };
+    auto const count = std::ranges::count_if(book.files, [](auto const& file) { return file.second.stamp != Stamp {}; });
+    return names && std::ssize(*names) == count && std::ranges::all_of(*names, is_same);
+}
 
 Result<void> name_the_mover(git_repository* repository)
 {
@@ -337,9 +364,7 @@ Result<std::string> build_tree(Repo const& repo, Path const& root, std::vector<P
 
 Result<std::string> write_book_tree(Repo const& repo, Objects objects)
 {
-    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const files = TRY(read_book(repo, store.get(), objects));
-    return id_text(TRY(write_tree(store.get(), files, objects)));
+    return write_tree(repo, TRY(read_book(repo, objects)), objects);
 }
 
 Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, std::string_view message, std::string_view tree, std::vector<std::string> const& parents)
@@ -369,18 +394,39 @@ bool knows_the_author(Repo const& repo)
     return signature(repo.repository.get(), "author") && signature(repo.repository.get(), "committer");
 }
 
-Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, std::mutex* editing)
+Result<Snapshot> take_snapshot(Repo const& repo, Snapshot const& before)
+{
+    return std::make_shared<BookFiles const>(TRY(read_book(repo, Objects::Store, before ? *before : BookFiles {})));
+}
+
+Result<Snapshot> take_snapshot(Repo const& repo, std::mutex& editing)
+{
+    auto const first = TRY(take_snapshot(repo));
+    std::lock_guard const lock(editing);
+    return take_snapshot(repo, first);
+}
+
+Result<Snapshot> with_files_of_today(Repo const& repo, Snapshot const& snapshot, std::vector<Path> const& wanted)
+{
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    auto names = TRY(names_to_read(repo, Filtered::in(repo.folder)));
+    std::erase_if(names, [&](Path const& name) { return std::ranges::find(wanted, name) == wanted.end(); });
+    BookFiles book;
+    book.files = TRY(read_files(store.get(), repo.folder, names, Objects::Store));
+    for (auto const& [name, file] : snapshot->files)
+        book.files.emplace(name, file);
+    return std::make_shared<BookFiles const>(std::move(book));
+}
+
+bool is_as_in(Repo const& repo, Snapshot const& snapshot) { return is_as_in(repo, *snapshot); }
+
+Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, Snapshot files)
 {
     if (trim(name).empty())
         return fail("a version needs a name, or there is no finding it again");
-    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const first = TRY(read_book(repo, store.get(), Objects::Store));
-
-    std::unique_lock<std::mutex> lock;
-    if (editing)
-        lock = std::unique_lock(*editing);
-    auto const files = TRY(read_book(repo, store.get(), Objects::Store, first));
-    auto const tree = id_text(TRY(write_tree(store.get(), files, Objects::Store)));
+    if (!files)
+        files = TRY(take_snapshot(repo));
+    auto const tree = TRY(write_tree(repo, *files, Objects::Store));
 
     std::vector<std::string> parents;
     if (auto current = current_version(repo.repository.get())) {
@@ -394,9 +440,12 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
     return commit_tree(repo, "HEAD", name, tree, parents);
 }
 
-Result<VersionEntry> record_version_onto(Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents)
+Result<VersionEntry> record_version_onto(
+    Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents, Snapshot files)
 {
-    auto tree = TRY(write_book_tree(repo));
+    if (!files)
+        files = TRY(take_snapshot(repo));
+    auto tree = TRY(write_tree(repo, *files, Objects::Store));
     auto parent_ids = TRY(commit_ids(repo.repository.get(), parents));
     auto version = TRY(commit_tree(repo, reference_of_line(line), message, tree, parent_ids));
     if (current_line(repo) != line)
@@ -420,7 +469,7 @@ Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line,
     return version_of_commit(commit.get());
 }
 
-void record_after_import(Path const& book_folder, std::string_view message)
+void record_after_import(Path const& book_folder, std::string_view message, std::mutex* editing)
 {
     auto found = open_repository(book_folder);
     if (!found || !*found)
@@ -428,8 +477,10 @@ void record_after_import(Path const& book_folder, std::string_view message)
     auto const& repo = **found;
     auto history_folder = files::canonicalize(repo.folder);
     auto own_folder = files::canonicalize(book_folder);
-    if (history_folder && own_folder && *history_folder == *own_folder)
-        static_cast<void>(record_version(repo, message));
+    if (!history_folder || !own_folder || *history_folder != *own_folder)
+        return;
+    if (auto const files = editing ? take_snapshot(repo, *editing) : take_snapshot(repo))
+        static_cast<void>(record_version(repo, message, *files));
 }
 
 Result<void> point_head_at_line(Repo const& repo, std::string_view line)

@@ -1,6 +1,7 @@
 // The repository as the files of this module share it: versions as commits, their files as objects.
 #pragma once
 
+#include "folvane/versions/vcs.hpp"
 #include "folvane/versions/vcs/git.hpp"
 
 #include <filesystem>
@@ -22,7 +23,9 @@ Result<void> name_the_mover(git_repository* repository);
 
 // Nothing here reads the index. It goes ahead of the version: git's own tools would record an older one as the author's
 // latest work, and take back what the version holds.
-Result<void> update_index(git_repository* repository, git_oid const& tree_id);
+Result<Index> index_of(git_repository* repository, git_oid const& tree_id);
+Result<void> write_index(Index const& index);
+Result<void> update_index(git_repository* repository, git_oid const& tree_id); // both
 
 // A merge, a rebase and the like that git has begun: a version in between would take words of the other machine's away.
 Result<void> check_nothing_is_unfinished(git_repository* repository);
@@ -41,11 +44,30 @@ struct VersionFile {
     bool operator==(VersionFile const& other) const { return git_oid_equal(&id, &other.id) && is_link == other.is_link; }
 };
 
+// A file that shows the same was not written to since: every write changes the time, and most put a new file in its place.
+struct Stamp {
+    std::int64_t seconds = 0, nanoseconds = 0;
+    std::uint64_t number = 0, size = 0;
+    bool operator==(Stamp const&) const = default;
+};
+Stamp stamp_of(Path const& file);
+
+struct ReadFile {
+    Stamp stamp = {}; // none: git has put it there in another form
+    VersionFile file = {};
+};
+struct BookFiles {
+    std::map<Path, ReadFile> files = {};
+};
+Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before = {});
+Result<std::string> write_tree(Repo const& repo, BookFiles const& book, Objects objects);
+bool is_as_in(Repo const& repo, BookFiles const& book);
+Result<bool> has_unrecorded_writing(Repo const& repo, BookFiles const& book);
+
 // All files of a tree; other histories in it are left out. One name that would lead out of a folder, or into git's own,
 // refuses the whole.
 using TreeFiles = std::map<Path, VersionFile>;
 Result<TreeFiles> files_of_tree(git_repository* repository, git_oid const& tree);
-Result<VersionFile> read_file(Path const& file); // as a version would hold it; stores nothing
 Result<std::uint64_t> size_of_file(git_repository* repository, git_oid const& file);
 Result<std::string> bytes_of_file(git_repository* repository, git_oid const& file);
 

@@ -1,10 +1,12 @@
 #include "base/base64.hpp"
 #include "base/text.hpp"
 #include "tests/git_home.hpp"
+#include "tests/held_file.hpp"
 #include "tests/server/small_book.hpp"
 #include "tests/word_document.hpp"
 
 #include <gmock/gmock.h>
+#include <thread>
 
 namespace folvane::gui::server {
 namespace {
@@ -146,6 +148,32 @@ TEST(Import, ReadsTheDocumentAgainUntilAWordIsTyped)
     shelf.write("story/manuscript/02-oak.md", typed);
     EXPECT_THAT(shelf.guess("headings", false).value("error", ""), StartsWith("The chapters have changed since story.docx was read in"));
     EXPECT_EQ(shelf.files_in("manuscript").at("02-oak.md"), typed);
+}
+
+TEST(Import, NobodyWaitsWhileItRecordsTheBookBeforeADocumentIsReadAgain)
+{
+    Shelf shelf;
+    shelf.start_and_open(with_bold_titles_and_pictures());
+    auto const large = shelf.context->folder / "figures/map.png";
+    shelf.write("story/figures/map.png", "");
+    std::filesystem::resize_file(large, 25'000'000); // one that is not read in one go
+    HeldFile const disk(large);
+    if (!disk.is_held)
+        GTEST_SKIP() << "no file can be held here";
+
+    std::atomic<bool> is_over = false;
+    Json answer;
+    std::jthread request([&] {
+        answer = shelf.guess("headings", false);
+        is_over = true;
+    });
+    wait_until([&] { return disk.is_awaited() || is_over; });
+    EXPECT_EQ(shelf.answer("/api/file", { { "path", "manuscript/02-oak.md" }, { "content", "Typed.\n" } }).value("error", ""), "");
+    EXPECT_FALSE(is_over);
+    disk.let_go();
+    request.join();
+    EXPECT_THAT(answer.value("error", ""), StartsWith("The chapters have changed since story.docx was read in"));
+    EXPECT_EQ(shelf.files_in("manuscript").at("02-oak.md"), "Typed.\n");
 }
 
 TEST(Import, ATextIsReadAgainLikeAWordDocument)

@@ -178,7 +178,7 @@ TEST_F(Moving, LosesNoSaveThatSucceeded)
             chapter["path"] = storm;
             if (auto const answer = post("/api/blocks", chapter); answer.contains("revision") && !answer.value("conflict", false))
                 saved.push_back(word);
-            std::this_thread::sleep_for(std::chrono::milliseconds(i % 20)); // so that some moves find all recorded
+            std::this_thread::sleep_for(std::chrono::milliseconds(5 * (i % 20))); // so that some moves find all recorded
         }
     });
     for (int round = 0, moves = 0; round < 200 || moves < 10; ++round) {

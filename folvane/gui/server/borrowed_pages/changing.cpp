@@ -96,10 +96,11 @@ Result<Json> borrow(BookContext& context, Json const& body)
     if (names.empty())
         return fail("say which pages to borrow");
     auto const lender = context.folder / text_field(body, "book");
+    auto const version = reuse::current_version(lender);
 
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         auto const before = manuscript_names(context).value_or(Names {});
-        auto const borrowed = TRY(reuse::borrow_pages(context.folder, changes, lender, names));
+        auto const borrowed = TRY(reuse::borrow_pages(context.folder, changes, lender, version, names));
 
         auto const chapters = chapters_of(lender);
         Names new_pages;
@@ -122,10 +123,11 @@ Result<Json> make_teaser(BookContext& context, Json const& body)
     auto const opener = reuse::teaser_opener(stem);
 
     auto const meta = project::read_metadata(TRY(open_project(context)));
+    auto const version = reuse::current_version(lender);
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
         if (files::exists(context.folder / opener))
             return fail("this book already has a teaser for " + title);
-        auto const borrowed = TRY(reuse::borrow_pages(context.folder, changes, lender, names, stem));
+        auto const borrowed = TRY(reuse::borrow_pages(context.folder, changes, lender, version, names, stem));
         TRY(changes.create(opener, reuse::opening_page(title, meta ? meta->language : "")));
 
         Names files { opener };
@@ -139,8 +141,9 @@ Result<Json> update_borrowed(BookContext& context, Json const& body)
 {
     auto const page = text_field(body, "page");
     auto const edits = flag_field(body, "over_my_edits", false) ? reuse::Edits::WriteOver : reuse::Edits::Keep;
+    auto const version = reuse::current_version_behind(context.folder, page);
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        TRY(reuse::update_page(context.folder, changes, page, edits));
+        TRY(reuse::update_page(context.folder, changes, page, edits, version));
         return Json { { "page", page } };
     });
 }

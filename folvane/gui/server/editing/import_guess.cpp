@@ -48,24 +48,31 @@ bool holds_exactly(Path const& folder, std::map<std::string, std::string> const&
     return files.size() == texts.size() && std::ranges::all_of(files, is_as_written);
 }
 
-// Gives the number of chapters. `how` is "with" or "without" and the guess, for the names of the versions.
-Result<std::size_t> read_in_again(project::Project const& project, ImportSettings const& settings, std::string const& how, FileChanges& changes)
+// `how` is "with" or "without" and the guess, for the names of the versions. Nobody waits while these are recorded.
+Result<Json> read_in_again(BookContext& context, project::Project const& project, ImportSettings const& settings, std::string const& how)
 {
     auto const document = *check::import_from(project);
     auto const name = document.filename().string();
     auto const bytes = TRY(in_context("reading " + document.string(), files::read(document)));
     auto const as_read_in = TRY(read_source(project, name, bytes, project::import_settings(project)));
-    if (project::has_build_order(project) || !holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in.sections)))
+    auto const source = TRY(read_source(project, name, bytes, settings));
+    auto const check_is_untouched = [&]() -> Result<void> {
+        if (!project::has_build_order(TRY(open_project(context))) && holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in.sections)))
+            return {};
         return fail("The chapters have changed since " + name + " was read in, so reading it again would lose what was changed. Nothing was touched. "
             + "To have it read without this guess anyway, start a new book from " + name + ".");
-
-    auto const source = TRY(read_source(project, name, bytes, settings));
-    vcs::record_after_import(project.root, "Before reading " + name + " in again " + how);
-    auto const chapters = TRY(project::write_imported_chapters(project.root, source.sections, changes));
-    TRY(project::write_import_settings(project, settings));
-    TRY(project::write_details(project.root, as_read_in.details, source.details));
-    vcs::record_after_import(project.root, "Read " + name + " in again " + how);
-    return chapters;
+    };
+    TRY(check_is_untouched());
+    vcs::record_after_import(project.root, "Before reading " + name + " in again " + how, &context.editing);
+    auto const done = TRY(change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        TRY(check_is_untouched());
+        auto const chapters = TRY(project::write_imported_chapters(project.root, source.sections, changes));
+        TRY(project::write_import_settings(project, settings));
+        TRY(project::write_details(project.root, as_read_in.details, source.details));
+        return Json { { "read_again", { { "chapters", chapters } } } };
+    }));
+    vcs::record_after_import(project.root, "Read " + name + " in again " + how, &context.editing);
+    return done;
 }
 
 }
@@ -74,24 +81,24 @@ Result<Json> import_guess(BookContext& context, Json const& body)
 {
     auto const guess = text_field(body, "guess");
     auto const on = flag_field(body, "on", false);
-    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const project = TRY(open_project(context));
-        auto const old_settings = project::import_settings(project);
-        auto const settings = TRY(with_guess(old_settings, guess, on));
-        if (!check::reads_word_document(project))
-            return fail("This book never makes that guess: it is made reading a Word document, "
-                        "and this book neither is one nor kept the one it was started from.");
+    std::lock_guard const lock(context.history);
+    auto const project = TRY(open_project(context));
+    auto const old_settings = project::import_settings(project);
+    auto const settings = TRY(with_guess(old_settings, guess, on));
+    if (!check::reads_word_document(project))
+        return fail("This book never makes that guess: it is made reading a Word document, "
+                    "and this book neither is one nor kept the one it was started from.");
 
-        Json done = "next_build";
-        if (check::has_word_chapter(project) || settings == old_settings)
+    Json done = "next_build";
+    if (check::has_word_chapter(project) || settings == old_settings)
+        TRY(change_files(context, [&](FileChanges&) -> Result<Json> {
             TRY(project::write_import_settings(project, settings));
-        else {
-            auto const chapters = TRY(read_in_again(project, settings, (on ? "with " : "without ") + guess, changes));
-            done = { { "read_again", { { "chapters", chapters } } } };
-        }
-        auto const from = check::import_from(project);
-        return Json { { "guess", guess }, { "on", on }, { "done", done }, { "from", from ? Json(from->filename().string()) : Json() } };
-    });
+            return Json();
+        }));
+    else
+        done = TRY(read_in_again(context, project, settings, (on ? "with " : "without ") + guess));
+    auto const from = check::import_from(project);
+    return Json { { "guess", guess }, { "on", on }, { "done", done }, { "from", from ? Json(from->filename().string()) : Json() } };
 }
 
 }

@@ -1,6 +1,4 @@
-// The requests that change a book's history. Those that move the book hold `editing` from beginning to end: a chapter that
-// was saved between looking for unrecorded writing and moving would be lost, or land on the wrong line. Recording alone
-// keeps nobody from writing.
+// The requests that change a book's history. None keeps anybody from writing, but for the moment in which files are replaced.
 #include "folvane/gui/server/history.hpp"
 
 #include "base/files.hpp"
@@ -32,20 +30,19 @@ Json now_on(std::string_view line, std::vector<Path> const& left)
     return answer;
 }
 
-Result<void> record_before_starting(vcs::Repo const& repo, std::string const& line, bool may_record)
+Result<void> record_before_starting(BookContext& context, vcs::Repo const& repo, std::string const& line, bool may_record)
 {
     if (!TRY(vcs::has_unrecorded_writing(repo)))
         return {};
     if (!may_record)
         return fail("There is writing here that no version holds yet, and starting from an older version would leave it behind. "
                     "Record it first — the box at the top of this screen does that. (Save writes the file you have open; it is not the same thing.)");
-    TRY(vcs::record_version(repo, "Before starting " + line));
+    TRY(record_now(context, repo, "Before starting " + line));
     return {};
 }
 
 Result<vcs::Repo> turn_on_history(BookContext& context)
 {
-    std::lock_guard const lock(context.editing);
     if (TRY(vcs::open_repository(context.folder)))
         return fail("this book is already keeping history");
     if (!files::exists(context.folder / ".gitignore"))
@@ -63,9 +60,14 @@ Result<vcs::Repo> open_history(BookContext const& context)
     return *std::move(repo);
 }
 
+Result<std::optional<vcs::VersionEntry>> record_now(BookContext& context, vcs::Repo const& repo, std::string_view name)
+{
+    return vcs::record_version(repo, name, TRY(vcs::take_snapshot(repo, context.editing)));
+}
+
 Result<std::vector<Path>> move_to_line(BookContext& context, vcs::Repo const& repo, std::string_view line)
 {
-    auto moved = vcs::switch_line_of_work(repo, line, context.folder);
+    auto moved = vcs::switch_line_of_work(repo, line, context.folder, context.editing);
     forget_loaded(context);
     // A fingerprint does not know a picture's bytes.
     context.pending->stop_all();
@@ -73,10 +75,21 @@ Result<std::vector<Path>> move_to_line(BookContext& context, vcs::Repo const& re
     return moved;
 }
 
+Result<std::vector<Path>> record_and_move(BookContext& context, vcs::Repo const& repo, std::string_view name, std::string_view line)
+{
+    for (;;) {
+        TRY(record_now(context, repo, name));
+        auto moved = move_to_line(context, repo, line);
+        if (moved || !TRY(vcs::has_unrecorded_writing(repo))) // else the author went on writing
+            return moved;
+    }
+}
+
 Result<Json> start_history(BookContext& context)
 {
+    std::lock_guard const lock(context.history);
     auto const repo = TRY(turn_on_history(context));
-    TRY(vcs::record_version(repo, "What was here when Folvane started keeping history", &context.editing));
+    TRY(record_now(context, repo, "What was here when Folvane started keeping history"));
     return Json { { "tracked", true } };
 }
 
@@ -90,8 +103,9 @@ Result<Json> save_version(BookContext& context, std::string_view message)
 {
     if (trim(message).empty())
         return fail("Give the version a name, so you can find it again.");
+    std::lock_guard const lock(context.history);
     auto const repo = TRY(open_history(context));
-    auto const version = TRY(vcs::record_version(repo, trim(message), &context.editing));
+    auto const version = TRY(record_now(context, repo, trim(message)));
     if (!version)
         return Json { { "saved", false }, { "reason", "Nothing has changed." } };
     return Json { { "saved", true }, { "id", version->id }, { "short", vcs::short_id(version->id) } };
@@ -99,7 +113,7 @@ Result<Json> save_version(BookContext& context, std::string_view message)
 
 Result<Json> switch_line(BookContext& context, std::string_view branch)
 {
-    std::lock_guard const lock(context.editing);
+    std::lock_guard const lock(context.history);
     auto const repo = TRY(open_history(context));
     auto const left = TRY(move_to_line(context, repo, trim(branch)));
     return now_on(trim(branch), left);
@@ -110,20 +124,23 @@ Result<Json> start_line(BookContext& context, std::string_view name, std::option
     auto const line = name_for_line(trim(name));
     if (line.empty())
         return fail("Give the new line of work a name.");
-    std::lock_guard const lock(context.editing);
+    std::lock_guard const lock(context.history);
     auto const repo = TRY(open_history(context));
     if (line == "review" || line == "HEAD") // beside a line "review", git has no room for those of the passes
         return fail("A line of work cannot be called " + line + ".");
     if (vcs::has_line_of_work(repo, line))
         return fail("There is already a line of work called " + line + ".");
 
-    TRY(record_before_starting(repo, line, record));
-    TRY(from && !from->empty() ? vcs::create_line_of_work(repo, line, *from) : vcs::create_line_of_work(repo, line));
-    auto const moved = move_to_line(context, repo, line);
-    if (moved)
-        return now_on(line, *moved);
-    static_cast<void>(vcs::remove_line_of_work(repo, line)); // so that the name is free for the next try
-    return fail(moved.error());
+    for (;;) {
+        TRY(record_before_starting(context, repo, line, record));
+        TRY(from && !from->empty() ? vcs::create_line_of_work(repo, line, *from) : vcs::create_line_of_work(repo, line));
+        auto const moved = move_to_line(context, repo, line);
+        if (moved)
+            return now_on(line, *moved);
+        static_cast<void>(vcs::remove_line_of_work(repo, line)); // so that the name is free for the next try
+        if (!record || !TRY(vcs::has_unrecorded_writing(repo))) // else the author went on writing
+            return fail(moved.error());
+    }
 }
 
 }

@@ -137,7 +137,6 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
 {
     auto const document = TRY(name_of_copy(text_field(body, "name")));
     auto const bytes = TRY(bytes_of_copy(document, text_field(body, "data")));
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const asked = text_field(body, "pass");
@@ -170,13 +169,12 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
 Result<Json> catch_up_review(BookContext& context)
 {
     Json answer { { "read_in", Json::array() }, { "trouble", Json::array() } };
-    std::lock_guard const lock(context.editing);
     auto const repo = TRY(vcs::open_repository(context.folder));
-    auto const open = repo ? TRY(pass::open_passes(*repo)) : pass::Texts {};
-    if (open.empty())
+    if (!repo || TRY(pass::open_passes(*repo)).empty())
         return answer;
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
+    auto const open = TRY(pass::open_passes(book.repo));
     auto const title = TRY(project::read_metadata(book.project)).title;
     for (auto const& name : open) {
         auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
@@ -228,7 +226,6 @@ Result<Json> apply_review(BookContext& context, Json const& body)
 {
     auto const document = text_field(body, "document");
     auto const file = TRY(pass::review_document_path(context.folder, document));
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const name = TRY(pass_for_document(book, document));

@@ -78,27 +78,37 @@ std::string still_waiting(Tally const& tally, std::string const& elsewhere)
         + (elsewhere.empty() ? "" : ", on the line of work " + elsewhere);
 }
 
-Result<pass::Landed> land_here(
-    BookContext const& context, vcs::Repo const& repo, std::string const& name, pass::Choices const& choices, FileChanges& changes)
+// Only the last step keeps the author from writing. Whatever they wrote until then is recorded, and lands too.
+Result<pass::Landed> land_here(BookContext& context, vcs::Repo const& repo, std::string const& name, pass::Choices const& choices)
 {
-    auto const project = TRY(open_project(context));
-    TRY(vcs::record_version(repo, version_before_landing(name)));
-    return pass::land(project, repo, name, choices, changes);
+    std::optional<pass::Landed> landed;
+    while (!landed) {
+        auto const files = TRY(vcs::take_snapshot(repo, context.editing));
+        TRY(vcs::record_version(repo, version_before_landing(name), files));
+        auto const project = TRY(open_project(context));
+        auto const ready = TRY(pass::prepare_landing(project, repo, name, choices));
+        TRY(change_files(context, [&](FileChanges& changes) -> Result<Json> {
+            if (vcs::is_as_in(repo, files))
+                landed = TRY(pass::land(project, repo, ready, files, changes));
+            return Json();
+        }));
+    }
+    pass::close_pass(repo, name);
+    return *std::move(landed);
 }
 
 // With the draft's own book file, design and records. So the book moves there; and back, when it is refused all the same.
-Result<pass::Landed> land_on(BookContext& context, vcs::Repo const& repo, std::string const& draft, std::string const& name,
-    pass::Choices const& choices, FileChanges& changes)
+Result<pass::Landed> land_on(
+    BookContext& context, vcs::Repo const& repo, std::string const& draft, std::string const& name, pass::Choices const& choices)
 {
     auto const line = vcs::current_line(repo);
     if (line == draft)
-        return land_here(context, repo, name, choices, changes);
-    TRY(vcs::record_version(repo, version_before_landing(name)));
-    TRY(move_to_line(context, repo, draft));
-    auto landed = land_here(context, repo, name, choices, changes);
+        return land_here(context, repo, name, choices);
+    TRY(record_and_move(context, repo, version_before_landing(name), draft));
+    auto landed = land_here(context, repo, name, choices);
     if (landed || !line)
         return landed;
-    auto refusal = changes.undo_after(std::move(landed).error());
+    auto refusal = std::move(landed).error();
     if (auto const moved = move_to_line(context, repo, *line); !moved)
         refusal.causes.push_back("The book stands on " + draft + " now, and could not go back: " + full_text(moved.error()));
     return fail(std::move(refusal));
@@ -145,27 +155,25 @@ Result<Json> check_pass(BookContext& context, std::string_view asked, Json const
 
 Result<Json> finish_pass(BookContext& context, std::string_view asked, Json const& asked_choices)
 {
-    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const records = TRY(lock_records(context));
-        // All that can be refused is looked at before the book moves anywhere.
-        auto const book = TRY(open_with_history(context));
-        auto const name = which_pass(book.repo, asked);
-        auto const choices = TRY(pass::read_choices(asked_choices));
-        auto const sides = TRY(pass::landing_sides(book.project, book.repo, name));
-        if (auto const tally = TRY(tally_of(book.project, book.repo, name)); tally.waiting > 0)
-            return fail(std::to_string(tally.waiting) + " suggestion(s) in " + waiting_chapters(tally) + " have not been answered yet."
-                + " Take or leave each one in the margin of the chapter it is about, then finish the pass.");
-        TRY(pass::check_choices(sides, choices));
+    auto const records = TRY(lock_records(context));
+    // All that can be refused is looked at before the book moves anywhere.
+    auto const book = TRY(open_with_history(context));
+    auto const name = which_pass(book.repo, asked);
+    auto const choices = TRY(pass::read_choices(asked_choices));
+    auto const sides = TRY(pass::landing_sides(book.project, book.repo, name));
+    if (auto const tally = TRY(tally_of(book.project, book.repo, name)); tally.waiting > 0)
+        return fail(std::to_string(tally.waiting) + " suggestion(s) in " + waiting_chapters(tally) + " have not been answered yet."
+            + " Take or leave each one in the margin of the chapter it is about, then finish the pass.");
+    TRY(pass::check_choices(sides, choices));
 
-        auto const landed = TRY(land_on(context, book.repo, sides.draft, name, choices, changes));
-        return Json {
-            { "files", landed.files },
-            { "from", sides.base_id }, // the draft before the pass went out
-            { "onto", landed.onto },
-            { "short", vcs::short_id(landed.version) },
-            { "version", landed.version },
-        };
-    });
+    auto const landed = TRY(land_on(context, book.repo, sides.draft, name, choices));
+    return Json {
+        { "files", landed.files },
+        { "from", sides.base_id }, // the draft before the pass went out
+        { "onto", landed.onto },
+        { "short", vcs::short_id(landed.version) },
+        { "version", landed.version },
+    };
 }
 
 }

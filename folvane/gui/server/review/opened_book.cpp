@@ -15,11 +15,13 @@ Result<OpenedBook> open_with_history(BookContext const& context)
     return OpenedBook { std::move(project), std::move(repo) };
 }
 
-Result<FolderLock> lock_records(BookContext const& context)
+Result<RecordsLock> lock_records(BookContext& context)
 {
+    std::unique_lock history(context.history);
     auto const records = TRY(files::inside(context.folder, "passes"));
     TRY(files::create_dir_all(records));
-    return FolderLock::take(records);
+    auto folder = TRY(FolderLock::take(records));
+    return RecordsLock { std::move(history), std::move(folder) };
 }
 
 std::string which_pass(vcs::Repo const& repo, std::string_view asked)

@@ -16,7 +16,11 @@ struct OpenedBook {
 Result<OpenedBook> open_with_history(BookContext const& context); // refuses a book that keeps none
 
 // Another window or program may write records of the same book. Whoever changes one takes this first, and reads it afterwards.
-Result<FolderLock> lock_records(BookContext const& context);
+struct RecordsLock {
+    std::unique_lock<std::mutex> history; // of this window
+    FolderLock folder;
+};
+Result<RecordsLock> lock_records(BookContext& context);
 
 // The one that the request names. Else the one whose line the book stands on, or the only one that is open.
 std::string which_pass(vcs::Repo const& repo, std::string_view asked);

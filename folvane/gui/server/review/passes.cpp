@@ -21,10 +21,10 @@ Result<Json> start_pass(BookContext& context, std::string_view asked_name, std::
     std::string const name(trim(asked_name));
     if (name.empty())
         return fail("Name the pass — \"copyedit\", \"structural\", an editor's name.");
-    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const records = TRY(lock_records(context));
-        auto const book = TRY(open_with_history(context));
-        auto const sent = TRY(pass::send_out(book.project, book.repo, { name, editor, std::string(about) }, changes));
+    auto const records = TRY(lock_records(context));
+    auto const book = TRY(open_with_history(context));
+    return as_a_whole(context.folder, [&](FileChanges& changes) -> Result<Json> {
+        auto const sent = TRY(pass::send_out(book.project, book.repo, { name, editor, std::string(about) }, changes, context.editing));
         return Json {
             { "answers_sent", sent.answers_sent },
             { "branch", pass::line_name(name) },
@@ -41,9 +41,9 @@ Result<Json> give_up_review(BookContext& context, Json const& body)
     auto const name = text_field(body, "pass");
     if (trim(name).empty())
         return fail("say which pass");
-    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const records = TRY(lock_records(context));
-        auto const book = TRY(open_with_history(context));
+    auto const records = TRY(lock_records(context));
+    auto const book = TRY(open_with_history(context));
+    return as_a_whole(context.folder, [&](FileChanges& changes) -> Result<Json> {
         TRY(pass::give_up(book.project.root, book.repo, name, changes));
         return Json { { "gave_up", name } };
     });
@@ -51,7 +51,6 @@ Result<Json> give_up_review(BookContext& context, Json const& body)
 
 Result<Json> add_comment(BookContext& context, Json const& body)
 {
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     pass::Note const note { text_field(body, "chapter"), text_field(body, "about"), text_field(body, "passage"), text_field(body, "text") };
@@ -63,7 +62,6 @@ Result<Json> answer_question(BookContext& context, std::string_view name, std::s
 {
     if (trim(name).empty() || trim(id).empty())
         return fail("say which question is being answered");
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     auto const author = TRY(pass::author_name(TRY(open_project(context))));
     return with_record(pass::reply_to_query(context.folder, name, id, answer, author));
@@ -73,7 +71,6 @@ Result<Json> dismiss_question(BookContext& context, std::string_view name, std::
 {
     if (trim(name).empty() || trim(id).empty())
         return fail("say which question");
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     return with_record(pass::set_query_aside(context.folder, name, id, aside));
 }
@@ -83,7 +80,6 @@ Result<Json> describe_pass(BookContext& context, Json const& body)
     auto const name = text_field(body, "pass");
     if (trim(name).empty())
         return fail("say which pass");
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     return with_record(pass::describe_pass(context.folder, name, optional_text_field(body, "with"), optional_text_field(body, "about")));
 }

@@ -76,16 +76,16 @@ Json editors_of(Path const& book_folder, vcs::Repo const& repo)
 }
 
 // Only what was taken is taken back: the author may have written the editor's words without ever seeing them.
-Result<void> write_answer(std::vector<suggest::Suggestion> const& same, SuggestionChoice choice, FileChanges& changes)
+Result<suggest::Edits> edits_of_answer(std::vector<suggest::Suggestion> const& same, SuggestionChoice choice)
 {
     if (choice != SuggestionChoice::Keep) {
         auto const taken = std::ranges::find_if(same, [](auto const& suggestion) { return suggestion.taken == true && suggestion.backward; });
-        return taken == same.end() ? Result<void> {} : suggest::apply(*taken->backward, changes);
+        return taken == same.end() ? suggest::Edits {} : *taken->backward;
     }
     auto const placed = std::ranges::find_if(same, &suggest::Suggestion::is_anchored);
     if (placed == same.end())
         return fail("the passage this was about is not in " + same.front().source + " any more; it has been rewritten since the pass went out");
-    return suggest::apply(*placed->forward, changes);
+    return *placed->forward;
 }
 
 }
@@ -113,23 +113,31 @@ Result<Json> settle_suggestion(BookContext& context, std::string_view id, Sugges
 {
     if (trim(id).empty())
         return fail("say which suggestion");
-    return change_files(context, [&](FileChanges& changes) -> Result<Json> {
-        auto const records = TRY(lock_records(context));
-        auto const book = TRY(open_with_history(context));
+    auto const records = TRY(lock_records(context));
+    auto const book = TRY(open_with_history(context));
+    auto const taken = choice == SuggestionChoice::Reopen ? std::nullopt : std::optional(choice == SuggestionChoice::Keep);
+    for (auto is_settled = false; !is_settled;) {
         auto const same = TRY(suggest::find_suggestion(book.project, book.repo, id));
-        auto const taken = choice == SuggestionChoice::Reopen ? std::nullopt : std::optional(choice == SuggestionChoice::Keep);
-        TRY(write_answer(same, choice, changes));
+        auto const edits = TRY(edits_of_answer(same, choice));
+        FileChanges record_changes(context.folder);
         for (auto const& suggestion : same) {
-            TRY(changes.remember(pass::record_path(book.project.root, suggestion.pass)));
+            TRY(record_changes.remember(pass::record_path(book.project.root, suggestion.pass)));
             TRY(pass::record_decisions(book.project, book.repo, suggestion.pass, { suggestion.id }, taken));
         }
-        return Json { { "kept", taken ? Json(*taken) : Json() }, { "settled", id } };
-    });
+        TRY(change_files(context, [&](FileChanges& changes) -> Result<Json> {
+            is_settled = suggest::are_current(edits, book.project.root); // else the author went on writing there
+            if (is_settled)
+                TRY(suggest::apply(edits, changes));
+            return Json();
+        }));
+        if (is_settled)
+            record_changes.keep();
+    }
+    return Json { { "kept", taken ? Json(*taken) : Json() }, { "settled", id } };
 }
 
 Result<Json> decide_suggestions(BookContext& context, Json const& body)
 {
-    std::lock_guard const lock(context.editing);
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const ids = string_list_field(body, "ids");
