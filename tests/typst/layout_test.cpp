@@ -118,6 +118,15 @@ TEST(Layout, SetsPoemsPlaysTablesAndOpenings)
             "#figure([#table(columns: 1, stroke: none, inset: (x: 0pt, y: 4pt), table.header([H]), [a], [b], [c], [d], [e], [f], [g], table.hline(y: 1))], caption: [T], kind: table)\n#text(\"h\")",
             "95.84 21.5 10 “H”\n97.5 39.5 10 “a”\n95.84 28 line 8.32 × 0\n97.23 57.5 10 “b”\n97.78 75.5 10 “c”\n96.94 93.5 10 “d”\n97.6 111.5 10 “e”\n—\n"
             "95.84 21.5 10 “H”\n95.84 28 line 8.32 × 0\n98.33 39.5 10 “f”\n97.22 57.5 10 “g”\n78.9 78 10 “Table 1: T”\n10 101.5 10 “h”\n" },
+        { "a small table moves on whole", "#set text(size: 8pt)\n#text(\"x\")\n#v(96pt)\n#table(columns: 1, stroke: none, inset: 0pt, [a], [b], [c], [d], [e])",
+            "10 16 8 “x”\n—\n10 16 8 “a”\n10 24 8 “b”\n10 32 8 “c”\n10 40 8 “d”\n10 48 8 “e”\n" },
+        { "cells are measured with the numbers that their notes will have",
+            "#set text(font: \"EB Garamond\")\n#table(columns: 1, align: right, stroke: none, inset: 0pt, [#(text(\"2.00\") + footnote[a])], [#(text(\"12.00\") + footnote[b])])",
+            "17.8 17.5 10 “2.001”\n34.5 10 mark\n34.5 10 link 2.59 × 10\n13 27.5 10 “12.002”\n34.5 20 mark\n34.5 20 link 3 × 10\n10 113 line 54 × 0\n10 118 mark\n18.5 124.38 8.5 “1”\n21.13 124.38 8.5 “a”\n18.5 118 link 2.2 × 8.5\n10 131.5 mark\n18.5 137.88 8.5 “2”\n21.48 137.88 8.5 “b”\n18.5 131.5 link 2.55 × 8.5\n" },
+        { "a date stays in one line beside a long text",
+            "#set page(width: 362pt, height: 362pt)\n#set text(size: 16pt)\n#table(columns: 4, stroke: none, inset: (x: 9.6pt, y: 0pt), [No.], [Day], [Found], [Pages], [6], [7 June], [The miller’s lease], [4], "
+            "[8], [2 August], [Closed: the archivist well, and in Bournemouth], [0], [26], [6 February], [The diary of the younger clerk], [140], [36], [4 December], [Thanks to the archivist], [1])",
+            "19.6 22 16 “No.”\n64.35 22 16 “Day”\n167.33 22 16 “Found”\n302.35 22 16 “Pages”\n19.6 38 16 “6”\n64.35 38 16 “7 June”\n167.33 38 16 “The miller’s”\n167.33 56 16 “lease”\n302.35 38 16 “4”\n19.6 72 16 “8”\n64.35 72 16 “2 August”\n167.33 72 16 “Closed: the”\n167.33 90 16 “archivist”\n167.33 108 16 “well, and in”\n167.33 126 16 “Bournemouth”\n302.35 72 16 “0”\n19.6 142 16 “26”\n64.35 142 16 “6 February”\n167.33 142 16 “The diary of the”\n167.33 160 16 “younger clerk”\n302.35 142 16 “140”\n19.6 176 16 “36”\n64.35 176 16 “4 December”\n167.33 176 16 “Thanks to the”\n167.33 194 16 “archivist”\n302.35 176 16 “1”\n" },
         { "a heading has two lines below it, also where single lines may stand at the foot of a page",
             "#set text(costs: (orphan: 0%))\n#text(\"x\")\n#v(94pt)\n#block(above: 2pt, below: 2pt, sticky: true)[#text(\"H\")]\n#block(width: 30pt)[#text(\"aaaa bbbb cccc dddd\")]",
             "10 17.5 10 “x”\n—\n10 17.5 10 “H”\n10 29.5 10 “aaaa”\n10 41.5 10 “bbbb”\n10 53.5 10 “cccc”\n10 65.5 10 “dddd”\n" },

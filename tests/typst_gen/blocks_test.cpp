@@ -312,6 +312,7 @@ TEST(Blocks, HoldTablesWhoseCellsKeepTheirColumns)
         { no_grid, { .header = { cell("A"), cell("B") }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
 #set text(costs: (hyphenation: 1000%))
+#set align(center)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -324,6 +325,7 @@ table.header([#(text("A"))], [#(text("B"))]),
         { "", { .header = { { para("") }, {} }, .rows = { { cell("1"), cell("2") } } }, R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, whole-lines: true)[
 #set par(first-line-indent: 0pt, justify: false)
 #set text(costs: (hyphenation: 1000%))
+#set align(center)
 #table(columns: 2, align: (left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -334,6 +336,7 @@ table.header([#(text("A"))], [#(text("B"))]),
         { no_grid, {}, R"(#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
 #set text(costs: (hyphenation: 1000%))
+#set align(center)
 #table(columns: 1, align: (left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),
   table.hline(stroke: 0.6pt + rule-color),
@@ -345,6 +348,7 @@ table.header([#(text("A"))], [#(text("B"))]),
             R"(#figure([#block(above: 1.4em, below: 1.4em)[
 #set par(first-line-indent: 0pt, justify: false)
 #set text(costs: (hyphenation: 1000%))
+#set align(center)
 #set text(number-width: "tabular", number-type: "lining")
 #table(columns: 3, align: (right, left, left), stroke: none,
   inset: (x: 0.6em, y: 0.4em),

@@ -13,20 +13,26 @@ constexpr int deepest_trial = 60;
 
 }
 
+Trial::~Trial()
+{
+    stage_.record.last_element = last_element_;
+    stage_.record.ledger.go_back(std::move(bookmark_));
+}
+
+Children Trial::set(Content const& content, Styles const& styles, Region region)
+{
+    if (stage_.too_deep(stage_.trials, deepest_trial, content->span, "This measures itself over and over: what it measures asks for its own size."))
+        return {};
+    ++stage_.trials;
+    auto children = Composer(stage_, region).compose(content, styles);
+    break_lines(children, stage_.workshop);
+    --stage_.trials;
+    return children;
+}
+
 Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region)
 {
-    if (stage.too_deep(stage.trials, deepest_trial, content->span, "This measures itself over and over: what it measures asks for its own size."))
-        return {};
-    auto& record = stage.record;
-    auto bookmark = record.ledger.bookmark();
-    auto const last_element = record.last_element;
-    ++stage.trials;
-    auto children = Composer(stage, region).compose(content, styles);
-    break_lines(children, stage.workshop);
-    --stage.trials;
-    record.last_element = last_element;
-    record.ledger.go_back(std::move(bookmark));
-    return children;
+    return Trial(stage).set(content, styles, region);
 }
 
 Size Asker::measure(Content const& content, std::optional<double> width)

@@ -41,7 +41,28 @@ private:
     bool asked_here_ = false;
 };
 
-// What the content would be in this region, with its lines broken. It leaves no marks and no steps behind.
-Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region);
+// Tries out several texts in turn, with their lines broken. Notes and the like are numbered as they will be on the page; when
+// the trial ends, no marks and no steps are left.
+class Trial {
+public:
+    explicit Trial(Stage& stage)
+        : stage_(stage)
+        , last_element_(stage.record.last_element)
+        , bookmark_(stage.record.ledger.bookmark())
+    {
+    }
+    ~Trial();
+    Trial(Trial const&) = delete;
+    Trial& operator=(Trial const&) = delete;
+
+    Children set(Content const& content, Styles const& styles, Region region);
+
+private:
+    Stage& stage_;
+    std::uint64_t last_element_;
+    Ledger::Bookmark bookmark_;
+};
+
+Children try_out(Stage& stage, Content const& content, Styles const& styles, Region region); // one text alone
 
 }

@@ -45,7 +45,7 @@ void Composer::set(element::Figure const& figure)
     auto const leading = at_size(styles_.paragraph->leading);
     auto const line = text_size() + leading;
     auto const space = SoftSpace { SoftSpace::Kind::Own, line + leading };
-    auto open = OpenChild { .above = space, .below = space, .breakable = false, .line = line };
+    auto open = OpenChild { .above = space, .below = space, .breakable = is_table, .line = line };
     if (is_table) {
         open.whole_lines = text_size();
     } else {

@@ -32,6 +32,7 @@ struct Composer::Cells {
 namespace {
 
 constexpr int deepest_tables = 8;
+constexpr double largest_whole = 1.0 / 3; // of a page: a larger table goes on overleaf rather than leave the page empty
 
 bool holds_only_pictures(Frame const& frame)
 {
@@ -99,12 +100,13 @@ std::vector<double> fair_widths(std::vector<double> const& least, std::vector<do
 double count_lines(std::vector<double> const& words, std::vector<double> const& widths, std::vector<double> const& around)
 {
     constexpr double filled = 0.95; // of a ragged line
+    auto const short_text = sum(widths, 0) / 4; // a date or a name, which had better stay in one line
     auto total = 0.0;
     for (std::size_t row = 0; row < words.size(); row += widths.size()) {
         auto lines = 1.0;
         for (auto i = row; i < std::min(row + widths.size(), words.size()); ++i)
             if (auto const width = widths[i - row] - around[i - row]; words[i] > width && width > 0)
-                lines = std::max(lines, std::ceil(words[i] / (filled * width)));
+                lines = std::max(lines, std::ceil(words[i] / (filled * width)) + (words[i] < short_text ? 1 : 0));
         total += lines;
     }
     return total;
@@ -156,12 +158,13 @@ std::vector<double> Composer::column_widths(Cells& cells)
     auto const count = cells.columns.size();
     auto words = std::vector<double>(cells.cells.size()); // of each cell, in one line
     auto longest_word = std::vector<double>(count), widths = longest_word, around = longest_word;
+    Trial trial(stage_);
     for (std::size_t i = 0; i < cells.cells.size(); ++i) {
         auto const column = i % count;
         if (!std::holds_alternative<Auto>(cells.columns[column]))
             continue;
         auto const& [content, styles] = cells.cells[i];
-        auto const children = try_out(stage_, content, styles, { endless, region_.height });
+        auto const children = trial.set(content, styles, { endless, region_.height });
         words[i] = natural_size(children).width;
         longest_word[column] = std::max(longest_word[column], narrowest(children, stage_.workshop));
         around[column] = cells.left + cells.right;
@@ -277,11 +280,13 @@ void Composer::set_cells(Cells cells)
     auto const heights = row_heights(cells, widths);
     auto const between = SoftSpace { SoftSpace::Kind::Own, cells.row_gap };
     Children rows;
+    auto height = 0.0;
     std::shared_ptr<Frame const> head;
     for (std::size_t row = 0; row < heights.size(); ++row) {
         if (row > 0 && row == cells.head_rows)
             head = page_head(cells, rows);
         auto [frame, riders] = row_frame(cells, row, widths, heights[row]);
+        height += frame->size.height + cells.row_gap;
         auto const has_room = head && head->size.height + frame->size.height <= region_.height;
         // A head and its first two rows stand together, and so do the last two: no page holds “Total” alone.
         auto const holds = row + 1 < heights.size() && (row < 2 || row + 2 == heights.size());
@@ -291,7 +296,8 @@ void Composer::set_cells(Cells cells)
             child.page_head = head;
         rows.push_back({ std::move(child), stage_.record.last_element });
     }
-    add_container({ .above = paragraph_space(), .below = paragraph_space() }, std::move(rows));
+    auto const is_small = height <= largest_whole * region_.height;
+    add_container({ .above = paragraph_space(), .below = paragraph_space(), .breakable = !is_small }, std::move(rows));
     --stage_.tables;
 }
 

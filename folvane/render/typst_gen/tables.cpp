@@ -97,7 +97,7 @@ void emit_table(TypstContext const& context, ir::Table const& table, std::string
     auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
     auto const rule_below_header = !has_head(table) ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
     auto const block = [&](std::string& out) {
-        fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n#set text(costs: (hyphenation: 1000%))\n{}#table(columns: {}, align: ({}), stroke: none,\n"
+        fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n#set text(costs: (hyphenation: 1000%))\n#set align(center)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
                   "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
             space, space, whole_lines, figure_settings(context.design), columns, alignments(context, table, columns), cells, rule_below_header);
     };
