@@ -288,6 +288,11 @@ TEST(Flow, SetsNotesAtTheFootOfTheirLine)
     for (auto const& [why, children, places] : cases)
         EXPECT_EQ(dealt(children), places) << why;
 
+    auto torn = with_note(lines("a"), "tuvwx");
+    auto& note = *std::get<NoteCall>(std::get<TextChild>(torn.kind).riders[0].rider).note;
+    std::get<TextChild>(note.children[0].kind).keep_last_two = true;
+    EXPECT_EQ(dealt({ space(20), torn }), "a20 -61 t66 u78 v90 | -73 w78 x90") << "no line of a note stands alone overleaf";
+
     auto const longest = dealt({ with_note(lines("a"), "bcdefghijklmnopqrstuvw"), lines("x") });
     for (auto letter = 'a'; letter <= 'x'; ++letter)
         EXPECT_EQ(std::ranges::count(longest, letter), 1) << "a note of three pages holds each line once: " << longest;

@@ -6,11 +6,12 @@ namespace folvane::typst {
 
 namespace {
 
-// As many strips as the room holds, and one line at least when it is forced.
+// As many strips as the room holds, and one line at least when it is forced. No single line is left behind if it can be helped.
 NotePart fitting(NoteColumn& note, std::size_t begin, double room, bool force)
 {
     auto const& strips = note.column.strips;
     auto part = NotePart { &note, begin, begin, 0 };
+    auto untorn = part;
     for (auto i = begin; i < strips.size(); ++i) {
         auto const is_last = i + 1 == strips.size();
         if (!is_last && !strips[i + 1].ink())
@@ -20,8 +21,10 @@ NotePart fitting(NoteColumn& note, std::size_t begin, double room, bool force)
             break;
         part.end = i + 1;
         part.height = height;
+        if (is_last || strips[i + 1].tie == Tie::Loose)
+            untorn = part;
     }
-    return part;
+    return untorn.end > begin ? untorn : part;
 }
 
 double first_height(NotePart const& part)
