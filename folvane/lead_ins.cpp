@@ -54,7 +54,7 @@ LeadIns::LeadIns(ir::Blocks const& blocks)
         if (auto const name = text_of(blocks[i - 1]); is_name(name))
             names_.emplace(without_direction(name));
     }
-    in_capitals_ = !names_.empty() && std::ranges::all_of(names_, is_in_capitals);
+    in_capitals_ = is_play() && std::ranges::all_of(names_, is_in_capitals);
 }
 
 LeadIn LeadIns::of(ir::Block const& block) const

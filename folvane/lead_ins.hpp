@@ -24,7 +24,7 @@ class LeadIns { // of one section
 public:
     explicit LeadIns(ir::Blocks const& blocks);
     LeadIn of(ir::Block const& block) const;
-    bool any_names() const { return !names_.empty(); } // it is a play, or looks like one
+    bool is_play() const { return names_.size() > 1; }
 
 private:
     std::set<std::string, std::less<>> names_;

@@ -188,8 +188,12 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 
 #(text("Come.")))");
     ir::Block const exit { ir::Para { .c = { { ir::Emph { { str("Exit.") } } } } } };
-    EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("HAMLET"), para("No more."), exit }),
-        testing::EndsWith(R"(#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
+    EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("TOM"), speech, para("A MESSENGER"), para(std::string(70, 'a')), exit }),
+        testing::EndsWith(R"(#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("A MESSENGER"))]]
+
+#pad(left: 2em)[#par(first-line-indent: (amount: 0pt, all: true))[#(text(")" + std::string(70, 'a') + R"("))]]
+
+#block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
     EXPECT_THAT(blocks_source({ para("HAMLET", "first"), speech }, "chapter.opener = 'raised'"), testing::Not(testing::HasSubstr("raise"))) << "a name has no capital";
     for (std::string const text : { "HAMLET, aside", "Duke of York." })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)")) << text;

@@ -176,6 +176,11 @@ void emit_direction(TypstContext const& context, ir::Para const& direction, std:
     fill(out, "#block(above: {}, below: {})[#par(first-line-indent: 0pt)[#({})]]", space, space, code_of(context, direction.c));
 }
 
+void emit_prose_speech(TypstContext const& context, ir::Para const& speech, std::string_view indent, std::string& out)
+{
+    fill(out, "#pad({}: {})[#par(first-line-indent: (amount: {}, all: true))[#({})]]", start_side(context), verse_indent, indent, code_of(context, speech.c));
+}
+
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out)
 {
     emit_verse(context, verse, below_speaker(context), verse_indent, out);

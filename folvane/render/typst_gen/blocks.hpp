@@ -14,8 +14,9 @@ void emit_speaker(TypstContext const& context, ir::Para const& name, bool follow
 // “Exit.” below a speech in prose stands apart from it, as below one in verse.
 void emit_direction(TypstContext const& context, ir::Para const& direction, std::string& out);
 
-// Verse right below the name of its speaker.
+// Verse right below the name of its speaker. A speech in prose stands as far in.
 void emit_speech(TypstContext const& context, ir::Verse const& verse, std::string& out);
+void emit_prose_speech(TypstContext const& context, ir::Para const& speech, std::string_view indent, std::string& out);
 
 // Blocks inside another one, a note or a table cell. An empty line stands between them: a line feed alone is a space.
 void emit_blocks(TypstContext const& context, ir::Blocks const& blocks, std::string& out);

@@ -50,6 +50,7 @@ enum class Before {
     Opening,
     SceneBreak,
     Name,
+    Speech, // in prose, which goes on until somebody else speaks
     Other,
 };
 
@@ -145,6 +146,9 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         auto const opens = paragraph && opening && paragraph->role == "first";
         auto const lead_in = opens ? LeadIn::None : leading.of(block);
         auto const* verse = std::get_if<ir::Verse>(&block.kind);
+        auto const is_text = paragraph && !opens && lead_in != LeadIn::Name && picture_rows::rows_of(paragraph->c).empty();
+        auto const directs = is_text && before == Before::Speech && is_direction(*paragraph);
+        auto const speaks = is_text && !directs && leading.is_play() && (before == Before::Name || before == Before::Speech);
         auto const emit = [&](std::string& out) {
             if (lead_in == LeadIn::Name)
                 emit_speaker(context, *paragraph, follows_prose && before != Before::Name, out);
@@ -152,8 +156,10 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
                 emit_speech(context, *verse, out);
             else if (opens)
                 emit_opening(context, *opening, design.style, &block == &blocks.back() ? Below::Text : stands_below(leading, *std::next(&block)), out);
-            else if (paragraph && follows_prose && before == Before::Other && leading.any_names() && is_direction(*paragraph))
+            else if (directs)
                 emit_direction(context, *paragraph, out);
+            else if (speaks)
+                emit_prose_speech(context, *paragraph, before == Before::Name ? "0pt" : design.indent, out);
             else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
                 emit_block(context, block, out);
             else if (paragraph && before == Before::SceneBreak)
@@ -165,6 +171,7 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         };
         joined.add([&](std::string& out) { lead_in == LeadIn::Sentence ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
         before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : lead_in == LeadIn::Name ? Before::Name
+            : speaks                                                                                               ? Before::Speech
                                                                                                                    : Before::Other;
         follows_prose = paragraph;
         if (opens) {
