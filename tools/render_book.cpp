@@ -89,6 +89,16 @@ Result<void> write_pdf(typst::Document const& document, std::string_view source,
     return in_context("writing " + file.string(), files::write(file, bytes));
 }
 
+Result<void> write_ebooks(project::Project const& project, ir::Book book, Design const& design, Orders const& orders)
+{
+    epub::resolve_store_links(book, project::also_by(project), orders.option("--store"));
+    if (auto const file = orders.option("--epub"))
+        TRY(epub::write_epub(book, design, project.root, *file, now()));
+    if (auto const file = orders.option("--html"))
+        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(book, design, project.root, { .output_folder = Path(*file).parent_path() }))));
+    return {};
+}
+
 Result<void> build_for_print(project::Project const& project, ir::Book const& book, Design const& design, Orders const& orders)
 {
     auto const memory = orders.option("--memory") ? read_unsigned(*orders.option("--memory")) : print::physical_memory();
@@ -111,13 +121,8 @@ Result<void> carry_out(Orders const& orders)
     auto const project = TRY(project::open(orders.book));
     auto book = TRY(project::load_book(project));
     auto design = TRY(project::load_design(project, orders.option("--style")));
-    auto ebook = book;
-    epub::resolve_store_links(ebook, project::also_by(project), orders.option("--store"));
-    if (auto const file = orders.option("--epub"))
-        TRY(epub::write_epub(ebook, design, project.root, *file, now()));
-    if (auto const file = orders.option("--html"))
-        TRY(in_context("writing " + *file, files::write(*file, epub::write_book_html(ebook, design, project.root, { .output_folder = Path(*file).parent_path() }))));
-
+    if (orders.option("--epub") || orders.option("--html"))
+        TRY(write_ebooks(project, book, design, orders));
     if (orders.option("--print"))
         return build_for_print(project, book, design, orders);
     theme::set_at_path(design, "page.bleed", { "0in" });
@@ -163,7 +168,8 @@ Result<void> carry_out(Orders const& orders)
         TRY(write_svg(setting.document, *folder));
     if (auto const file = orders.option("--pdf"))
         TRY(write_pdf(setting.document, setting.source, *file));
-    return {};
+    std::cout.flush();
+    std::quick_exit(0); // to give the memory of a long novel back piece by piece takes as long as to read it
 }
 
 }
