@@ -7,6 +7,7 @@
 #include <memory>
 #include <numeric>
 #include <unicode/ubidi.h>
+#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
 namespace folvane::typst {
@@ -71,10 +72,26 @@ void split_by_script(std::string_view text, DirectedText stretch, std::vector<Di
     result.push_back({ stretch.begin, stretch.end, current, stretch.level });
 }
 
+// Such a text keeps its last point at its end, also in a book that reads the other way.
+bool has_only_words_from_left(std::string_view text)
+{
+    auto found = false;
+    for (std::int32_t at = 0; at < static_cast<std::int32_t>(text.size());) {
+        UChar32 character;
+        U8_NEXT_OR_FFFD(text.data(), at, static_cast<std::int32_t>(text.size()), character);
+        auto const direction = u_charDirection(character);
+        if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
+            return false;
+        found |= direction == U_LEFT_TO_RIGHT;
+    }
+    return found;
+}
+
 }
 
 std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to_left)
 {
+    right_to_left = right_to_left && !has_only_words_from_left(text.text);
     auto const size = static_cast<std::uint32_t>(text.text.size());
     if (text.simple && !right_to_left)
         return { { 0, size, HB_SCRIPT_LATIN, 0 } };

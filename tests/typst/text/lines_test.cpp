@@ -258,6 +258,7 @@ TEST_F(Lines, RunFromRightToLeft)
     EXPECT_NEAR(lines(text, 200)[0].frame->items[0].at.x, 200 - set[0].width - 15, 1e-4) << "the indent is on the right";
 
     EXPECT_EQ(seen(lines(paragraph("He said אב גד, twice.", hebrew), 200)[0]), "He said דג בא, twice.");
+    EXPECT_EQ(seen(lines({ .pieces = { piece("Go home!", hebrew) }, .right_to_left = true }, 200)[0]), "Go home!");
     Paragraph const pushed { .pieces = { piece("אב", hebrew), Gap { 0, 1 }, piece("12", hebrew) }, .right_to_left = true };
     EXPECT_EQ(lines(pushed, 200)[0].frame->items[0].at.x, 0) << "towards the line's end";
 
