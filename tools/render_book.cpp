@@ -13,9 +13,9 @@
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/render/epub.hpp"
-#include "folvane/render/list_faces.hpp"
 #include "folvane/render/pdf.hpp"
 #include "folvane/render/typst_gen.hpp"
+#include "folvane/render/warm_up.hpp"
 #include "typst/svg.hpp"
 
 #include <algorithm>
@@ -117,8 +117,8 @@ Result<void> build_for_print(project::Project const& project, ir::Book const& bo
 
 Result<void> carry_out(Orders const& orders)
 {
-    auto const faces = list_faces(orders.book);
     auto const project = TRY(project::open(orders.book));
+    auto const warming_up = warm_up(project);
     auto book = TRY(project::load_book(project));
     auto design = TRY(project::load_design(project, orders.option("--style")));
     if (orders.option("--epub") || orders.option("--html"))

@@ -4,7 +4,7 @@
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "folvane/project/unreadable.hpp"
-#include "folvane/render/list_faces.hpp"
+#include "folvane/render/warm_up.hpp"
 #include "typst/svg.hpp"
 
 #include <algorithm>
@@ -138,7 +138,7 @@ std::uint64_t typeset_fingerprint(std::filesystem::path const& book_folder, ir::
 void typeset_on_open(project::Project const& project, std::shared_ptr<KeptTypesets> kept, std::shared_ptr<PendingTypesets> pending)
 {
     auto const turn = pending->next_turn();
-    auto const faces = render::list_faces(project.root);
+    auto const warming_up = render::warm_up(project);
     auto book = project::load_readable_book(project);
     auto design = project::load_design(project);
     if (!book || !design)
