@@ -46,15 +46,16 @@ Child poem(std::string_view names)
     return child;
 }
 
-Child with_note(Child text, std::string_view note)
+Child with_note(Child text, Child note)
 {
     auto& child = std::get<TextChild>(text.kind);
     auto broken = std::make_shared<TextLines>(*child.lines);
     broken->back().anchors = { { 0, 50 } };
     child.lines = broken;
-    child.riders = { { 0, NoteCall { std::make_shared<Note>(Note { { lines(note) } }) } } };
+    child.riders = { { 0, NoteCall { std::make_shared<Note>(Note { { std::move(note) } }) } } };
     return text;
 }
+Child with_note(Child text, std::string_view note) { return with_note(std::move(text), lines(note)); }
 
 Child space(double height) { return { SpaceChild { height } }; }
 Child share() { return { ShareChild { 1 } }; }
@@ -221,6 +222,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "the one that suffers least", { prose("aa", &worse), prose("bbb", &longer), prose("ccccccccc") }, "aa++++|cccccc|ccc" },
         { "also one that goes on overleaf", { prose("aaaaaaaaaaa", &longer), prose("bbb") }, "++++++|++++++|bbb" },
         { "else both pages end a line short", { prose("aaaaa"), prose("bbbbbbbb") }, "aaaaa|bbbbb|bbb" },
+        { "or three, in need", { prose("aaa"), block({ .above = own(14), .below = own(2) }), prose("bbb"), close(), prose("cc"), prose("ddd") }, "aaa|bbb|ccddd" },
         { "which pages face each other depends on the first", { prose("aaaaaa"), prose("bbbbb"), prose("cccccccc") }, "aaaaaa|bbbbb|ccccc|ccc", Hand::Right },
         { "or the text begins lower below its title",
             { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "T_aabb|ccddee|fff" },
@@ -239,6 +241,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
             { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cd_eee|eee" },
         { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaa__x|++++++|cccccc|ccc" },
         { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aa__uv|bb__wx|bbbb" },
+        { "and divides no word there", { with_note(prose("a"), divided_at(2, lines("uvwx"))), prose("bbbbbb") }, "a___uv|bb__wx|bbbb" },
         { "behind a row that has to be cut the search goes on",
             { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },
     };
@@ -288,10 +291,7 @@ TEST(Flow, SetsNotesAtTheFootOfTheirLine)
     for (auto const& [why, children, places] : cases)
         EXPECT_EQ(dealt(children), places) << why;
 
-    auto torn = with_note(lines("a"), "tuvwx");
-    auto& note = *std::get<NoteCall>(std::get<TextChild>(torn.kind).riders[0].rider).note;
-    std::get<TextChild>(note.children[0].kind).keep_last_two = true;
-    EXPECT_EQ(dealt({ space(20), torn }), "a20 -61 t66 u78 v90 | -73 w78 x90") << "no line of a note stands alone overleaf";
+    EXPECT_EQ(dealt({ space(20), with_note(lines("a"), lines("tuvwx", true, false)) }), "a20 -61 t66 u78 v90 | -73 w78 x90") << "no line of a note stands alone overleaf";
 
     auto const longest = dealt({ with_note(lines("a"), "bcdefghijklmnopqrstuvw"), lines("x") });
     for (auto letter = 'a'; letter <= 'x'; ++letter)

@@ -6,7 +6,8 @@ namespace folvane::typst {
 
 namespace {
 
-// As many strips as the room holds, and one line at least when it is forced. No single line is left behind if it can be helped.
+// As many strips as the room holds, and one line at least when it is forced. No single line is left behind,
+// and no word divided, if it can be helped.
 NotePart fitting(NoteColumn& note, std::size_t begin, double room, bool force)
 {
     auto const& strips = note.column.strips;
@@ -21,7 +22,8 @@ NotePart fitting(NoteColumn& note, std::size_t begin, double room, bool force)
             break;
         part.end = i + 1;
         part.height = height;
-        if (is_last || strips[i + 1].tie == Tie::Loose)
+        auto const is_divided = strips[i].text_line && strips[i].text_line->divided;
+        if (is_last || (strips[i + 1].tie == Tie::Loose && !is_divided))
             untorn = part;
     }
     return untorn.end > begin ? untorn : part;

@@ -18,7 +18,7 @@ constexpr double turn_charge = 300; // for a divided word at the foot of a right
 constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
 constexpr double lost_break_charge = 900; // for such where the page ends so early, or in notes, that nobody guesses them
 constexpr double lone_line_charge = 50; // for a single line above a scene break at the head of a page
-constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, or more
+constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, and for each line more
 constexpr double short_again_charge = 45; // for a short spread right after another one
 constexpr double above_notes_charge = 3; // for an empty line between text and notes
 constexpr double lower_charge = 50; // for each line by which the text of a chapter begins lower
@@ -148,8 +148,8 @@ private:
         auto const empty = filling.empty_lines;
         if (filling.has_notes)
             return filling.changes + above_notes_charge * std::min(empty * empty, 9.0) + (empty > 3.5 ? shorter_charge : 0);
-        return filling.changes + 0.001 * empty + (empty > 1.5 ? shorter_charge : empty > 0.5 ? short_charge
-                                                                                             : 0);
+        return filling.changes + 0.001 * empty + (empty > 1.5 ? shorter_charge * (empty - 1) : empty > 0.5 ? short_charge
+                                                                                                           : 0);
     }
 
     static double charge_of_hidden_break(Filling const& filling)

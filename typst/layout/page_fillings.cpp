@@ -9,7 +9,7 @@ namespace folvane::typst {
 namespace {
 
 constexpr int most_gained = 3; // lines by which the paragraphs of one page grow or shrink together
-constexpr double most_room = 3; // in lines: no page ends by choice with so much room left
+constexpr double most_room = 4; // in lines: no page ends by choice with so much room left
 constexpr double worst_variant_charge = 12; // on top of the 1 that each costs
 constexpr double mark_at_foot = 0.8; // in lines: so far below its text a page shows that empty lines between scenes follow
 

@@ -114,17 +114,17 @@ private:
 
     Node const* variant_of(Node const& best, int more_lines) const
     {
-        auto const* sound = variant_of(best, more_lines, std::max(best.loosest, sound_stretch()));
-        return sound ? sound : variant_of(best, more_lines, stretch_in_need());
+        auto const* sound = variant_of(best, more_lines, std::max(best.loosest, sound_stretch()), runt_charge);
+        return sound ? sound : variant_of(best, more_lines, stretch_in_need(), 2 * runt_charge);
     }
 
-    Node const* variant_of(Node const& best, int more_lines, double loosest) const
+    Node const* variant_of(Node const& best, int more_lines, double loosest, double worst_end) const
     {
         auto const last = places_.size() - 1;
         Node const* found = nullptr;
         for (auto const& way : whole_ways()) {
             auto const is_sound = way.loosest <= loosest && way.cost <= best.cost + dearest_variant && lines_above_ + way.lines >= paragraph_.notch.lines;
-            auto const ends_well = runt_faults(starts_[way.start], last) <= std::max(runt_charge, runt_faults(starts_[best.start], last));
+            auto const ends_well = runt_faults(starts_[way.start], last) <= std::max(worst_end, runt_faults(starts_[best.start], last));
             if (is_sound && ends_well && way.lines == best.lines + more_lines && (!found || way.cost < found->cost))
                 found = &way;
         }
@@ -135,7 +135,7 @@ private:
     {
         if (!way)
             return std::nullopt;
-        auto const is_sound = way->loosest <= std::max(best.loosest, sound_stretch());
+        auto const is_sound = way->loosest <= std::max(best.loosest, sound_stretch()) && runt_faults(starts_[way->start], places_.size() - 1) <= runt_charge;
         auto variant = Variant { (way->cost - best.cost) / dearest_variant + (is_sound ? 0 : surcharge_in_need) };
         for (; way->lines > 0; way = &nodes_[way->previous])
             if (way->hyphens > 0)

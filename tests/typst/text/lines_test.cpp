@@ -115,6 +115,15 @@ TEST_F(Lines, OfManyParagraphsCanBeOneMoreOrLess)
     EXPECT_LE(with_variants.loose, usual.loose + 3);
 }
 
+TEST_F(Lines, EndInAShortWordOnlyInNeed)
+{
+    auto const speech = justified("“But what on earth could it all have meant?” she said to me.");
+    auto const one_line = lines(speech, endless)[0].width + 1;
+    auto const longer = break_paragraph(speech, one_line, SmallWorld(), caches_)->variants.longer;
+    ASSERT_TRUE(longer);
+    EXPECT_GT(longer->surcharge, 1);
+}
+
 TEST_F(Lines, ThatAreNotJustifiedAreChosenTogether)
 {
     auto title = paragraph("The Adventure of the Engineer’s Thumb");
