@@ -40,6 +40,13 @@ namespace {
     }
 }
 
+// Several at once make a job quicker, but all of them together could take more memory than there is. So work that turns
+// out to need much is begun anew, one after the other.
+enum class Memory : std::uint64_t {
+    Usual = 350'000'000, // a photograph of 50 megapixels, turned
+    Much = 1'200'000'000
+};
+
 struct Workers {
     explicit Workers(Channel requests_to)
         : requests(std::move(requests_to))
@@ -51,6 +58,7 @@ struct Workers {
     std::condition_variable one_is_free;
     std::vector<Channel> idle = {};
     unsigned busy = 0;
+    bool one_has_much_memory = false;
     std::set<Hash128> refused = {}; // files that ended a worker: none is tried twice
 };
 Workers* workers = nullptr; // made once, before there are threads; never taken down, as work may be under way at the end
@@ -62,12 +70,13 @@ std::optional<Channel> new_worker()
     return line && hand_over(workers->requests, line->theirs.socket()) ? std::optional(std::move(line->ours)) : std::nullopt;
 }
 
-std::optional<Channel> take_worker()
+std::optional<Channel> take_worker(Memory memory)
 {
     auto const most = std::max(std::thread::hardware_concurrency(), 2u);
     std::unique_lock lock(workers->mutex);
-    workers->one_is_free.wait(lock, [&] { return workers->busy < most; });
+    workers->one_is_free.wait(lock, [&] { return workers->busy < most && !(memory == Memory::Much && workers->one_has_much_memory); });
     ++workers->busy;
+    workers->one_has_much_memory |= memory == Memory::Much;
     if (!workers->idle.empty()) {
         auto line = std::move(workers->idle.back());
         workers->idle.pop_back();
@@ -76,21 +85,19 @@ std::optional<Channel> take_worker()
     return new_worker();
 }
 
-void give_back(std::optional<Channel> worker)
+void give_back(std::optional<Channel> worker, Memory memory)
 {
     std::scoped_lock const lock(workers->mutex);
     --workers->busy;
+    if (memory == Memory::Much)
+        workers->one_has_much_memory = false;
     if (worker)
         workers->idle.push_back(*std::move(worker));
-    workers->one_is_free.notify_one();
+    workers->one_is_free.notify_all();
 }
 
-bool send_order(Channel const& line, Work work, std::vector<std::string_view> const& given)
+bool send_order(Channel const& line, Order const& order, std::vector<std::string_view> const& given)
 {
-    struct Order {
-        Work work;
-        std::size_t pieces;
-    } const order { work, given.size() };
     return line.send(bytes_of(order)) && std::ranges::all_of(given, [&](std::string_view piece) { return line.send(piece); });
 }
 
@@ -113,20 +120,20 @@ std::optional<Error> receive_error(Channel const& line)
 
 struct Answer {
     std::optional<Result<Found>> found = {}; // none: the worker is gone
-    std::string_view reason = "it ends the program that reads it";
+    std::optional<Ending> reason = {}; // none: it died
 };
 
 Answer receive_answer(Channel const& line)
 {
     constexpr int longest_wait = 120'000; // a worker stops itself long before, unless somebody has stopped it
-    auto const ending = line.waits_for(longest_wait) ? line.receive() : std::nullopt;
-    if (!ending)
+    auto const message = line.waits_for(longest_wait) ? line.receive() : std::nullopt;
+    if (!message)
         return {};
-    switch (value_of<Ending>(*ending)) {
+    auto const ending = value_of<Ending>(*message);
+    switch (ending) {
     case Ending::TookTooLong:
-        return { .reason = "it takes too long to read" };
     case Ending::TookTooMuchMemory:
-        return { .reason = "it takes too much memory to read" };
+        return { .reason = ending };
     case Ending::Failed:
         if (auto error = receive_error(line))
             return { .found = fail(*std::move(error)) };
@@ -139,6 +146,22 @@ Answer receive_answer(Channel const& line)
     if (!samples)
         return {};
     return { .found = Found { *std::move(text), *std::move(samples) } };
+}
+
+// Nothing: there is no worker.
+std::optional<Answer> ask_worker(Work work, std::vector<std::string_view> const& given, Memory memory)
+{
+    auto worker = take_worker(memory);
+    for (int tries = 0; worker && tries < 2; ++tries) {
+        if (send_order(*worker, { work, given.size(), static_cast<std::uint64_t>(memory) }, given)) {
+            auto answer = receive_answer(*worker);
+            give_back(answer.found ? std::move(worker) : std::nullopt, memory);
+            return answer;
+        }
+        worker = new_worker();
+    }
+    give_back(std::nullopt, memory);
+    return std::nullopt;
 }
 
 Hash128 fingerprint_of(std::vector<std::string_view> const& given) { return siphash_128(given.empty() ? std::string_view {} : given.front()); }
@@ -156,18 +179,16 @@ bool was_refused(std::vector<std::string_view> const& given)
 
 std::unexpected<Error> refuse(std::string_view reason) { return fail({ .message = "The file is damaged.", .causes = { std::string(reason) } }); }
 
-Result<Found> found_by(Channel worker, std::vector<std::string_view> const& given)
+std::unexpected<Error> refuse_from_now_on(std::vector<std::string_view> const& given, std::optional<Ending> reason)
 {
-    auto answer = receive_answer(worker);
-    if (answer.found) {
-        give_back(std::move(worker));
-        return *std::move(answer.found);
-    }
-    give_back(std::nullopt);
     auto const fingerprint = fingerprint_of(given);
-    std::scoped_lock const lock(workers->mutex);
-    workers->refused.insert(fingerprint);
-    return refuse(answer.reason);
+    {
+        std::scoped_lock const lock(workers->mutex);
+        workers->refused.insert(fingerprint);
+    }
+    return refuse(reason == Ending::TookTooLong   ? "it takes too long to read"
+            : reason == Ending::TookTooMuchMemory ? "it takes too much memory to read"
+                                                  : "it ends the program that reads it");
 }
 
 }
@@ -193,14 +214,14 @@ Result<Found> run(Work work, std::vector<std::string_view> const& given)
     if (was_refused(given))
         return refuse("it could not be read before");
 
-    auto worker = take_worker();
-    for (int tries = 0; worker && tries < 2; ++tries) {
-        if (send_order(*worker, work, given))
-            return found_by(*std::move(worker), given);
-        worker = new_worker();
-    }
-    give_back(std::nullopt);
-    return fail("Folvane can't start the process that reads pictures.");
+    auto answer = ask_worker(work, given, Memory::Usual);
+    if (answer && answer->reason == Ending::TookTooMuchMemory)
+        answer = ask_worker(work, given, Memory::Much);
+    if (!answer)
+        return fail("Folvane can't start the process that reads pictures.");
+    if (!answer->found)
+        return refuse_from_now_on(given, answer->reason);
+    return *std::move(answer->found);
 }
 
 }

@@ -1,7 +1,5 @@
 #include "base/apart/worker.hpp"
 
-#include "base/apart.hpp"
-
 #include <atomic>
 #include <chrono>
 #include <ctime>
@@ -15,9 +13,9 @@ namespace folvane::apart {
 namespace {
 
 constexpr double most_seconds = 10; // of the processor's: another program may be busy
-constexpr std::uint64_t most_bytes = 1'200'000'000;
 
 std::atomic<bool> is_working = false;
+std::atomic<std::uint64_t> most_bytes = 0; // for this work
 bool serves = false;
 
 double seconds_used()
@@ -69,10 +67,6 @@ bool answer(Channel const& line)
     auto const head = line.receive();
     if (!head)
         return false;
-    struct Order {
-        Work work;
-        std::size_t pieces;
-    };
     auto const order = value_of<Order>(*head);
     Given given;
     while (given.size() < order.pieces) {
@@ -82,6 +76,7 @@ bool answer(Channel const& line)
         given.push_back(*std::move(piece));
     }
 
+    most_bytes = order.most_bytes;
     is_working = true;
     is_working.notify_one();
     auto found = order.work(given);

@@ -1,9 +1,16 @@
 // The other side: what a process does that works beside the program.
 #pragma once
 
+#include "base/apart.hpp"
 #include "base/apart/channel.hpp"
 
 namespace folvane::apart {
+
+struct Order {
+    Work work;
+    std::size_t pieces; // that follow
+    std::uint64_t most_bytes;
+};
 
 // How work ended, the first thing that an answer says. A process that says nothing died of the file.
 enum class Ending : std::uint8_t {

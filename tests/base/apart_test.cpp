@@ -3,6 +3,10 @@
 #include "base/drawing.hpp"
 #include "base/pictures.hpp"
 
+#include <algorithm>
+#include <array>
+#include <chrono>
+#include <ctime>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -27,6 +31,21 @@ Result<Found> greedy(Given const&)
         all.emplace_back(10'000'000, 'x');
 }
 
+struct Span {
+    std::chrono::steady_clock::time_point from, to;
+};
+
+// Long enough at work for anybody to notice.
+Result<Found> large(Given const&)
+{
+    auto const from = std::chrono::steady_clock::now();
+    auto const start = std::clock();
+    for (std::vector<std::string> all; all.size() < 40 || std::clock() - start < CLOCKS_PER_SEC / 5;)
+        if (all.size() < 40)
+            all.emplace_back(10'000'000, 'x');
+    return Found { std::string(bytes_of(Span { from, std::chrono::steady_clock::now() })) };
+}
+
 TEST(Apart, GivesWhatWasFoundOrWhyNot)
 {
     std::string const large(5'000'000, 'x');
@@ -48,6 +67,20 @@ TEST(Apart, OutlivesEveryFile)
     EXPECT_EQ(reason(echo, "c"), "The file is damaged.: it could not be read before") << "none is tried twice";
     for (int i = 0; i < 100; ++i)
         EXPECT_TRUE(run(echo, { std::to_string(i), "" }));
+}
+
+// Each alone is within its limit. All drawings of a book together would take what the computer has.
+TEST(Apart, DoesLargeWorkOneAfterTheOther)
+{
+    std::array<Span, 3> spans;
+    {
+        std::vector<std::jthread> threads;
+        for (auto& span : spans)
+            threads.emplace_back([&] { span = value_of<Span>(run(large, { "large" }).value().text); });
+    }
+    std::ranges::sort(spans, {}, &Span::from);
+    for (std::size_t i = 1; i < spans.size(); ++i)
+        EXPECT_GE(spans[i].from, spans[i - 1].to);
 }
 
 }
