@@ -14,6 +14,8 @@
 #include "folvane/render/typst_gen/source.hpp"
 
 #include <algorithm>
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
 
 namespace folvane::render::typst_gen {
 
@@ -48,7 +50,7 @@ static std::string_view numbering_pattern(std::string_view style)
     return R"("1")";
 }
 
-static void emit_section(TypstContext const& context, ir::Section const& section, std::string& out)
+static std::string section_source(TypstContext const& context, ir::Section const& section)
 {
     auto mark = filled("#metadata({}) <{}>\n#vn-folio-mark()\n", typst_string(section.id), page_marks::starts);
     if (context.foot_notes) // at the back they count through the book
@@ -56,13 +58,23 @@ static void emit_section(TypstContext const& context, ir::Section const& section
     if (context.anchor_targets.contains(section.id) && target_in_document(context, section.id))
         fill(mark, "#metadata(none){}\n", label_markup(section.id));
 
-    auto const begin = out.size();
-    section_typst(context, section, out);
+    std::string source;
+    section_typst(context, section, source);
 
     // The mark must land on the page that the section begins on, so it stands behind the break before that page.
-    auto const text = std::string_view(out).substr(begin);
-    auto const begins_with_break = text.starts_with("#vn-recto-break()") || text.starts_with("#vn-verso-break()") || text.starts_with("#pagebreak(");
-    out.insert(begins_with_break ? begin + text.find('\n') + 1 : begin, mark);
+    auto const begins_with_break = source.starts_with("#vn-recto-break()") || source.starts_with("#vn-verso-break()") || source.starts_with("#pagebreak(");
+    source.insert(begins_with_break ? source.find('\n') + 1 : 0, mark);
+    return source;
+}
+
+// Side by side: a novel may have hundreds.
+static std::vector<std::string> section_sources(TypstContext const& context, SectionList const& sections)
+{
+    std::vector<std::string> sources(sections.size());
+    tbb::this_task_arena::isolate([&] {
+        tbb::parallel_for(std::size_t { 0 }, sections.size(), [&](std::size_t i) { sources[i] = section_source(context, *sections[i]); });
+    });
+    return sources;
 }
 
 // A later piece of a book counts on where the earlier ones stopped.
@@ -151,18 +163,20 @@ std::string generate(TypstContext const& context)
         carry_on_counters(context, out);
 
     auto const printed = printed_sections(context, Extent::Piece);
-    auto const body = std::ranges::find_if_not(printed, [&](auto const* section) { return opens_the_book(context.book, *section); });
-    auto emit = [&](ir::Section const* section) {
-        out += '\n';
-        emit_section(context, *section, out);
-    };
-    if (body != printed.begin()) {
+    auto const sources = section_sources(context, printed);
+    auto const front = std::ranges::find_if_not(printed, [&](auto const* section) { return opens_the_book(context.book, *section); }) - printed.begin();
+    auto size = out.size() + 1'000;
+    for (auto const& source : sources)
+        size += source.size() + 1;
+    out.reserve(size);
+    auto const emit = [&](std::string const& source) { (out += '\n') += source; };
+    if (front > 0) {
         auto const numbering = theme::text(context.design, "page.front_numbering");
         fill(out, "\n#set page(numbering: {})\n#counter(page).update(1)\n", numbering_pattern(numbering));
     }
-    std::for_each(printed.begin(), body, emit);
+    std::for_each(sources.begin(), sources.begin() + front, emit);
     begin_body(context, out);
-    std::for_each(body, printed.end(), emit);
+    std::for_each(sources.begin() + front, sources.end(), emit);
 
     if (notes_at_end(context.design))
         context.piece.empty() ? query_end_notes(context, out) : list_end_notes(context, out);
