@@ -45,10 +45,16 @@ double charge_for_white(Column const& column, std::size_t above, std::size_t bel
             id = column.containers[id].parent;
         return id;
     };
+    auto const is_verse = [&](std::size_t strip) {
+        auto const* text = std::get_if<TextChild>(&column.strips[strip].child->kind);
+        return text && text->paragraph->hanging_indent > 0;
+    };
+    if (is_verse(above) && is_verse(below))
+        return 0; // the stanzas of a poem keep their distance
     auto const upper = outermost(above), lower = outermost(below);
     if (upper != lower || ends_scene)
         return around_block_charge;
-    return upper == 0 ? between_paragraphs_charge : 0; // the stanzas of a poem keep their distance
+    return upper == 0 ? between_paragraphs_charge : 0;
 }
 
 void measure_notes(Galley::Row& row, double text_size)
