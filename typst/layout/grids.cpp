@@ -100,12 +100,13 @@ std::vector<double> fair_widths(std::vector<double> const& least, std::vector<do
 double count_lines(std::vector<double> const& words, std::vector<double> const& widths, std::vector<double> const& around)
 {
     constexpr double filled = 0.95; // of a ragged line
+    constexpr double rounding = 0.001;
     auto const short_text = sum(widths, 0) / 4; // a date or a name, which had better stay in one line
     auto total = 0.0;
     for (std::size_t row = 0; row < words.size(); row += widths.size()) {
         auto lines = 1.0;
         for (auto i = row; i < std::min(row + widths.size(), words.size()); ++i)
-            if (auto const width = widths[i - row] - around[i - row]; words[i] > width && width > 0)
+            if (auto const width = widths[i - row] - around[i - row]; words[i] > width + rounding && width > 0)
                 lines = std::max(lines, std::ceil(words[i] / (filled * width)) + (words[i] < short_text ? 1 : 0));
         total += lines;
     }
