@@ -88,6 +88,51 @@ std::vector<Lines> stanzas_of(ir::Blocks const& blocks)
     return stanzas;
 }
 
+bool is_name_in_capitals(std::string_view name)
+{
+    auto const length = character_count(name);
+    return length > 1 && length <= longest_name && upper_case(name) == name && lower_case(name) != name;
+}
+
+// The length of “KING.” when a speech begins in the same line; else 0.
+std::size_t length_of_name(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const text = paragraph ? ir::plain_text(paragraph->c) : std::string();
+    auto const end = text.find(". ");
+    return end != text.npos && is_name_in_capitals(lead_ins::without_direction(std::string_view(text).substr(0, end))) ? end + 1 : 0;
+}
+
+ir::Inlines with_break_at(ir::Inlines const& inlines, std::size_t place)
+{
+    styled_text::Pieces parted;
+    for (auto const& piece : styled_text::flatten(inlines)) {
+        parted.push_back(piece);
+        if (place > 0 && place <= piece.text.size()) {
+            parted.back().text.resize(place);
+            parted.push_back({ .kind = styled_text::Piece::Kind::Break });
+            parted.push_back(piece);
+            parted.back().text.erase(0, place);
+        }
+        place -= std::min(place, piece.text.size());
+    }
+    styled_text::settle_white_space(parted);
+    styled_text::trim(parted);
+    return styled_text::inlines_of(parted);
+}
+
+// Where names stand in the first line of verse, they get a line of their own, also above prose.
+ir::Blocks with_names_in_lines(ir::Blocks blocks)
+{
+    auto const is_speech_in_verse = [](ir::Block const& block) { return length_of_name(block) > 0 && !stanza_of(block).empty(); };
+    if (std::ranges::count_if(blocks, is_speech_in_verse) < 2)
+        return blocks;
+    for (auto& block : blocks)
+        if (auto const length = length_of_name(block))
+            std::get<ir::Para>(block.kind).c = with_break_at(std::get<ir::Para>(block.kind).c, length);
+    return blocks;
+}
+
 // “KING.” in capitals above the other lines of its paragraph.
 std::string name_above_speech(ir::Block const& block)
 {
@@ -97,7 +142,7 @@ std::string name_above_speech(ir::Block const& block)
     auto const lines = lines_of(*paragraph);
     auto const text = lines.size() > 1 ? ir::plain_text(lines.front()) : std::string();
     auto const name = lead_ins::without_direction(trim(text));
-    return character_count(name) <= longest_name && upper_case(name) == name && lower_case(name) != name ? std::string(name) : std::string();
+    return is_name_in_capitals(name) ? std::string(name) : std::string();
 }
 
 // Many plays are typed with each name as the first line of its speech. There it becomes a paragraph, as in all other plays.
@@ -186,7 +231,7 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
 {
     if (std::ranges::all_of(typed, [](ir::Block const& block) { return stanza_of(block).empty(); }))
         return std::nullopt;
-    auto const blocks = with_names_apart(typed);
+    auto const blocks = with_names_apart(with_names_in_lines(typed));
     auto stanzas = stanzas_of(blocks);
     ir::Blocks found;
     auto any_found = blocks.size() > typed.size();

@@ -247,6 +247,8 @@ TEST(Blocks, TakeTypedPoemsForVerse)
         { "some stanzas have a single line; the poet's name is none", { typed("a\nb"), para("c"), typed("d\ne"), typed("f\ng"), para("— H") }, { verse("a\nb\n\nc\n\nd\ne\n\nf\ng"), para("— H") } },
         { "a name stands apart from its speech, however it was typed", { typed("ANNE.\na\nb"), typed("TOM (aside).\nc"), typed("ANNE.\n" + std::string(300, 'd')) },
             { para("ANNE."), verse("a\nb"), para("TOM (aside)."), verse("c"), para("ANNE."), para(std::string(300, 'd')) } },
+        { "also when it began in the same line", { typed("ANNE. a\nb"), para("TOM. c"), typed("ANNE. d\ne") },
+            { para("ANNE."), verse("a\nb"), para("TOM."), verse("c"), para("ANNE."), verse("d\ne") } },
     };
     for (auto const& [why, blocks, same_as] : cases)
         EXPECT_EQ(blocks_source(blocks), blocks_source(same_as)) << why;
