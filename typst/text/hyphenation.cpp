@@ -10,6 +10,7 @@
 #include <mutex>
 #include <string>
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 #include <unicode/utf8.h>
 
 namespace folvane::typst {
@@ -59,9 +60,18 @@ std::string without_torn_endings(std::string patterns)
     return patterns;
 }
 
+UChar32 without_accent(UChar32 letter)
+{
+    auto status = U_ZERO_ERROR;
+    std::array<UChar, 8> parts;
+    auto const length = unorm2_getRawDecomposition(unorm2_getNFDInstance(&status), letter, parts.data(), parts.size(), &status);
+    return U_SUCCESS(status) && length > 0 ? parts[0] : letter;
 }
 
-Hyphenation::Hyphenation(std::string_view patterns)
+}
+
+Hyphenation::Hyphenation(std::string_view patterns, bool without_accents)
+    : without_accents_(without_accents)
 {
     auto* file = fmemopen(const_cast<char*>(patterns.data()), patterns.size(), "r");
     file_ = patterns_ = file ? hnj_hyphen_load_file(file) : nullptr;
@@ -93,7 +103,7 @@ Hyphenation const* Hyphenation::of(std::string_view language, std::string_view r
         auto const file = carried_file("hyphenation/" + std::string(pattern_files[row].name) + ".dic");
         if (!file)
             throw InternalFault("The program doesn't carry its hyphenation patterns.");
-        hyphenations[row] = new Hyphenation(pattern_files[row].name == "en-GB" ? without_torn_endings(std::string(*file)) : std::string(*file));
+        hyphenations[row] = new Hyphenation(pattern_files[row].name == "en-GB" ? without_torn_endings(std::string(*file)) : std::string(*file), language == "en");
     });
     return hyphenations[row];
 }
@@ -114,6 +124,8 @@ void Hyphenation::divide(std::string_view word, std::uint32_t offset, std::vecto
         UChar32 letter;
         U8_NEXT_OR_FFFD(word.data(), at, static_cast<std::int32_t>(word.size()), letter);
         letter = letter < 0x80 ? (letter >= 'A' && letter <= 'Z' ? letter + 32 : letter) : u_tolower(letter);
+        if (letter >= 0x80 && without_accents_)
+            letter = without_accent(letter);
         U8_APPEND_UNSAFE(lower.data(), size, letter);
     }
     if (letters < shortest_word)

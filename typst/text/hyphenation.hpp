@@ -21,9 +21,10 @@ public:
     void divide(std::string_view word, std::uint32_t offset, std::vector<std::uint32_t>& places) const;
 
 private:
-    explicit Hyphenation(std::string_view patterns);
+    Hyphenation(std::string_view patterns, bool without_accents);
     _HyphenDict* file_; // never freed: it serves until the program ends
     _HyphenDict* patterns_; // the part of it that divides words
+    bool without_accents_; // they know only the bare letters
 };
 
 }

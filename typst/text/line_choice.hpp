@@ -15,7 +15,7 @@ constexpr double space_stretch = 1.0 / 2, space_shrink = 0.29, letter_stretch = 
 
 // Before a space grows by more than this part of its width and the line looks loose, the letters give once more, up to this
 // in all. They also close up once more before a word goes to the next line and leaves this one gaping.
-constexpr double widest_space = 0.55, utmost_letter_stretch = 0.014, utmost_letter_shrink = 0.012;
+constexpr double widest_space = 0.55, utmost_letter_stretch = 0.02, utmost_letter_shrink = 0.012;
 
 struct LineChoice {
     std::vector<std::size_t> ends = {}; // the places that end the lines, as indices; the last is the end of the paragraph

@@ -17,6 +17,7 @@ TEST(Hyphenation, DividesWordsOfEachLanguage)
         { "de", "", "Haustürschlüssel", "Haus-tür-schlüs-sel" },
         { "de", "CH", "Geschäftsführer", "Ge-schäfts-füh-rer" },
         { "en", "", "Photography", "Pho-tog-ra-phy" },
+        { "en", "", "Bogdánovna", "Bog-dánovna" }, // as if it had no accent
         { "en", "GB", "photography", "pho-to-graphy" },
         { "en", "GB", "started", "started" },
         { "en", "GB", "surrounded", "sur-rounded" },
