@@ -107,7 +107,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .after_break = white,
         };
         look_around(column, i, ink_before, progress, row);
-        if (reads && above->reads && top - above->bottom > line)
+        if (row.loose && reads && above->reads && top - above->bottom > line) // a heading stays close to its text
             row.white_charge = charge_for_white(column, ink_before, i, white);
         rows_.push_back(std::move(row));
         auto& passage = passages_.back();
