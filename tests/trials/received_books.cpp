@@ -42,10 +42,11 @@ void put(fs::path const& file, std::string_view bytes)
     std::ofstream(file, std::ios::binary) << bytes;
 }
 
+// Low, as each book has it drawn many times at the width of a screen.
 std::string drawing_with_text()
 {
-    return R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><filter id="f"><feGaussianBlur stdDeviation="2"/></filter>)"
-           R"x(<rect width="50" height="30" fill="#345" filter="url(#f)"/><text x="5" y="40" font-family="serif">A map</text></svg>)x";
+    return R"(<svg xmlns="http://www.w3.org/2000/svg" width="90" height="9"><filter id="f"><feGaussianBlur stdDeviation="1"/></filter>)"
+           R"x(<rect width="9" height="6" fill="#345" filter="url(#f)"/><text x="15" y="7" font-size="7" font-family="serif">A map</text></svg>)x";
 }
 
 struct Answers {
