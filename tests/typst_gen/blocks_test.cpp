@@ -78,6 +78,12 @@ TEST(Blocks, AreWrittenToTheLetter)
 #block(below: vn-line - vn-em, sticky: true)[#(text("Hi"))]
 #align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
 ])" },
+        { "type.grid = false\ntype.paragraph_spacing = '0.9em'", { ir::BlockQuote { { para("Hi") }, { { str("A") } } } }, R"(#block(width: 100%, above: 1.2em, below: 1.2em, inset: (left: 2em, right: 2em))[
+#set text(size: 0.94em, )
+#block(below: 0.4em, sticky: true)[#(text("Hi"))]
+#v(0.4em)
+#align(right, text(style: "italic", fill: muted, text("— ") + text("A")))
+])" },
         { "quote.attribution_align = 'center'\nquote.italic = true", { ir::BlockQuote { { para("a"), para("b") }, { { str("A") } } } },
             R"(#block(width: 100%, above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em, inset: (left: 2em, right: 2em))[
 #set text(size: 0.94em, style: "italic", )

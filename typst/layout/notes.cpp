@@ -17,7 +17,12 @@ void Composer::set(element::Footnote const& footnote)
     // The entry has the styles of the page, wherever its number stands.
     auto& table = stage_.workshop.styles;
     auto styles = table.apply(std::make_shared<Change const>(Change { TextSettings { .size = Length { 0, 0.85 } } }), stage_.page_styles);
-    styles = table.apply(std::make_shared<Change const>(Change { ParagraphSettings { .leading = Length { 0, 0.5 } } }), styles);
+    auto settings = ParagraphSettings { .leading = Length { 0, 0.5 } };
+    auto const& page = *stage_.page_styles.paragraph;
+    auto const page_size = stage_.page_styles.text->size;
+    if (page.spacing.at(page_size) > 1.5 * page.leading.at(page_size)) // its paragraphs are parted by white, and so are those of notes
+        settings.spacing = Length { 0, 1 };
+    styles = table.apply(std::make_shared<Change const>(Change { std::move(settings) }), styles);
     auto const text = with_location(make_content(element::FootnoteEntry { number, footnote.body }, content_->span), call);
     auto note = std::make_shared<Note>();
     std::vector<NoteCall> inner_notes;

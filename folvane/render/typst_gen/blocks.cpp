@@ -153,8 +153,9 @@ static void emit_quotation(TypstContext const& context, ir::BlockQuote const& qu
         if (!quotation.attribution)
             return quoted(out);
         // The attribution never stands alone at the head of a page, and close to the words even where paragraphs are parted.
-        auto const parts_paragraphs = context.grid_leading > 0 && theme::ems(context.design, "type.paragraph_spacing") > 0;
-        fill(out, "#block({}sticky: true)[{}]", parts_paragraphs ? filled("below: {}, ", empty_lines(0)) : "", quoted);
+        auto const parts_paragraphs = theme::ems(context.design, "type.paragraph_spacing") > 0;
+        auto const close = context.grid_leading > 0 ? empty_lines(0) : "0.4em";
+        fill(out, "#block({}sticky: true)[{}]", parts_paragraphs ? filled("below: {}, ", close) : "", quoted);
         emit_attribution(context, *quotation.attribution, out);
     };
     fill(out, "#block(width: 100%, above: {}, below: {}, inset: (left: {}, right: {}))[\n#set text(size: {}, {})\n{}{}\n]",
