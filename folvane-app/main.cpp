@@ -3,6 +3,7 @@
 #include "folvane-app/application.hpp"
 #include "folvane-app/build_command.hpp"
 #include "folvane-app/platform/gtk.hpp"
+#include "folvane/large_pages.hpp"
 
 #include <cstdlib>
 #include <iostream>
@@ -12,8 +13,10 @@ int main(int argument_count, char** arguments)
     folvane::apart::start(folvane::drawing::list_usual_faces);
 
     std::vector<std::string> const words(arguments + 1, arguments + argument_count);
-    if (folvane::app::is_build_command(words)) // needs no display
+    if (folvane::app::is_build_command(words)) { // needs no display
+        folvane::use_large_pages();
         return folvane::app::run_build_command(words, std::cout, std::cerr);
+    }
 
     auto const platform = folvane::app::gtk_platform(argument_count, arguments);
     folvane::app::Application application(*platform);

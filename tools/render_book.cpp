@@ -9,6 +9,7 @@
 #include "base/files.hpp"
 #include "base/number.hpp"
 #include "base/time.hpp"
+#include "folvane/large_pages.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
@@ -177,6 +178,7 @@ Result<void> carry_out(Orders const& orders)
 int main(int count, char** arguments)
 {
     folvane::apart::start(folvane::drawing::list_usual_faces);
+    folvane::use_large_pages();
     auto const orders = read_orders({ arguments + 1, arguments + count });
     if (!orders) {
         std::cerr << "usage: render_book BOOK_FOLDER [--style NAME] [--pdf FILE] [--svg FOLDER] [--source FILE] [--timing]\n"
