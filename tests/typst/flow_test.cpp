@@ -209,6 +209,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         tall.items.push_back({ { 0, 12.0 * line }, Group { words("T") } });
     auto const grid_space = SoftSpace { SoftSpace::Kind::Paragraph, 2 };
     Child const tall_row { FrameChild { std::make_shared<Frame const>(tall), 0, grid_space, grid_space } };
+    auto const name = block({ .above = own(14), .below = own(2), .sticky = true });
     struct Case {
         std::string_view why;
         Children children;
@@ -232,6 +233,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
             { prose("aa"), block({ .above = own(14), .below = own(14) }), prose("qq"), close(), prose("bbb"), prose("ccc"), prose("ddd") }, "aa__qq|bbbccc|ddd" },
         { "or between paragraphs that stand apart", { apart("aa"), apart("bb"), apart("cc"), apart("ddd"), apart("eee") }, "aa__bb|cc_ddd|eee" },
         { "but not below a heading", { block({ .above = own(14), .below = own(14), .sticky = true }), prose("h"), close(), prose("bbb"), prose("ccc"), prose("ddd"), prose("eee") }, "h_bbb|cccddd|eee" },
+        { "nor above the names in a play", { name, prose("N"), close(), prose("a"), name, prose("N"), close(), prose("b"), name, prose("N"), close(), prose("cccccccc") }, "Na_Nb|Ncccc|cccc" },
         { "nor between stanzas", { block(), apart("aa"), apart("bb"), close(), prose("ccc"), prose("ddd"), prose("eee") }, "aa_bb|cccddd|eee" },
         { "the mark of a scene break at the foot counts as a line", { prose("aaa"), prose("bbb", &shorter), space(12), prose("ccc"), prose("ddd"), prose("eee") }, "aaa--|cccddd|eee" },
         { "higher up nobody would see it", { prose("aaaa", &in_need), space(12), prose("bbb") }, "+++++|bbb" },

@@ -37,6 +37,15 @@ void look_around(Column const& column, std::size_t index, std::size_t ink_before
     row.padding = column.containers[strip.container].bottoms;
 }
 
+// Names stand above the speeches. There the white is everywhere the same, and more of it would be seen at once.
+bool is_play(Column const& column)
+{
+    constexpr int fewest_names = 3;
+    return std::ranges::count_if(column.containers, [](Container const& container) {
+        return container.depth == 1 && container.open->sticky && !container.open->height;
+    }) >= fewest_names;
+}
+
 double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
 {
     auto const outermost = [&](std::size_t strip) {
@@ -80,6 +89,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
     Row const nothing;
     auto lines = 0.0;
     auto white = false;
+    auto const white_may_grow = !is_play(column);
     std::size_t ink_before = 0;
     for (std::size_t i = 0; i < column.strips.size(); ++i) {
         auto const& strip = column.strips[i];
@@ -107,7 +117,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .after_break = white,
         };
         look_around(column, i, ink_before, progress, row);
-        if (row.loose && reads && above->reads && top - above->bottom > line) // a heading stays close to its text
+        if (white_may_grow && row.loose && reads && above->reads && top - above->bottom > line) // a heading stays close to its text
             row.white_charge = charge_for_white(column, ink_before, i, white);
         rows_.push_back(std::move(row));
         auto& passage = passages_.back();
