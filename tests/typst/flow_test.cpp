@@ -244,6 +244,8 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
             { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cd_eee|eee" },
         { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaa__x|++++++|cccccc|ccc" },
         { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aa__uv|bb__wx|bbbb" },
+        { "or the text begins lower, lest the note's end stands alone",
+            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("b"), with_note(prose("a"), "uvw") }, "T____b|a__uvw", Hand::Right },
         { "and divides no word there", { with_note(prose("a"), divided_at(2, lines("uvwx"))), prose("bbbbbb") }, "a___uv|bb__wx|bbbb" },
         { "behind a row that has to be cut the search goes on",
             { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },

@@ -103,10 +103,10 @@ private:
             remake_column();
     }
 
-    // A single page that is all but full looks uneven beside a full one.
+    // A single page that is all but full looks uneven beside a full one, and none wants a second with the end of a note alone.
     bool ends_well_by_itself(Filled const& filled) const
     {
-        return filled.end == column_.strips.size() && area_.full_height() - filled.height > nearly_full * area_.grid->line;
+        return filled.end == column_.strips.size() && !filled.foot.full() && area_.full_height() - filled.height > nearly_full * area_.grid->line;
     }
 
     // The strips of the pages that are done keep their numbers.

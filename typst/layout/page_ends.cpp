@@ -26,7 +26,7 @@ constexpr double lower_charge = 50; // for each line by which the text of a chap
 constexpr double short_opening_charge = 60, full_end_charge = 60;
 
 constexpr double level = 0.25; // in lines
-constexpr int most_lines_lower = 4;
+constexpr int most_lines_lower = 12;
 
 // So many of the cheapest ways go on from each page to the next. That keeps the search linear.
 constexpr std::size_t most_ways = 40;
