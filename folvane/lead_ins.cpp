@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/picture_rows.hpp"
 
 #include <algorithm>
 
@@ -65,6 +66,33 @@ LeadIn LeadIns::of(ir::Block const& block) const
     if (names_.contains(name) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
         return LeadIn::Name;
     return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
+}
+
+static bool is_direction(ir::Para const& paragraph)
+{
+    auto const text = ir::plain_text(paragraph.c);
+    auto const is_emphasis = [](ir::Inline const& run) { return std::holds_alternative<ir::Emph>(run.kind); };
+    return std::ranges::all_of(paragraph.c, is_emphasis) || (text.starts_with('[') && text.ends_with(']')) || (text.starts_with('(') && text.ends_with(')'));
+}
+
+std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading)
+{
+    std::vector<Part> parts;
+    auto before = Part::None;
+    auto const part_of = [&](ir::Block const& block) {
+        if (leading.of(block) == LeadIn::Name)
+            return Part::Name;
+        if (std::holds_alternative<ir::Verse>(block.kind))
+            return before == Part::Name ? Part::Verse : Part::None;
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        auto const follows_speaker = before == Part::Name || before == Part::Prose;
+        if (!leading.is_play() || !follows_speaker || !paragraph || !picture_rows::rows_of(paragraph->c).empty())
+            return Part::None;
+        return before == Part::Prose && is_direction(*paragraph) ? Part::Direction : Part::Prose;
+    };
+    for (auto const& block : blocks)
+        parts.push_back(before = part_of(block));
+    return parts;
 }
 
 }

@@ -8,6 +8,7 @@
 #include <set>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace folvane::lead_ins {
 
@@ -30,5 +31,15 @@ private:
     std::set<std::string, std::less<>> names_;
     bool in_capitals_ = false; // all of these
 };
+
+// What a block is in a play. Prose belongs to a speech until somebody else speaks, or something happens on the stage.
+enum class Part {
+    None,
+    Name,
+    Verse, // right below a name
+    Prose,
+    Direction, // in italics or brackets, below prose
+};
+std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading);
 
 }

@@ -65,6 +65,18 @@ TEST(EpubMarkup, LinesThatWereEndedByHandAreVerse)
     EXPECT_THAT(book.one_page().texts(".verse-line"), ElementsAre("The night is wide,", "the water wider,", "and nobody awake.", "Corn,", "corn,", "and again corn."));
 }
 
+TEST(EpubMarkup, PlaysHaveTheirNamesAboveTheSpeeches)
+{
+    BookFolder const book;
+    auto const prose = std::string(70, 'a');
+    book.write("manuscript/01.md", "# One\n\n*At sea.*\n\nANNE\n\nWho’s  \nthere  \nnow?\n\nTOM\n\nNobody,  \nstill  \nnobody.\n\nANNE\n\n" + prose + "\n\n*Exit.*\n");
+    auto const page = book.one_page();
+    EXPECT_THAT(page.texts(".speaker"), ElementsAre("ANNE", "TOM", "ANNE"));
+    EXPECT_THAT(page.texts(".verse-line"), ElementsAre("Who’s", "there", "now?", "Nobody,", "still", "nobody."));
+    EXPECT_THAT(page.texts(".speech"), ElementsAre(prose));
+    EXPECT_THAT(page.texts(".direction"), ElementsAre("Exit."));
+}
+
 TEST(EpubMarkup, PartsTheMarksOfNotesThatMeet)
 {
     BookFolder const book;

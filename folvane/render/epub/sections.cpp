@@ -2,6 +2,7 @@
 
 #include "base/fill.hpp"
 #include "base/xml.hpp"
+#include "folvane/lead_ins.hpp"
 #include "folvane/opener.hpp"
 #include "folvane/typed_poems.hpp"
 
@@ -100,6 +101,22 @@ std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
     return filled(R"(<p class="noindent"><span class="after-break-lead">{}</span>{}</p>)", lead, write_inlines(writer, words.rest));
 }
 
+std::string_view class_of(lead_ins::Part part) // of a paragraph
+{
+    switch (part) {
+    case lead_ins::Part::Name:
+        return "speaker";
+    case lead_ins::Part::Prose:
+        return "speech";
+    case lead_ins::Part::Direction:
+        return "direction";
+    case lead_ins::Part::None:
+    case lead_ins::Part::Verse:
+        break;
+    }
+    return {};
+}
+
 void write_text(XhtmlWriter& writer, ir::Blocks const& typed, Pieces& lines)
 {
     auto const with_poems = typed_poems::with_verse(typed);
@@ -107,9 +124,13 @@ void write_text(XhtmlWriter& writer, ir::Blocks const& typed, Pieces& lines)
     auto const style = theme::text(writer.design, "chapter.opener");
     auto const opening = opener::opening(blocks, style, theme::count(writer.design, "chapter.lead_words"));
     auto const first_paragraph = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
+    auto const parts = lead_ins::parts_of_play(blocks, lead_ins::LeadIns(blocks));
     for (auto block = blocks.begin(); block != blocks.end(); ++block) {
+        auto const part_class = class_of(parts[static_cast<std::size_t>(block - blocks.begin())]);
         if (opening && block == first_paragraph)
             lines.add(write_opening(writer, *opening, style));
+        else if (!part_class.empty())
+            lines.add(filled(R"(<p class="{}">{}</p>)", part_class, write_inlines(writer, std::get<ir::Para>(block->kind).c)));
         else if (block != blocks.begin() && std::holds_alternative<ir::SceneBreak>(std::prev(block)->kind))
             lines.add(write_after_scene_break(writer, *block));
         else

@@ -17,6 +17,7 @@
 namespace folvane::render::typst_gen {
 
 using lead_ins::LeadIn;
+using lead_ins::Part;
 
 namespace {
 
@@ -50,7 +51,6 @@ enum class Before {
     Opening,
     SceneBreak,
     Name,
-    Speech, // in prose, which goes on until somebody else speaks
     Other,
 };
 
@@ -122,14 +122,6 @@ static Below stands_below(lead_ins::LeadIns const& leading, ir::Block const& blo
     return paragraph && leading.of(block) == LeadIn::None && picture_rows::rows_of(paragraph->c).empty() ? Below::Text : Below::Apart;
 }
 
-// What happens on the stage is told in italics or brackets.
-static bool is_direction(ir::Para const& paragraph)
-{
-    auto const text = ir::plain_text(paragraph.c);
-    auto const is_emphasis = [](ir::Inline const& run) { return std::holds_alternative<ir::Emph>(run.kind); };
-    return std::ranges::all_of(paragraph.c, is_emphasis) || (text.starts_with('[') && text.ends_with(']')) || (text.starts_with('(') && text.ends_with(')'));
-}
-
 void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::string& out)
 {
     Openings const design(context.design);
@@ -138,6 +130,8 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
     auto opening = opener::opening(blocks, design.style, design.lead_words);
 
     lead_ins::LeadIns const leading(blocks);
+    auto const parts = lead_ins::parts_of_play(blocks, leading);
+    auto part = parts.begin();
     auto before = Before::Other;
     auto follows_prose = false;
     Pieces joined(out, "\n\n");
@@ -145,20 +139,16 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
         auto const opens = paragraph && opening && paragraph->role == "first";
         auto const lead_in = opens ? LeadIn::None : leading.of(block);
-        auto const* verse = std::get_if<ir::Verse>(&block.kind);
-        auto const is_text = paragraph && !opens && lead_in != LeadIn::Name && picture_rows::rows_of(paragraph->c).empty();
-        auto const directs = is_text && before == Before::Speech && is_direction(*paragraph);
-        auto const speaks = is_text && !directs && leading.is_play() && (before == Before::Name || before == Before::Speech);
         auto const emit = [&](std::string& out) {
             if (lead_in == LeadIn::Name)
                 emit_speaker(context, *paragraph, follows_prose && before != Before::Name, out);
-            else if (verse && before == Before::Name)
-                emit_speech(context, *verse, out);
+            else if (*part == Part::Verse)
+                emit_speech(context, std::get<ir::Verse>(block.kind), out);
             else if (opens)
                 emit_opening(context, *opening, design.style, &block == &blocks.back() ? Below::Text : stands_below(leading, *std::next(&block)), out);
-            else if (directs)
+            else if (*part == Part::Direction)
                 emit_direction(context, *paragraph, out);
-            else if (speaks)
+            else if (*part == Part::Prose)
                 emit_prose_speech(context, *paragraph, before == Before::Name ? "0pt" : design.indent, out);
             else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
                 emit_block(context, block, out);
@@ -171,9 +161,9 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
         };
         joined.add([&](std::string& out) { lead_in == LeadIn::Sentence ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
         before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : lead_in == LeadIn::Name ? Before::Name
-            : speaks                                                                                               ? Before::Speech
                                                                                                                    : Before::Other;
         follows_prose = paragraph;
+        ++part;
         if (opens) {
             before = Before::Opening;
             opening.reset();
