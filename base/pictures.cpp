@@ -2,6 +2,10 @@
 
 #include "base/pictures/codecs.hpp"
 
+#include <memory>
+#include <sys/mman.h>
+#include <unistd.h>
+
 namespace folvane {
 
 namespace {
@@ -101,13 +105,26 @@ std::optional<std::string_view> foreign_format(std::string_view file)
     return std::nullopt;
 }
 
+std::vector<std::uint8_t> blank_samples(std::size_t count)
+{
+    constexpr std::size_t many = 4'000'000;
+    std::vector<std::uint8_t> samples;
+    samples.reserve(count);
+    auto const page = static_cast<std::size_t>(::sysconf(_SC_PAGESIZE));
+    void* start = samples.data();
+    if (auto room = count; count >= many && std::align(page, page, start, room))
+        ::madvise(start, room / page * page, MADV_HUGEPAGE); // a system that has none refuses
+    samples.resize(count);
+    return samples;
+}
+
 Result<Pixels> blank_pixels(PixelSize size, int channels, int bits)
 {
     auto samples = std::uint64_t { size.width } * size.height * static_cast<std::uint64_t>(channels);
     if (samples == 0)
         return damaged_picture("it has no pixels");
     TRY(check_pixel_count(size));
-    return Pixels { size, channels, bits, std::vector<std::uint8_t>(samples * static_cast<std::uint64_t>(bits / 8)) };
+    return Pixels { size, channels, bits, blank_samples(samples * static_cast<std::uint64_t>(bits / 8)) };
 }
 
 int exif_orientation(std::string_view exif)

@@ -1,5 +1,7 @@
 #include "base/apart/channel.hpp"
 
+#include "base/pictures.hpp"
+
 #include <cerrno>
 #include <cstring>
 #include <poll.h>
@@ -39,13 +41,12 @@ bool receive_all(int socket, void* bytes, std::size_t length)
     return true;
 }
 
-template <typename Bytes> std::optional<Bytes> receive_as(int socket)
+template <typename Bytes> std::optional<Bytes> receive_as(int socket, Bytes (*make_room)(std::size_t length))
 {
     std::uint64_t length = 0;
     if (!receive_all(socket, &length, sizeof length))
         return std::nullopt;
-    Bytes bytes;
-    bytes.resize(length);
+    auto bytes = make_room(length);
     return receive_all(socket, bytes.data(), length) ? std::optional(std::move(bytes)) : std::nullopt;
 }
 
@@ -95,8 +96,8 @@ bool Channel::send(std::string_view bytes) const
     return send_all(socket_, &length, sizeof length) && send_all(socket_, bytes.data(), bytes.size());
 }
 
-std::optional<std::string> Channel::receive() const { return receive_as<std::string>(socket_); }
-std::optional<std::vector<std::uint8_t>> Channel::receive_samples() const { return receive_as<std::vector<std::uint8_t>>(socket_); }
+std::optional<std::string> Channel::receive() const { return receive_as<std::string>(socket_, [](std::size_t length) { return std::string(length, '\0'); }); }
+std::optional<std::vector<std::uint8_t>> Channel::receive_samples() const { return receive_as<std::vector<std::uint8_t>>(socket_, blank_samples); }
 
 bool Channel::waits_for(int milliseconds) const
 {

@@ -59,7 +59,7 @@ Pixels resampled(Pixels const& pixels, PixelSize size)
         return resampled(to_8_bits(pixels), size);
     auto const channels = static_cast<std::size_t>(pixels.channels);
     auto const columns = shares_along(pixels.size.width, size.width);
-    Pixels result { size, pixels.channels, 8, std::vector<std::uint8_t>(std::size_t { size.width } * size.height * channels) };
+    Pixels result { size, pixels.channels, 8, blank_samples(std::size_t { size.width } * size.height * channels) };
 
     auto* sample = result.samples.data();
     std::vector<float> mixed(pixels.size.width * channels);

@@ -20,7 +20,7 @@ Pixels upright(Pixels pixels, int orientation)
     auto const [width, height] = pixels.size;
     auto const pixel_length = static_cast<std::size_t>(pixels.channels * pixels.bits / 8);
     Pixels turned { upright(pixels.size, orientation), pixels.channels, pixels.bits };
-    turned.samples.resize(pixels.samples.size());
+    turned.samples = blank_samples(pixels.samples.size());
     auto* target = turned.samples.data();
     for (std::size_t y = 0; y < turned.size.height; ++y) {
         for (std::size_t x = 0; x < turned.size.width; ++x) {
@@ -59,7 +59,7 @@ Pixels to_rgb(Pixels pixels)
         return pixels;
     auto const channels = static_cast<std::size_t>(pixels.channels);
     auto const is_grey = channels < 3;
-    Pixels rgb { pixels.size, 3, 8, std::vector<std::uint8_t>(pixels.samples.size() / channels * 3) };
+    Pixels rgb { pixels.size, 3, 8, blank_samples(pixels.samples.size() / channels * 3) };
     for (std::size_t from = 0, to = 0; to < rgb.samples.size(); from += channels, to += 3) {
         for (std::size_t channel = 0; channel < 3; ++channel)
             rgb.samples[to + channel] = pixels.samples[from + (is_grey ? 0 : channel)];

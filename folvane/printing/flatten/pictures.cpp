@@ -48,7 +48,7 @@ Pixels flatten_onto(Pixels pixels, Rgb colour)
     auto const is_grey = channels < 3;
     std::size_t const flat_channels = is_grey && colour[0] == colour[1] && colour[1] == colour[2] ? 1 : 3;
 
-    Pixels flat { pixels.size, static_cast<int>(flat_channels), 8, std::vector<std::uint8_t>(pixels.samples.size() / channels * flat_channels) };
+    Pixels flat { pixels.size, static_cast<int>(flat_channels), 8, blank_samples(pixels.samples.size() / channels * flat_channels) };
     for (std::size_t from = 0, to = 0; to < flat.samples.size(); from += channels, to += flat_channels) {
         auto const alpha = has_alpha(pixels.channels) ? pixels.samples[from + channels - 1] : 255;
         for (std::size_t channel = 0; channel < flat_channels; ++channel) {

@@ -67,7 +67,7 @@ Result<std::vector<std::uint8_t>> cmyk_transform(std::span<std::uint8_t const> r
     auto const count = rgb.size() / 3;
     if (count > UINT32_MAX)
         return fail("separating the picture failed: it has too many pixels");
-    std::vector<std::uint8_t> inks(count * 4);
+    auto inks = blank_samples(count * 4);
     cmsDoTransform(transform.get(), rgb.data(), inks.data(), static_cast<cmsUInt32Number>(count));
     return inks;
 }
