@@ -146,14 +146,16 @@ std::string name_above_speech(ir::Block const& block)
 }
 
 // Many plays are typed with each name as the first line of its speech. There it becomes a paragraph, as in all other plays.
-ir::Blocks with_names_apart(ir::Blocks const& blocks)
+ir::Blocks with_names_apart(ir::Blocks const& typed)
 {
+    auto const blocks = with_names_in_lines(typed);
     std::map<std::string, int> times;
     for (auto const& block : blocks)
         if (auto name = name_above_speech(block); !name.empty())
             ++times[std::move(name)];
-    if (std::ranges::none_of(times, [](auto const& name) { return name.second > 1; }))
-        return blocks;
+    auto const speaks_again = [](auto const& name) { return name.second > 1; };
+    if (times.size() < 2 || std::ranges::none_of(times, speaks_again)) // a sign on a door is in capitals too
+        return typed;
     ir::Blocks apart;
     for (auto const& block : blocks) {
         if (name_above_speech(block).empty()) {
@@ -231,7 +233,7 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
 {
     if (std::ranges::all_of(typed, [](ir::Block const& block) { return stanza_of(block).empty(); }))
         return std::nullopt;
-    auto const blocks = with_names_apart(with_names_in_lines(typed));
+    auto const blocks = with_names_apart(typed);
     auto stanzas = stanzas_of(blocks);
     ir::Blocks found;
     auto any_found = blocks.size() > typed.size();

@@ -197,7 +197,8 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
     EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("TOM"), speech, para("A MESSENGER"), para(std::string(70, 'a')), exit }),
         testing::EndsWith(R"(#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("A MESSENGER"))]]
 
-#pad(left: 2em)[#par(first-line-indent: (amount: 0pt, all: true))[#(text(")" + std::string(70, 'a') + R"("))]]
+#pad(left: 2em)[#par(first-line-indent: (amount: 0pt, all: true))[#(text(")"
+            + std::string(70, 'a') + R"("))]]
 
 #block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
     EXPECT_THAT(blocks_source({ para("HAMLET", "first"), speech }, "chapter.opener = 'raised'"), testing::Not(testing::HasSubstr("raise"))) << "a name has no capital";
@@ -258,6 +259,7 @@ TEST(Blocks, TakeTypedPoemsForVerse)
     };
     for (auto const& [why, blocks, same_as] : cases)
         EXPECT_EQ(blocks_source(blocks), blocks_source(same_as)) << why;
+    EXPECT_THAT(blocks_source({ typed("ROOMS\nto let"), para("He"), typed("ROOMS\nto let") }), testing::Not(testing::HasSubstr("#block"))) << "a sign names nobody";
     for (auto const& prose : { typed("Yours,\nJohn"), speech })
         EXPECT_THAT(blocks_source({ prose }), testing::Not(testing::HasSubstr("#block"))) << "a signature and long speeches are prose";
     EXPECT_THAT(blocks_source({ { ir::BlockQuote { { typed("a\nb\nc") } } } }), testing::HasSubstr("inset: (left: 0pt)")) << "a quoted poem stands as far in as the quotation";
