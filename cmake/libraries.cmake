@@ -20,6 +20,7 @@ folvane_find_library(FONTCONFIG fontconfig)
 folvane_find_library(RSVG librsvg-2.0 cairo-pdf pangocairo pangoft2)
 folvane_find_library(POPPLER poppler-glib)
 folvane_find_library(LCMS lcms2)
+folvane_find_library(DEFLATE libdeflate)
 folvane_find_library(QPDF libqpdf)
 target_compile_definitions(PkgConfig::QPDF INTERFACE POINTERHOLDER_TRANSITION=4) # without qpdf's pointers of old
 folvane_find_library(GIT libgit2)

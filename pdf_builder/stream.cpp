@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <libdeflate.h>
 #include <ranges>
 #include <thread>
 #include <zlib.h>
@@ -115,14 +116,15 @@ std::string deflate_in_pieces(std::string_view bytes)
 
 }
 
+// libdeflate takes half the time of zlib for the same size, but can't join pieces.
 std::string deflate(std::string_view bytes)
 {
     if (bytes.size() > 2 * piece_size)
         return deflate_in_pieces(bytes);
-    auto size = compressBound(bytes.size());
-    std::string compressed(size, '\0');
-    auto status = compress2(reinterpret_cast<Bytef*>(compressed.data()), &size, reinterpret_cast<Bytef const*>(bytes.data()), bytes.size(), compression_level);
-    if (status != Z_OK)
+    Owned<libdeflate_compressor, libdeflate_free_compressor> const compressor(libdeflate_alloc_compressor(compression_level));
+    std::string compressed(compressor ? libdeflate_zlib_compress_bound(compressor.get(), bytes.size()) : 0, '\0');
+    auto const size = compressor ? libdeflate_zlib_compress(compressor.get(), bytes.data(), bytes.size(), compressed.data(), compressed.size()) : 0;
+    if (size == 0)
         throw InternalFault("A stream could not be compressed.");
     compressed.resize(size);
     compressed.shrink_to_fit();
