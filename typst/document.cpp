@@ -1,5 +1,11 @@
 #include "typst/document.hpp"
 
+#include <tbb/parallel_for.h>
+#include <tbb/task_arena.h>
+
+#include <algorithm>
+#include <iterator>
+
 namespace folvane::typst {
 
 namespace {
@@ -39,9 +45,13 @@ void find_in(Frame const& frame, Transform const& transform, std::size_t page, s
 
 std::vector<Found> find_marks(std::span<Page const> pages)
 {
+    std::vector<std::vector<Found>> by_page(pages.size());
+    tbb::this_task_arena::isolate([&] {
+        tbb::parallel_for(std::size_t { 0 }, pages.size(), [&](std::size_t i) { find_in(*pages[i].frame, {}, i + 1, by_page[i]); });
+    });
     std::vector<Found> found;
-    for (std::size_t i = 0; i < pages.size(); ++i)
-        find_in(*pages[i].frame, {}, i + 1, found);
+    for (auto& marks : by_page)
+        std::ranges::move(marks, std::back_inserter(found));
     return found;
 }
 
