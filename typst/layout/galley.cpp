@@ -46,6 +46,12 @@ bool is_play(Column const& column)
     }) >= fewest_names;
 }
 
+bool is_centred(Strip const& strip) // as marks between scenes are
+{
+    auto const* text = std::get_if<TextChild>(&strip.child->kind);
+    return text && text->paragraph->alignment == Side::Center;
+}
+
 double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
 {
     auto const outermost = [&](std::size_t strip) {
@@ -117,8 +123,13 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .after_break = white,
         };
         look_around(column, i, ink_before, progress, row);
-        if (white_may_grow && row.loose && reads && above->reads && top - above->bottom > line) // a heading stays close to its text
-            row.white_charge = charge_for_white(column, ink_before, i, white);
+        if (above != &nothing && top - above->bottom > line) {
+            auto const charge = charge_for_white(column, ink_before, i, white);
+            row.begins_anew = charge == around_block_charge && !is_centred(strip);
+            row.after_break |= charge == around_block_charge && column.strips[ink_before].container != 0 && !is_centred(column.strips[ink_before]);
+            if (white_may_grow && row.loose && reads && above->reads) // a heading stays close to its text
+                row.white_charge = charge;
+        }
         rows_.push_back(std::move(row));
         auto& passage = passages_.back();
         ++passage.rows;

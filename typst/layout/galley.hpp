@@ -32,7 +32,8 @@ public:
         bool reads = false; // an ornament doesn't
         bool loose = false; // a page may end before it
         bool divided = false;
-        bool after_white = false, after_break = false; // it follows empty lines; it follows these or is the mark between scenes
+        bool begins_anew = false; // a quotation, a scene, or what follows them
+        bool after_white = false, after_break = false; // it follows empty lines; it follows these or a quotation, or is the mark between scenes
     };
 
     struct Passage { // a paragraph or a frame
