@@ -207,15 +207,16 @@ void start(void (*make_ready)())
         workers = new Workers(std::move(line->ours));
 }
 
-Result<Found> run(Work work, std::vector<std::string_view> const& given)
+Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory)
 {
     if (!workers || is_worker())
         return work(Given(given.begin(), given.end()));
     if (was_refused(given))
         return refuse("it could not be read before");
 
-    auto answer = ask_worker(work, given, Memory::Usual);
-    if (answer && answer->reason == Ending::TookTooMuchMemory)
+    auto const memory = needed_memory > static_cast<std::uint64_t>(Memory::Usual) ? Memory::Much : Memory::Usual;
+    auto answer = ask_worker(work, given, memory);
+    if (answer && answer->reason == Ending::TookTooMuchMemory && memory == Memory::Usual)
         answer = ask_worker(work, given, Memory::Much);
     if (!answer)
         return fail("Folvane can't start the process that reads pictures.");

@@ -41,10 +41,13 @@ bool receive_all(int socket, void* bytes, std::size_t length)
     return true;
 }
 
+std::string blank_text(std::size_t length) { return std::string(length, '\0'); }
+
 template <typename Bytes> std::optional<Bytes> receive_as(int socket, Bytes (*make_room)(std::size_t length))
 {
+    constexpr std::uint64_t longest = 2'000'000'000; // more than a worker may use; a file may have got hold of it
     std::uint64_t length = 0;
-    if (!receive_all(socket, &length, sizeof length))
+    if (!receive_all(socket, &length, sizeof length) || length > longest)
         return std::nullopt;
     auto bytes = make_room(length);
     return receive_all(socket, bytes.data(), length) ? std::optional(std::move(bytes)) : std::nullopt;
@@ -96,8 +99,8 @@ bool Channel::send(std::string_view bytes) const
     return send_all(socket_, &length, sizeof length) && send_all(socket_, bytes.data(), bytes.size());
 }
 
-std::optional<std::string> Channel::receive() const { return receive_as<std::string>(socket_, [](std::size_t length) { return std::string(length, '\0'); }); }
-std::optional<std::vector<std::uint8_t>> Channel::receive_samples() const { return receive_as<std::vector<std::uint8_t>>(socket_, blank_samples); }
+std::optional<std::string> Channel::receive() const { return receive_as(socket_, blank_text); }
+std::optional<std::vector<std::uint8_t>> Channel::receive_samples() const { return receive_as(socket_, blank_samples); }
 
 bool Channel::waits_for(int milliseconds) const
 {

@@ -18,7 +18,7 @@ public:
 
     int socket() const { return socket_; }
 
-    // False or nothing: the other side is gone.
+    // False or nothing: the other side is gone, or says what it can't mean.
     bool send(std::string_view bytes) const;
     std::optional<std::string> receive() const;
     std::optional<std::vector<std::uint8_t>> receive_samples() const;

@@ -34,6 +34,12 @@ Result<apart::Found> found_whole(apart::Given const& given)
     return apart::Found {};
 }
 
+std::uint64_t bytes_of_samples(std::string_view file)
+{
+    auto const info = picture_info(file).value_or(PictureInfo {});
+    return std::uint64_t { info.size.width } * info.size.height * static_cast<std::uint64_t>(info.channels * info.bits / 8);
+}
+
 Result<Pixels> pixels_of(Result<apart::Found> found)
 {
     auto [text, samples] = TRY(std::move(found));
@@ -60,7 +66,7 @@ Result<bool> has_colour(std::string_view file, int widest_grey)
     return apart::value_of<bool>(found.text);
 }
 
-Result<Pixels> read_pixels(std::string_view file) { return pixels_of(apart::run(found<decode>, { file })); }
-Result<Pixels> read_upright_pixels(std::string_view file) { return pixels_of(apart::run(found<decode_upright>, { file })); }
+Result<Pixels> read_pixels(std::string_view file) { return pixels_of(apart::run(found<decode>, { file }, bytes_of_samples(file))); }
+Result<Pixels> read_upright_pixels(std::string_view file) { return pixels_of(apart::run(found<decode_upright>, { file }, bytes_of_samples(file))); }
 
 }

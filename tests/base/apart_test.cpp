@@ -1,5 +1,6 @@
 #include "base/apart.hpp"
 
+#include "base/apart/channel.hpp"
 #include "base/drawing.hpp"
 #include "base/pictures.hpp"
 
@@ -8,6 +9,7 @@
 #include <chrono>
 #include <ctime>
 #include <gtest/gtest.h>
+#include <sys/socket.h>
 #include <thread>
 
 namespace folvane::apart {
@@ -55,6 +57,15 @@ TEST(Apart, GivesWhatWasFoundOrWhyNot)
     auto const error = run(echo, { "", "" }).error();
     EXPECT_EQ(full_text(error), "Nothing was given.: one: two");
     EXPECT_EQ(error.code, std::errc::file_too_large);
+}
+
+// A file may have got hold of the process that reads it, and would have the program take all the memory there is.
+TEST(Apart, BelievesNoLengthThatAnAnswerCannotHave)
+{
+    auto const line = make_channel();
+    auto const length = std::uint64_t { 1 } << 60;
+    ASSERT_EQ(send(line->theirs.socket(), &length, sizeof length, 0), std::ssize(bytes_of(length)));
+    EXPECT_FALSE(line->ours.receive_samples());
 }
 
 // Whatever a file does to the library that reads it, the program goes on, and other work beside it as well.
