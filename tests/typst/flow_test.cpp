@@ -99,6 +99,15 @@ Child prose(std::string_view names, Variants const* variants = nullptr, bool orp
     return child;
 }
 
+Child ending_full(Child text)
+{
+    auto& child = std::get<TextChild>(text.kind);
+    auto broken = std::make_shared<TextLines>(*child.lines);
+    broken->back().width = child.width;
+    child.lines = broken;
+    return text;
+}
+
 Child apart(std::string_view names) // by an empty line from others
 {
     auto child = prose(names);
@@ -240,6 +249,8 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "the last page gets its two lines", { prose("aa", &longer), prose("bbbbbbbbb"), prose("c"), prose("d") }, "+++bbb|bbbbbb|cd" },
         { "an orphan is avoided where it is allowed", { prose("aaaaa", &longer), prose("bbbbbbbbb", nullptr, true) }, "++++++|bbbbbb|bbb" },
         { "no word is divided as the leaf turns", { prose("aaa", &longer), divided_at(8, prose(std::string(17, 'b'))) }, "++++bb|bbbbbb|bbbbbb|bbb" },
+        { "nobody takes a paragraph without an indent for the end of the one before",
+            { prose("aaaa", &longer), ending_full(prose("bb")), prose("cccccc") }, "+++++|bbccc|ccc" },
         { "no single line stands above a scene break",
             { prose("aa", &longer), prose("bbb"), prose("c"), prose("d"), space(12), prose("eeeeee") }, "+++bbb|cd_eee|eee" },
         { "nor below one", { prose("aaaa", &longer), space(12), prose("b"), prose("cccccccc") }, "+++++|bccccc|ccc" },

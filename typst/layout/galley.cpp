@@ -52,6 +52,18 @@ bool is_centred(Strip const& strip) // as marks between scenes are
     return text && text->paragraph->alignment == Side::Center;
 }
 
+bool fills_its_line(Strip const& strip)
+{
+    constexpr double nearly = 0.98;
+    return strip.text_line && strip.text_line->width > nearly * std::get<TextChild>(strip.child->kind).width;
+}
+
+bool begins_unseen(Strip const& strip) // overleaf, when the page before ends in a full line
+{
+    auto const* text = std::get_if<TextChild>(&strip.child->kind);
+    return text && strip.line == 0 && text->paragraph->first_line_indent == 0 && text->paragraph->begins_at_start();
+}
+
 double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
 {
     auto const outermost = [&](std::size_t strip) {
@@ -119,6 +131,8 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .reads = reads,
             .loose = strip.tie == Tie::Loose,
             .divided = strip.text_line && strip.text_line->divided,
+            .full = fills_its_line(strip),
+            .begins_unseen = begins_unseen(strip),
             .after_white = white,
             .after_break = white,
         };

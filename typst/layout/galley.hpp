@@ -31,7 +31,8 @@ public:
         double white_charge = 0; // for a line more of the white above it; 0: there is none that may grow
         bool reads = false; // an ornament doesn't
         bool loose = false; // a page may end before it
-        bool divided = false;
+        bool divided = false, full = false;
+        bool begins_unseen = false; // a paragraph without an indent, for whoever turns the page after a full line
         bool begins_anew = false; // a quotation, a scene, or what follows them
         bool after_white = false, after_break = false; // it follows empty lines; it follows these or a quotation, or is the mark between scenes
     };

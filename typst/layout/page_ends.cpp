@@ -18,6 +18,7 @@ constexpr double turn_charge = 300; // for a divided word at the foot of a right
 constexpr double hidden_break_charge = 60; // for empty lines between scenes that the foot of the page swallows
 constexpr double lost_break_charge = 900; // for such where the page ends so early, or in notes, that nobody guesses them
 constexpr double lone_line_charge = 100; // for a single line at the head of a page that ends a scene or a letter, or one at the foot that begins it
+constexpr double unseen_paragraph_charge = 30; // for one without an indent, after a page that ends in a full line
 constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, and for each line more
 constexpr double short_again_charge = 45; // for a short spread right after another one
 constexpr double above_notes_charge = 3; // for an empty line between text and notes
@@ -167,6 +168,7 @@ private:
             + widow_charge * (next.line > 0 && is_last_line)
             + (next.line == 0 && galley_.row(next).after_white ? charge_of_hidden_break(filling) : 0)
             + turn_charge * (hand == Hand::Right && galley_.ends_divided(filling.last))
+            + unseen_paragraph_charge * (galley_.row(next).begins_unseen && next.line == 0 && galley_.row(filling.last).full)
             + lone_line_charge * (filling.last.line == 0 && galley_.row(filling.last).begins_anew)
             + lone_line_charge * (is_text && is_last_line && !galley_.is_end(behind) && galley_.row(behind).after_break);
     }
