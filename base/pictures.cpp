@@ -1,10 +1,7 @@
 #include "base/pictures.hpp"
 
+#include "base/blank_samples.hpp"
 #include "base/pictures/codecs.hpp"
-
-#include <memory>
-#include <sys/mman.h>
-#include <unistd.h>
 
 namespace folvane {
 
@@ -103,19 +100,6 @@ std::optional<std::string_view> foreign_format(std::string_view file)
             return name;
     }
     return std::nullopt;
-}
-
-std::vector<std::uint8_t> blank_samples(std::size_t count)
-{
-    constexpr std::size_t many = 4'000'000;
-    std::vector<std::uint8_t> samples;
-    samples.reserve(count);
-    auto const page = static_cast<std::size_t>(::sysconf(_SC_PAGESIZE));
-    void* start = samples.data();
-    if (auto room = count; count >= many && std::align(page, page, start, room))
-        ::madvise(start, room / page * page, MADV_HUGEPAGE); // a system that has none refuses
-    samples.resize(count);
-    return samples;
 }
 
 Result<Pixels> blank_pixels(PixelSize size, int channels, int bits)

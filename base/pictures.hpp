@@ -40,10 +40,6 @@ struct Pixels {
     std::vector<std::uint8_t> samples = {}; // row by row, nothing between the rows
 };
 
-// Room for the samples of a picture, all zero. It comes in large pieces where the system has them: in small ones a photograph
-// can take longer to touch for the first time than to decode.
-std::vector<std::uint8_t> blank_samples(std::size_t count);
-
 // A file of a few bytes can claim to hold billions of pixels. Those of a page of A4 with 1200 dots to the inch still pass.
 Result<void> check_pixel_count(PixelSize size);
 

@@ -1,6 +1,6 @@
 #include "base/apart/channel.hpp"
 
-#include "base/pictures.hpp"
+#include "base/blank_samples.hpp"
 
 #include <cerrno>
 #include <cstring>

@@ -1,3 +1,4 @@
+#include "base/blank_samples.hpp"
 #include "base/pictures.hpp"
 
 #include <algorithm>

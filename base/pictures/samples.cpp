@@ -1,3 +1,4 @@
+#include "base/blank_samples.hpp"
 #include "base/colour_profile.hpp"
 #include "base/pictures/codecs.hpp"
 

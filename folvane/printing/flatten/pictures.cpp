@@ -1,3 +1,4 @@
+#include "base/blank_samples.hpp"
 #include "base/files.hpp"
 #include "base/picture_room.hpp"
 #include "folvane/printing/book_pictures.hpp"

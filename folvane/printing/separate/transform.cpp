@@ -1,3 +1,4 @@
+#include "base/blank_samples.hpp"
 #include "base/carried.hpp"
 #include "base/owned.hpp"
 #include "folvane/printing/separate.hpp"
