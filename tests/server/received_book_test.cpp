@@ -63,7 +63,11 @@ constexpr Received received_books[] = {
     { "LongNoteCalledOften", [](auto& book) { book.write(storm, times(3'000, "word[^1] ") + "\n\n[^1]: " + times(3'000, "note ")); } },
     { "LongTitle", [](auto& book) { book.write(storm, "# " + times(3'000, "title ") + "\n\nLate.\n"); } },
     { "ManyScenes", [](auto& book) { book.write(storm, "# The Storm\n\n" + times(500, "It was late.\n\n* * *\n\n")); } },
-    { "PipeAsChapter", [](auto& book) { mkfifo((book.folder.path / "manuscript/03.md").c_str(), 0600); }, "03.md is not a file" },
+    { "PipeAsChapter", [](auto& book) {
+         mkfifo((book.folder.path / "manuscript/03.md").c_str(), 0600);
+         EXPECT_THAT(book.get("/api/check").body, HasSubstr("03.md is not a file"));
+     },
+        "03.md can’t be read." },
     { "DeviceAsCover", [](auto& book) { add_to_book_file(book, "cover = \"/dev/zero\""); EXPECT_EQ(book.get("/api/state").status, 200); } },
     { "DeviceAsFont", [](auto& book) { std::filesystem::create_symlink("/dev/zero", book.folder.write("fonts/x", "").replace_extension("ttf")); } },
     { "DeviceAsMember", [](auto& book) { add_to_book_file(book, "[[books]]\npath = \"/dev/zero\""); }, "/dev/zero is not a file" },
