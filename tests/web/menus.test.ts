@@ -64,6 +64,7 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await isClosed()
   desktop.use("mousemove", "105", "12")
   program.press("Escape")
+  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
   program.write(" three")
   await reads("It was late. One two three")
   await desktop.windowAbove(() => program.press("alt+b"))
