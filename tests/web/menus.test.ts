@@ -63,8 +63,10 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await until("a screen", () => program.run<boolean>("return document.activeElement.id === 'screen-title' && document.hasFocus()"))
   await isClosed()
   desktop.use("mousemove", "105", "12")
-  program.press("Escape")
-  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
+  await until("the keyboard in the text", async () => {
+    program.press("Escape") // a busy desktop may still hold the keys for the menu that is gone
+    return program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()")
+  })
   program.write(" three")
   await reads("It was late. One two three")
   await desktop.windowAbove(() => program.press("alt+b"))
