@@ -64,7 +64,7 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await isClosed()
   desktop.use("mousemove", "105", "12")
   await until("the keyboard in the text", async () => {
-    program.press("Escape") // a busy desktop may still hold the keys for the menu that is gone
+    program.press("Escape") // on a busy machine one was not always enough, and nobody knows yet why
     return program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()")
   })
   program.write(" three")
