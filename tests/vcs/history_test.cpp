@@ -2,7 +2,7 @@
 
 #include "base/text.hpp"
 #include "folvane/versions/pass.hpp"
-#include "tests/git_home.hpp"
+#include "tests/vcs/book_with_git.hpp"
 
 #include <atomic>
 #include <fstream>
@@ -11,23 +11,6 @@
 
 namespace folvane::vcs {
 namespace {
-
-// Books lie outside the project, whose own history they would find.
-class History : public testing::Test {
-protected:
-    std::string git(std::string const& arguments) const { return run_in(book.path, "git " + arguments); }
-    std::string names() const
-    {
-        std::string all;
-        auto const files = book_files(book.path).value();
-        for (auto const& file : files)
-            all += file.string() + " ";
-        return all;
-    }
-
-    TemporaryFolder const& home = git_home();
-    TemporaryFolder book;
-};
 
 TEST_F(History, RecordsTheFolderAsItIs)
 {
@@ -142,7 +125,7 @@ TEST_F(History, LosesNoVersionToWhatOtherToolsLeaveBehind)
     git("merge -q main 2>&1");
     EXPECT_TRUE(full_text(record("five", "In between").error()).contains("git has begun a merge in this book and not finished it"));
     std::mutex editing;
-    EXPECT_TRUE(full_text(switch_line_of_work(repo, "main", book.path, editing).error()).contains("git merge --abort"));
+    EXPECT_TRUE(full_text(switch_line_of_work(repo, "main", book.path, editing).error()).contains("git has begun a merge"));
 
     TemporaryFolder clone;
     run_in(clone.path, "git clone -q --depth 1 file://" + book.path.string() + " book");

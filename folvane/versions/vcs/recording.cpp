@@ -282,28 +282,30 @@ Result<void> write_index(Index const& index)
 
 Result<void> update_index(git_repository* repository, git_oid const& tree_id) { return write_index(TRY(index_of(repository, tree_id))); }
 
+// Only the way forward is named: giving up takes back what was written and saved since.
 Result<void> check_nothing_is_unfinished(git_repository* repository)
 {
-    auto const unfinished = [](std::string_view what, std::string_view command) {
-        return fail("git has begun a " + std::string(what) + " in this book and not finished it. Finish it there, or give it up with “git " + std::string(command) + " --abort”, and try again.");
+    auto const unfinished = [](std::string_view what, std::string_view last_command) {
+        return fail("git has begun " + std::string(what) + " in this book and not finished it. Where it has left marks like “<<<<<<<” in a chapter, keep the lines "
+            + "that you want. Then open a terminal in the book's folder, type “git add -A” there and after it “git " + std::string(last_command) + "”, and try again.");
     };
     switch (git_repository_state(repository)) {
     case GIT_REPOSITORY_STATE_MERGE:
-        return unfinished("merge", "merge");
+        return unfinished("a merge", "commit --no-edit");
     case GIT_REPOSITORY_STATE_REVERT:
     case GIT_REPOSITORY_STATE_REVERT_SEQUENCE:
-        return unfinished("revert", "revert");
+        return unfinished("to take a version back", "revert --continue");
     case GIT_REPOSITORY_STATE_CHERRYPICK:
     case GIT_REPOSITORY_STATE_CHERRYPICK_SEQUENCE:
-        return unfinished("pick", "cherry-pick");
+        return unfinished("to pick a version", "cherry-pick --continue");
     case GIT_REPOSITORY_STATE_REBASE:
     case GIT_REPOSITORY_STATE_REBASE_INTERACTIVE:
     case GIT_REPOSITORY_STATE_REBASE_MERGE:
-        return unfinished("rebase", "rebase");
-    case GIT_REPOSITORY_STATE_APPLY_MAILBOX:
     case GIT_REPOSITORY_STATE_APPLY_MAILBOX_OR_REBASE:
-        return unfinished("patch", "am");
-    default:
+        return unfinished("a rebase", "rebase --continue");
+    case GIT_REPOSITORY_STATE_APPLY_MAILBOX:
+        return unfinished("to apply a patch", "am --continue");
+    default: // a bisection, too: what is recorded in its course gets a line of its own
         return {};
     }
 }
