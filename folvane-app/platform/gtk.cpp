@@ -188,7 +188,7 @@ Result<void> GtkPlatform::open_window(std::string label, std::string title, std:
         webkit_web_view_load_uri(page, address.c_str());
         gtk_window_present(window);
         gtk_widget_grab_focus(GTK_WIDGET(page));
-        return_focus_from_menus(window);
+        keep_focus_in_content(window);
     });
     return {};
 }

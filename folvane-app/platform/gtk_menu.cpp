@@ -36,42 +36,14 @@ struct Choice { // what an action does
     std::function<void(MenuItem const&)> choose;
 };
 
-// GTK builds the bar from the model, and hands out none of its parts.
-bool has_open_menu(GtkWidget* widget)
+// Runs before the next key, but not while GTK still tells everybody of the last change: a page that hears of two at once takes
+// no more letters.
+gboolean focus_content(gpointer held)
 {
-    if (GTK_IS_POPOVER(widget))
-        return gtk_widget_get_visible(widget);
-    for (auto* child = gtk_widget_get_first_child(widget); child; child = gtk_widget_get_next_sibling(child)) {
-        if (has_open_menu(child))
-            return true;
-    }
-    return false;
-}
-
-// The focus also moves while one menu closes and its neighbour opens. Taken away in between, it would close that one too,
-// and the pointer over the bar would open it again: so this waits until GTK is done.
-void focus_content_after(guint milliseconds, GtkWindow* window)
-{
-    auto const focus_content = +[](gpointer held) {
-        Owned<GtkWindow> const owner(GTK_WINDOW(held));
-        auto* content = gtk_window_get_child(owner.get());
-        if (content && gtk_window_get_focus(owner.get()) != content && !has_open_menu(GTK_WIDGET(owner.get())))
-            gtk_widget_grab_focus(content);
-    };
-    g_timeout_add_once(milliseconds, focus_content, g_object_ref(window));
-}
-
-void return_focus_when_closed(GtkWidget* menu)
-{
-    constexpr auto mark = "folvane-returns-focus";
-    if (g_object_get_data(G_OBJECT(menu), mark))
-        return;
-    g_object_set_data(G_OBJECT(menu), mark, menu);
-    auto const on_closed = +[](GtkPopover* closed, gpointer) {
-        if (auto* window = gtk_widget_get_root(GTK_WIDGET(closed)))
-            focus_content_after(0, GTK_WINDOW(window)); // the neighbour is open by then
-    };
-    g_signal_connect(menu, "closed", G_CALLBACK(on_closed), nullptr);
+    Owned<GtkWindow> const window(GTK_WINDOW(held));
+    if (auto* content = gtk_window_get_child(window.get()); content && !gtk_window_get_focus(window.get()))
+        gtk_widget_grab_focus(content);
+    return G_SOURCE_REMOVE;
 }
 
 }
@@ -124,18 +96,17 @@ void add_menu_actions(GtkApplication* application, MenuBar const& menu, std::fun
     }
 }
 
-void return_focus_from_menus(GtkWindow* window)
+void keep_focus_in_content(GtkWindow* window)
 {
+    for (auto* part = gtk_widget_get_first_child(GTK_WIDGET(window)); part; part = gtk_widget_get_next_sibling(part)) {
+        if (!GTK_IS_POPOVER_MENU_BAR(part))
+            continue;
+        for (auto* item = gtk_widget_get_first_child(part); item; item = gtk_widget_get_next_sibling(item))
+            gtk_widget_set_focusable(item, FALSE);
+    }
     auto const on_moved = +[](GtkWindow* changed, GParamSpec*, gpointer) {
-        constexpr auto had_it = "folvane-had-focus";
-        auto* focus = gtk_window_get_focus(changed);
-        auto* content = gtk_window_get_child(changed);
-        auto const was_in_content = g_object_get_data(G_OBJECT(changed), had_it) == content;
-        g_object_set_data(G_OBJECT(changed), had_it, focus);
-        if (auto* menu = focus ? gtk_widget_get_ancestor(focus, GTK_TYPE_POPOVER) : nullptr)
-            return_focus_when_closed(menu); // the page's own menu too
-        else if (focus != content)
-            focus_content_after(was_in_content ? 0 : 150, changed); // from the page the pointer brought it; from a menu, the next may be about to open
+        if (!gtk_window_get_focus(changed))
+            g_idle_add_full(G_PRIORITY_HIGH, focus_content, g_object_ref(changed), nullptr);
     };
     g_signal_connect(window, "notify::focus-widget", G_CALLBACK(on_moved), nullptr);
 }

@@ -38,6 +38,14 @@ test("letters follow the press before them, however busy the page is", async t =
   await reads("It was late. Nobody came.")
 })
 
+test("the menu bar takes no key from the text, wherever the pointer goes", async t => {
+  const { desktop, program, reads } = await sitDown(t)
+  await program.clickInto("#editor p", ".ProseMirror")
+  program.press("End")
+  for (const x of ["20", "60", "105", "20"]) desktop.use("mousemove", x, "12", "type", " So")
+  await reads("It was late. So So So So")
+})
+
 test("the text has the keyboard when a menu is gone, and what was written is saved", async t => {
   const { desktop, program, chapter, reads } = await sitDown(t)
   const place = await placeOf(program, "#editor p")
@@ -63,10 +71,8 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await until("a screen", () => program.run<boolean>("return document.activeElement.id === 'screen-title' && document.hasFocus()"))
   await isClosed()
   desktop.use("mousemove", "105", "12")
-  await until("the keyboard in the text", async () => {
-    program.press("Escape") // on a busy machine one was not always enough, and nobody knows yet why
-    return program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()")
-  })
+  program.press("Escape")
+  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
   program.write(" three")
   await reads("It was late. One two three")
   await desktop.windowAbove(() => program.press("alt+b"))
