@@ -36,6 +36,34 @@ test("typed, undone from the menu, typed again and closed at once: the words are
   assert.equal(readFileSync(join(book, storm), "utf8"), "# The Storm\n\nIt was late.é Then somebody did.\n")
 })
 
+test("whoever opens a book again writes on where they left off", async t => {
+  const desktop = await Desktop.open(t)
+  const lines = Array.from({ length: 80 }, (_, i) => `Line ${i}.`)
+  const book = writeBook(join(desktop.home, "book"), { [storm]: `# The Storm\n\n${lines.join("\n\n")}\n` })
+  const program = await Program.start(desktop, [book])
+  const saved = (line: RegExp): Promise<boolean> => until(String(line), async () => line.test(readFileSync(join(book, storm), "utf8")), 20)
+  const depth = (): Promise<number> => program.run<number>("return document.getElementById('editor').scrollTop")
+  // A driver's session leaves nothing on the disk for a second start. To the page it is the same when it is loaded anew.
+  const openAgain = async (): Promise<void> => {
+    await program.run("window.isOld = true; location.reload()")
+    await until("the keyboard in the text", () => program.run<boolean>("return !window.isOld && document.activeElement.matches('.ProseMirror')"))
+  }
+  await program.clickInto("#editor p:nth-of-type(61)", ".ProseMirror")
+  program.press("End")
+  program.write(" One")
+  await saved(/^Line 60\. One$/m)
+  await openAgain()
+  program.write(" two")
+  await saved(/^Line 60\. One two$/m)
+
+  // Who had gone elsewhere to read writes there.
+  await program.run("document.getElementById('editor').scrollTop = 500")
+  await openAgain()
+  program.write(" So")
+  await saved(/^Line (?!60)\d+\. So$/m)
+  assert.equal(await depth(), 500)
+})
+
 test("a note is written in under its sign, and no accent replaces it", async t => {
   const desktop = await Desktop.open(t)
   const book = writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n\nIt was late[^1], so late.\n\n[^1]: In 1904\n" })

@@ -15,7 +15,7 @@ import { current } from "./current.js"
 import { readKept, writeKept } from "./kept.js"
 import { makeOpenChapter, type OpenResult, type SaveResult } from "./open-chapter.js"
 import { pictureOf, watchForMissingPictures } from "./pictures.js"
-import { goBackTo, markThePlace } from "./place.js"
+import { goBackTo, markThePlace, markThePlaceSoon } from "./place.js"
 import { askAboutTheConflict, offerKeptWords } from "./questions.js"
 
 const chapter = makeOpenChapter({
@@ -82,7 +82,10 @@ function show(file: string, { editable, reason, blocks, revision }: ChapterBlock
         if (!isShowing) chapter.edited()
         cursorMoved()
       },
-      onSelect: () => cursorMoved(),
+      onSelect: () => {
+        cursorMoved()
+        markThePlaceSoon()
+      },
       picture: pictureOf,
     })
   }
@@ -207,9 +210,5 @@ export function watchTheWindow(): void {
     chapter.leave()
     event.preventDefault()
   })
-  let rest: ReturnType<typeof setTimeout> | undefined
-  byId("editor").addEventListener("scroll", () => {
-    clearTimeout(rest)
-    rest = setTimeout(markThePlace, 300)
-  })
+  byId("editor").addEventListener("scroll", markThePlaceSoon)
 }

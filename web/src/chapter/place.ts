@@ -7,12 +7,20 @@ import { current } from "./current.js"
 interface Place {
   file: string
   at: number // how far the text is scrolled, in pixels
+  cursor?: number
 }
 
 const key = (): string => `folvane.place.${bookKey()}`
 
 export function markThePlace(at = Math.round(byId("editor").scrollTop)): void {
-  if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at }))
+  if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at, cursor: current.editor?.whereToWrite() }))
+}
+
+// Once the author rests. The window may be gone without another word.
+let rest: ReturnType<typeof setTimeout> | undefined
+export function markThePlaceSoon(): void {
+  clearTimeout(rest)
+  rest = setTimeout(markThePlace, 300)
 }
 
 export function thePlaceMarked(): Place | null {

@@ -135,6 +135,20 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       showAt(at)
       view.focus()
     },
+    whereToWrite() {
+      const { doc, selection } = view.state
+      const { top, bottom, left, right } = host.getBoundingClientRect()
+      const line = view.coordsAtPos(selection.head)
+      if (line.top < bottom && line.bottom > top) return selection.head
+      const $seen = doc.resolve(view.posAtCoords({ left: (left + right) / 2, top: (top + bottom) / 2 })?.pos ?? selection.head)
+      return $seen.parent.isTextblock ? $seen.end() : $seen.pos
+    },
+    writeAt(place) {
+      const { doc, tr } = view.state
+      const $place = doc.resolve(Math.min(place, doc.content.size))
+      const words = Selection.findFrom($place, -1, true) ?? Selection.findFrom($place, 1, true)
+      if (words) view.dispatch(tr.setSelection(words))
+    },
     writeAtTheEnd() {
       const { doc, tr } = view.state
       if (doc.lastChild!.type.name !== "paragraph") tr.insert(doc.content.size, schema.node("paragraph"))
