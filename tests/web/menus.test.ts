@@ -100,6 +100,17 @@ test("a question has the keys, and nothing opens beneath it", async t => {
   await reads("It was late. Yes.")
 })
 
+test("the key that starts a new book does nothing to the open one", async t => {
+  const { desktop, program, chapter } = await sitDown(t)
+  const text = (): Promise<string> => program.run<string>("return document.querySelector('#editor .ProseMirror').innerText")
+  const before = [await text(), chapter()]
+  desktop.chooseMenu("new-book")
+  await until("the question", () => program.run<boolean>("return document.activeElement.id === 'new-title'"))
+  program.write("Calm\n")
+  await until("the new book", async () => desktop.windows() === 2)
+  assert.deepEqual([await text(), chapter()], before)
+})
+
 test("dragged words leave no picture behind", async t => {
   const { desktop, program } = await sitDown(t)
   // The picture is a window; another one of a single pixel stays.

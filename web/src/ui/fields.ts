@@ -3,6 +3,15 @@
 
 export type Control = HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement
 
+// The key itself does nothing more. Where it closes a question, the text beneath has the focus by then, and would take it.
+export function onEnter(field: HTMLElement, run: () => unknown): void {
+  field.addEventListener("keydown", event => {
+    if (event.key !== "Enter" || event.isComposing) return
+    event.preventDefault()
+    void run()
+  })
+}
+
 export interface KeptField {
   control: Control
   show(text: string): void // what the server has now

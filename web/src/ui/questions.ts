@@ -1,5 +1,6 @@
 // The page's two questions: a line of text, and a choice among a few answers.
 import { h } from "./elements.js"
+import { onEnter } from "./fields.js"
 import { openVeil } from "./veil.js"
 
 // What follows a line end in the question is set below it, as its reason.
@@ -21,11 +22,7 @@ export function askFor(question: string, suggested = ""): Promise<string | null>
     }
     const field = h("input", { id: "ask-for", type: "text", dir: "auto", "aria-labelledby": "fv-question" })
     field.value = suggested
-    field.addEventListener("keydown", event => {
-      if (event.key !== "Enter" || event.isComposing) return
-      event.preventDefault()
-      answer(field.value.trim())
-    })
+    onEnter(field, () => answer(field.value.trim()))
     const feet = h("div", { class: "fv-feet" }, [
       h("button", { class: "fv-link", onclick: () => answer(null) }, "Never mind"),
       h("button", { class: "fv-btn fv-primary", onclick: () => answer(field.value.trim()) }, "That one"),

@@ -1,5 +1,6 @@
 // The page of a window that holds no book yet: open one, start one, or go on with a recent one.
 import { call, inTheApp } from "../shell/bridge.js"
+import { onEnter } from "../ui/fields.js"
 
 interface OpenedBook {
   url: string
@@ -105,7 +106,7 @@ if (inTheApp()) {
   element("new-never").addEventListener("click", () => naming(false))
   element("new-from").addEventListener("click", () => void chooseDocument())
   element("new-blank").addEventListener("click", start)
-  for (const field of [title, author]) field.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && start()))
+  for (const field of [title, author]) onEnter(field, start)
   window.folvaneMenu = async id => {
     if (id === "close") return true
     if (id === "new-book") newBook()

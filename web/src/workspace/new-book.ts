@@ -3,6 +3,7 @@ import { aboutDocument, newBook, type NewBook } from "../api/book.js"
 import { call, inTheApp } from "../shell/bridge.js"
 import { count } from "../text/numbers.js"
 import { byId, h } from "../ui/elements.js"
+import { onEnter } from "../ui/fields.js"
 import { toast } from "../ui/toast.js"
 import { makeWay, openVeil } from "../ui/veil.js"
 import { readAsBase64 } from "./pictures.js"
@@ -35,7 +36,7 @@ export function startABook(): void {
   ])
   const veil = openVeil("fv-asking", box, () => veil.close())
   title.focus()
-  for (const field of [title, author]) field.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && start()))
+  for (const field of [title, author]) onEnter(field, () => start())
 
   const start = async (): Promise<void> => {
     const called = title.value.trim()

@@ -4,6 +4,7 @@ import { current } from "../../chapter/current.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
 import { h } from "../../ui/elements.js"
+import { onEnter } from "../../ui/fields.js"
 import type { Screen } from "../../ui/screens.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
@@ -35,7 +36,7 @@ function draw(panel: HTMLElement): void {
     clearTimeout(pause)
     pause = setTimeout(() => void run(), 200)
   })
-  box.addEventListener("keydown", event => void (event.key === "Enter" && !event.isComposing && run()))
+  onEnter(box, run)
   panel.className = "fv-search"
   panel.replaceChildren(box, results)
   box.focus()
