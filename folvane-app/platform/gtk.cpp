@@ -5,6 +5,7 @@
 #include "folvane-app/platform/gtk_drops.hpp"
 #include "folvane-app/platform/gtk_menu.hpp"
 #include "folvane-app/platform/gtk_page.hpp"
+#include "folvane-app/platform/gtk_turns.hpp"
 #include "folvane-app/platform/main_loop.hpp"
 
 #include <algorithm>
@@ -173,6 +174,7 @@ Result<void> GtkPlatform::open_window(std::string label, std::string title, std:
         });
         gtk_window_set_child(window, GTK_WIDGET(page));
         hand_dragged_files_to(page, window);
+        keep_turns(window, page);
         // The page has its say first, so pressing the window's button closes nothing yet.
         auto const on_close = +[](GtkWindow* pressed, GtkPlatform* self) -> gboolean {
             self->callbacks_.close_wanted(self->label_of(pressed));

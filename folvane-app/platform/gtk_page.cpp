@@ -1,7 +1,6 @@
 #include "folvane-app/platform/gtk_page.hpp"
 
 #include "base/json.hpp"
-#include "folvane-app/platform/gtk_presses.hpp"
 
 #include <chrono>
 #include <libsoup/soup.h>
@@ -215,7 +214,6 @@ WebKitWebView* PageMaker::make(Command command)
     webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);
     g_signal_connect(page, "decide-policy", G_CALLBACK(decide_policy), nullptr);
     g_signal_connect(page, "context-menu", G_CALLBACK(decide_menu), nullptr);
-    keep_keys_behind_presses(page);
     connect_with(page, "web-process-terminated", G_CALLBACK(reload), new Reloads);
     return page;
 }

@@ -38,6 +38,29 @@ test("letters follow the press before them, however busy the page is", async t =
   await reads("It was late. Nobody came.")
 })
 
+test("letters that are on their way come before the press or the key behind them, whatever it opens", async t => {
+  const { desktop, program, reads } = await sitDown(t)
+  const button = await placeOf(program, "#insert-menu")
+  await program.clickInto("#editor p", ".ProseMirror")
+  program.press("End")
+  const opens: [string, ...string[]][] = [
+    [" One", "mousemove", ...button, "click", "1"],
+    [" two", "mousemove", "105", "12", "click", "1"],
+    [" three", "key", "alt+b"],
+    [" four", "key", "ctrl+f"],
+  ]
+  let written = "It was late."
+  for (const [words, ...next] of opens) {
+    await program.run("setTimeout(() => { for (const end = Date.now() + 1000; Date.now() < end; ); }, 100)")
+    desktop.use("sleep", "0.3", "type", "--delay", "30", words)
+    desktop.use(...next)
+    await reads((written += words))
+    await until("what opened", async () => desktop.windows() > 1 || program.run<boolean>("return !!document.querySelector('.fv-menu') || !document.getElementById('screen').hidden"))
+    program.press("Escape")
+    await until("the text again", async () => desktop.windows() === 1 && program.run<boolean>("return document.activeElement.matches('.ProseMirror')"))
+  }
+})
+
 test("the menu bar takes no key from the text, wherever the pointer goes", async t => {
   const { desktop, program, reads } = await sitDown(t)
   await program.clickInto("#editor p", ".ProseMirror")
