@@ -70,21 +70,13 @@ void store(Path const& answer, std::string_view text)
         std::filesystem::remove(unfinished, ignored);
 }
 
-}
-
-// The clock of a disk may tick slowly, so the size counts too.
-std::string state_of(Path const& file)
-{
-    return std::to_string(files::stamp(file)) + " " + std::to_string(files::size(file).value_or(0)) + " " + file.string();
-}
-
-std::string about(Path const& file, std::string_view question, std::function<Answer()> const& find_out)
+std::string answer_to(std::string const& question, std::function<Answer()> const& find_out)
 {
     constexpr std::size_t longest_in_memory = 1'000;
     static std::mutex mutex; // of answers
     static std::map<Hash128, std::string> answers;
 
-    auto const key = siphash_128(state_of(file) + "\n" + std::string(question));
+    auto const key = siphash_128(question);
     {
         std::lock_guard const lock(mutex);
         if (auto const known = answers.find(key); known != answers.end())
@@ -103,6 +95,26 @@ std::string about(Path const& file, std::string_view question, std::function<Ans
         return *std::move(text);
     std::lock_guard const lock(mutex);
     return answers.try_emplace(key, *std::move(text)).first->second;
+}
+
+}
+
+// The clock of a disk may tick slowly, so the size counts too.
+std::string state_of(Path const& file)
+{
+    return std::to_string(files::stamp(file)) + " " + std::to_string(files::size(file).value_or(0)) + " " + file.string();
+}
+
+// A picture that was copied, moved or restored has a new state, and is still the same picture.
+std::string about(Path const& file, std::string_view question, std::function<Answer()> const& find_out)
+{
+    auto const state = state_of(file);
+    auto const content = answer_to(state, [&] {
+        auto const bytes = files::read(file);
+        auto const [low, high] = siphash_128(bytes.value_or(state));
+        return Answer { hex_16(high) + hex_16(low), bytes.has_value() };
+    });
+    return answer_to(content + "\n" + std::string(question), find_out);
 }
 
 }

@@ -1,5 +1,5 @@
 // What the program has found out about a file and could find out again: verdicts on photographs, smaller copies of them. It
-// is kept in the user's cache folder, for the next start too, until the file changes or nobody has asked for two months.
+// is kept in the user's cache folder, for the next start too, until the file's content changes or nobody has asked for two months.
 // $FOLVANE_CACHE names another folder; an empty name keeps nothing on disk.
 #pragma once
 

@@ -41,6 +41,8 @@ TEST_F(Cache, KeepsWhatAnEarlierProgramFoundOut)
         in_an_earlier_program([&] { ask(answer); });
         EXPECT_EQ(ask("asked again"), answer);
     }
+    std::filesystem::last_write_time(folder.path / "photo.jpg", std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_EQ(ask("asked again"), std::string(5'000, 'x')) << "the same photograph, from another machine";
     folder.write("photo.jpg", "another photograph");
     EXPECT_EQ(ask("found anew"), "found anew");
 }
