@@ -1,8 +1,12 @@
 // What comes into a chapter from other programs, and what they get from it.
 import assert from "node:assert/strict"
+import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
+import { writeBook } from "./book_files.js"
 import { openEditor, savedChapter } from "./mounted_editor.js"
+import { Desktop, Program, until } from "./program.js"
+import { storm } from "./storm_book.js"
 
 async function pasted(page: Page, kind: string, text: string): Promise<string> {
   await page.evaluate(
@@ -25,7 +29,7 @@ const wordNote = (number: number, words: string): string =>
 const wordSign = (number: number): string =>
   `<a style='mso-footnote-id:ftn${number}' href="#_ftn${number}" name="_ftnref${number}" title=""><span class=MsoFootnoteReference><span style='mso-special-character:footnote'><![if !supportFootnotes]>[${number}]<![endif]></span></span></a>`
 const wordItem = (sign: string, level: number, words: string): string =>
-  `<p class=MsoListParagraphCxSpMiddle style='margin-left:36.0pt;mso-add-space:auto;text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp; </span></span></span><![endif]>${words}<o:p></o:p></p>`
+  `<p class=MsoListParagraphCxSpMiddle style='margin-left:${36 * level}.0pt;mso-add-space:auto;text-indent:-18.0pt;mso-list:l0 level${level} lfo1'><![if !supportLists]><span style='font-family:Symbol'><span style='mso-list:Ignore'>${sign}<span style='font:7.0pt "Times New Roman"'>&nbsp;&nbsp;&nbsp; </span></span></span><![endif]>${words}<o:p></o:p></p>`
 const word = (body: string): string => `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><meta name=Generator content="Word"></head><body lang=EN-GB><!--StartFragment-->${body}<!--EndFragment--></body></html>`
 
 const cases: [why: string, html: string, chapter: string][] = [
@@ -81,11 +85,6 @@ const cases: [why: string, html: string, chapter: string][] = [
   ["a text file in the browser", `<pre style="white-space: pre-wrap">One.\nTwo.\n\nNew scene.</pre>`, `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`],
   ["a program's text", "<pre><code>if\n  so</code></pre>", `code_block("if\\n  so")`],
   ["struck words", `<p>He <span style="text-decoration:line-through">left</span> <span style="text-decoration:underline line-through">late</span></p>`, `paragraph("He ", strike("left"), " ", strike("late"))`],
-  [
-    "links of the window itself",
-    `<p><a href="http://book.test/preview?key=secret#sea">the sea</a>, <a href="http://book.test/?key=secret">here</a>, <a href="https://a.org/">there</a></p>`,
-    `paragraph(link("the sea"), ", here, ", link("there"))`,
-  ],
 ]
 
 test("what other programs copied becomes what they meant", async () => {
@@ -95,7 +94,24 @@ test("what other programs copied becomes what they meant", async () => {
   assert.equal(heads, 2)
   assert.equal(await pasted(page, "text/plain", "One.\nTwo.\n\nNew scene."), `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`)
   assert.equal(await pasted(page, "text/plain", "One.\n\nTwo."), `paragraph("One."), paragraph("Two.")`)
+  const links = `<p><a href="http://book.test/preview?key=secret#sea">the sea</a>, <a href="http://book.test/?key=secret">here</a>, <a href="https://a.org/">there</a></p>`
+  assert.equal(await pasted(page, "text/html", links), `paragraph(link("the sea"), ", here, ", link("there"))`, "links of the window itself")
   assert.ok(!JSON.stringify(await page.evaluate(() => window.chapter.blocks())).includes("secret"))
+})
+
+// The window's web view gives the page less of a copy than other browsers do.
+test("and in the program's own window", async t => {
+  const desktop = await Desktop.open(t)
+  const program = await Program.start(desktop, [writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n" })])
+  await program.clickInto("#editor p", ".ProseMirror")
+  const openEmpty = "document.body.replaceChildren(); window.chapter = FolvaneEditor.mount(document.body, []); chapter.focus()"
+  const read = "return chapter.view.state.doc.textContent && FolvaneEditor.irToDoc(chapter.blocks()).toString().slice(4, -1)"
+  for (const [why, html, chapter] of cases) {
+    await desktop.copy(html)
+    await program.run(openEmpty)
+    program.press("ctrl+v")
+    assert.equal(await until(why, () => program.run<string>(read), 20), chapter, why)
+  }
 })
 
 test("another program gets the notes at the end and the speakers before their words, and the chapter gets all back", async () => {

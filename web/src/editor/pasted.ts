@@ -8,6 +8,7 @@ import { makeNote, schema } from "./schema.js"
 export function tidyPasted(html: string): string {
   const { body } = new DOMParser().parseFromString(html, "text/html")
   if (!body.childNodes.length || body.querySelector("[data-pm-slice]")) return html // nothing, or our own
+  restore(body)
   keepGaps(body)
   leaveOutRemarks(body)
   takeInNotes(body)
@@ -30,6 +31,29 @@ function fillMergedCells({ rows }: HTMLTableElement): void {
       cell.removeAttribute("colspan")
       cell.removeAttribute("rowspan")
     }
+}
+
+// ---- What the web view has changed ----
+
+// The program's web view takes out where links within the copy lead. Their names still tell: the two ends of a note, or of a
+// comment, are called after each other.
+const ends = [
+  ["_ftnref#", "_ftn#"], ["_ednref#", "_edn#"], ["sdfootnote#anc", "sdfootnote#sym"], ["sdendnote#anc", "sdendnote#sym"], ["ftnt_ref#", "ftnt#"], ["cmnt_ref#", "cmnt#"],
+]
+
+function otherEnd(name: string): string | undefined {
+  const [number = ""] = /\d+/.exec(name) ?? []
+  const form = name.replace(number, "#")
+  return ends.find(pair => pair.includes(form))?.find(end => end !== form)?.replace("#", number)
+}
+
+function restore(body: HTMLElement): void {
+  for (const link of body.querySelectorAll("a:not([href])")) {
+    const goal = otherEnd(link.getAttribute("name") ?? link.id)
+    if (goal) link.setAttribute("href", `#${goal}`)
+  }
+  for (const space of body.querySelectorAll(".Apple-converted-space")) space.replaceWith(" ")
+  for (const end of body.querySelectorAll(".Apple-interchange-newline")) end.remove()
 }
 
 // ---- What is no text ----
@@ -106,32 +130,38 @@ function noteOf(words: Element): HTMLElement {
 
 // ---- Lists ----
 
-// One word processor writes the items of a list as paragraphs that begin with a typed sign.
+// One word processor writes the items of a list as indented paragraphs that begin with a typed sign.
 function makeLists(body: HTMLElement): void {
-  let lists: HTMLElement[] = [] // those that are open, from the outermost on
-  let before: Element | null = null
-  for (const item of body.querySelectorAll<HTMLElement>('p[class*="MsoList"], p[style*="mso-list:"]')) {
+  let lists: { element: HTMLElement; indent: number }[] = [] // those that are open, from the outermost on
+  for (const item of body.querySelectorAll<HTMLElement>('p[class^="Mso"]')) {
     const sign = signOf(item)
     if (!sign) continue
-    if (!before || before !== item.previousElementSibling) lists = []
+    if (!lists[0] || lists[0].element !== item.previousElementSibling) lists = []
     const kind = /^\W?\w+[.)]/.test(sign.textContent.trim()) ? "ol" : "ul"
-    const level = Math.min(Number(/level(\d)/.exec(item.getAttribute("style") ?? "")?.[1] ?? 1), lists.length + 1)
-    lists.length = Math.min(lists.length, level)
-    if (lists[level - 1]?.localName !== kind) {
-      const list = document.createElement(kind)
-      list.setAttribute("start", /\d+/.exec(sign.textContent)?.[0] ?? "1")
-      const outer = lists[level - 2]
-      if (outer) outer.lastElementChild!.append(list)
-      else item.before(list)
-      lists[level - 1] = list
+    const indent = parseFloat(item.style.marginLeft) || 0
+    const around = lists.filter(list => list.indent < indent)
+    let list = lists[around.length]
+    if (list?.element.localName !== kind) {
+      list = { element: document.createElement(kind), indent }
+      list.element.setAttribute("start", /\d+/.exec(sign.textContent)?.[0] ?? "1")
+      const outer = around.at(-1)
+      if (outer) outer.element.lastElementChild!.append(list.element)
+      else item.before(list.element)
     }
+    lists = [...around, list]
     sign.remove()
     const row = document.createElement("li")
     row.append(...item.childNodes)
-    lists[level - 1]!.append(row)
-    before = lists[0]!
+    list.element.append(row)
     item.remove()
   }
+}
+
+// A few characters, and a span of hard spaces up to the item's words.
+function signOf(item: Element): Element | undefined {
+  const isSign = (span: Element): boolean => /^\s*\S{1,8}\s+$/.test(span.textContent) && /^\u00a0\s*$/.test(span.querySelector("span:last-child")?.textContent ?? "")
+  const [first] = [...item.querySelectorAll("span")].filter(isSign)
+  return first && item.textContent.startsWith(first.textContent) ? first : undefined
 }
 
 // On the web it writes a list for each item.
@@ -144,8 +174,3 @@ function joinLists(body: HTMLElement): void {
     frame.remove()
   }
 }
-
-const signOf = (item: HTMLElement): Element | null =>
-  item.querySelector('[style*="mso-list:Ignore"], [style*="mso-list: Ignore"]') ??
-  [...item.querySelectorAll("span")].find(({ textContent }) => /^\s*([·•§o▪–-]|\W?\w{1,5}[.)])\u00a0+\s*$/.test(textContent)) ??
-  null
