@@ -1,5 +1,6 @@
 #include "folvane-app/commands.hpp"
 
+#include "base/base64.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/requests.hpp"
@@ -37,41 +38,62 @@ Result<Path> pick_book_folder(Call const& call, std::string title)
     return call.platform.choose({ .window = call.window, .title = std::move(title), .kind = PathQuestion::Kind::Folder });
 }
 
-Result<Path> book_to_open(Call const& call, std::optional<std::string> const& path)
+Result<Path> book_to_open(Path const& chosen)
 {
-    auto const chosen = path ? Path(*path) : TRY(pick_book_file(call, "Open a book"));
     auto const book = book_at(chosen);
     if (!book)
         return fail(folder_of_book(chosen).string() + " is not a Folvane book — nothing in it says what the book is.");
     return *book;
 }
 
-Result<Json> document_answer(Path const& path);
+Result<std::string> read_document(Path const& path) { return in_context("reading " + path.filename().string(), files::read(path)); }
 
-// A manuscript that is chosen among the books starts a new one.
+Result<Json> document_answer(Path const& path)
+{
+    auto const name = path.filename().string();
+    auto const about = import::about::document_about(name, TRY(read_document(path)));
+    return Json {
+        { "path", path.string() },
+        { "name", name },
+        { "title", about.title.value_or(import::about::title_from_file_name(name)) },
+        { "author", about.author ? Json(*about.author) : Json(nullptr) },
+    };
+}
+
+// A manuscript that is chosen among them starts a new book.
+Result<Path> pick_book_or_manuscript(Call const& call)
+{
+    return call.platform.choose({ .window = call.window,
+        .title = "Open a book",
+        .filter_name = "Books and manuscripts",
+        .extensions = { "folvane", "toml", "docx", "md", "markdown", "txt" } });
+}
+
+bool is_manuscript(Path const& chosen) { return chosen.extension() != ".folvane" && chosen.extension() != ".toml" && !std::filesystem::is_directory(chosen); }
+
 Result<Json> open_book(Call const& call)
 {
     auto path = optional_text_field(call.arguments, "path");
     if (!path) {
-        auto const chosen = TRY(call.platform.choose({ .window = call.window,
-            .title = "Open a book",
-            .filter_name = "Books and manuscripts",
-            .extensions = { "folvane", "toml", "docx", "md", "markdown", "txt" } }));
-        auto const is_document = chosen.extension() != ".folvane" && chosen.extension() != ".toml" && !std::filesystem::is_directory(chosen);
-        if (is_document)
+        auto const chosen = TRY(pick_book_or_manuscript(call));
+        if (is_manuscript(chosen))
             return Json { { "document", TRY(document_answer(chosen)) } };
         path = chosen.string();
     }
-    auto const folder = TRY(book_to_open(call, path));
+    auto const folder = TRY(book_to_open(*path));
     return to_json(TRY(call.windows.open_in_main(folder)));
 }
 
 Result<Json> open_in_new_window(Call const& call)
 {
     auto path = optional_text_field(call.arguments, "path");
-    if (path && path->empty())
-        path = std::nullopt;
-    auto const folder = TRY(book_to_open(call, path));
+    if (!path || path->empty()) {
+        auto const chosen = TRY(pick_book_or_manuscript(call));
+        if (is_manuscript(chosen)) // the page hands it to its own dialog
+            return Json { { "document", { { "name", chosen.filename().string() }, { "data", encode_base64(TRY(read_document(chosen))) } } } };
+        path = chosen.string();
+    }
+    auto const folder = TRY(book_to_open(*path));
     return to_json(TRY(call.windows.open_or_focus(folder)));
 }
 
@@ -94,24 +116,10 @@ Result<Json> recent_books(Call const& call)
     return books;
 }
 
-Result<std::string> read_document(Path const& path) { return in_context("reading " + path.filename().string(), files::read(path)); }
-
 Result<Json> choose_document(Call const& call)
 {
     return document_answer(TRY(call.platform.choose(
         { .window = call.window, .title = "Start the book from…", .filter_name = "Documents Folvane reads", .extensions = { "docx", "md", "markdown", "txt" } })));
-}
-
-Result<Json> document_answer(Path const& path)
-{
-    auto const name = path.filename().string();
-    auto const about = import::about::document_about(name, TRY(read_document(path)));
-    return Json {
-        { "path", path.string() },
-        { "name", name },
-        { "title", about.title.value_or(import::about::title_from_file_name(name)) },
-        { "author", about.author ? Json(*about.author) : Json(nullptr) },
-    };
 }
 
 // All that can be refused is refused before anything is made.

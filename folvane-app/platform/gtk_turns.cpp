@@ -8,7 +8,7 @@ namespace folvane::app {
 
 namespace {
 
-constexpr guint longest_wait = 5000; // milliseconds: a page that hangs tells of nothing
+constexpr guint longest_wait = 15000; // milliseconds: a page that hangs tells of nothing
 
 bool is_key(GdkEvent* event)
 {

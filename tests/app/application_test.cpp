@@ -121,6 +121,10 @@ TEST(Application, StartsBooksFromDocuments)
     ASSERT_TRUE(started) << refusal(started);
     EXPECT_EQ((*started)["path"], (program.folder.path / "my-novel").string());
     EXPECT_EQ(refusal(program.desktop.command("main", "new_book", { { "title", "  " } })), "give the book a title");
+    program.desktop.choices = { document };
+    auto const taken = program.desktop.command("main", "open_in_new_window", Json::object());
+    ASSERT_TRUE(taken) << refusal(taken);
+    EXPECT_EQ((*taken)["document"]["name"], "my_first-novel.md") << "a manuscript that is chosen among the books";
     program.desktop.choices = { program.folder.path };
     EXPECT_THAT(refusal(program.desktop.command("main", "new_book", { { "title", "My Novel" } })), HasSubstr("there is already something at "));
 }

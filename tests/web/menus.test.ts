@@ -1,8 +1,9 @@
 // Who gets the keys in the program's own window: after menus, beneath questions, behind a press.
 import assert from "node:assert/strict"
-import { readFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test, type TestContext } from "node:test"
+import { Author } from "./author.js"
 import { writeBook } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
 import { storm } from "./storm_book.js"
@@ -132,6 +133,19 @@ test("the key that starts a new book does nothing to the open one", async t => {
   program.write("Calm\n")
   await until("the new book", async () => desktop.windows() === 2)
   assert.deepEqual([await text(), chapter()], before)
+})
+
+test("a manuscript that is opened among the books starts a new one", async t => {
+  const { desktop, program } = await sitDown(t)
+  const manuscript = join(desktop.home, "calm.md")
+  writeFileSync(manuscript, "# Calm\n\nby Ann Writer\n\n# One\n\nIt was late.\n\n# Two\n\nNobody came.\n")
+  const author = new Author(desktop, program)
+  desktop.chooseMenu("open-book")
+  await author.answersDialog("Open a book", manuscript)
+  await author.sees("#new-note", "From calm.md.")
+  assert.equal(await program.run("return document.getElementById('new-title').value"), "Calm")
+  await author.presses("Start it from this document")
+  await author.sees("#toast", "2 chapters from calm.md")
 })
 
 test("dragged words leave no picture behind", async t => {

@@ -4,11 +4,10 @@ import { current } from "../chapter/current.js"
 import { markThePlace } from "../chapter/place.js"
 import { saveEverything } from "../chapter/rewriting.js"
 import { undoAnAnswer } from "../margin/answers.js"
-import { call } from "../shell/bridge.js"
 import { openScreen, type ScreenName } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { exportTheBook, isExporting, revealExports } from "./export.js"
-import { startABook } from "./new-book.js"
+import { openABook, startABook } from "./new-book.js"
 import { checkSpelling, resetPaneWidths, showComments, showPreview } from "./panes.js"
 import { showInFolder } from "./reveal.js"
 
@@ -22,8 +21,8 @@ async function close(): Promise<true | string> {
 const screen = (name: ScreenName, title?: string) => (): void => openScreen(name, title)
 
 const MENU_DOES: Record<string, () => unknown> = {
-  "new-book": startABook,
-  "open-book": () => call("open_in_new_window"),
+  "new-book": () => startABook(),
+  "open-book": openABook,
   save: saveFile,
   build: exportTheBook,
   "book-details": screen("details"),

@@ -16,7 +16,13 @@ interface Document {
 const explanation =
   "It goes in a folder of its own beside this book, and opens in a window of its own. A manuscript you already have — Word, Markdown, or plain text — comes in split into chapters, and says what it is called."
 
-export function startABook(): void {
+// A manuscript that the author chooses among the books starts a new one.
+export async function openABook(): Promise<void> {
+  const answer = await call<{ document?: Document }>("open_in_new_window")
+  if (answer.document) startABook(answer.document)
+}
+
+export function startABook(chosen?: Document): void {
   if (!makeWay()) return
   let document: Document | null = null
   const title = h("input", { id: "new-title", type: "text", dir: "auto", placeholder: "what it is called" })
@@ -54,27 +60,31 @@ export function startABook(): void {
   const chooseDocument = (): void => {
     const input = byId<HTMLInputElement>("start-from-file")
     input.value = ""
-    input.onchange = () => void take(input.files?.[0])
+    input.onchange = async () => {
+      const file = input.files?.[0]
+      const data = file && (await readAsBase64(file))
+      if (data) void take({ name: file.name, data })
+    }
     input.click()
   }
 
   // Nothing is made yet; the document only says what it is called.
-  const take = async (file: File | undefined): Promise<void> => {
-    const data = file && (await readAsBase64(file))
-    if (!file || !data) return
-    document = { name: file.name, data }
-    const answer = await aboutDocument(file.name, data)
+  const take = async (taken: Document): Promise<void> => {
+    document = taken
+    const { name, data } = taken
+    const answer = await aboutDocument(name, data)
     const about = "value" in answer ? answer.value : {}
     title.value ||= about.title ?? ""
     author.value ||= about.author ?? ""
     note.textContent =
       about.title || about.author
-        ? `From ${file.name}. Check the title and the author, then start it.`
-        : `From ${file.name}. Folvane could not tell what it is called — type a title and start it.`
+        ? `From ${name}. Check the title and the author, then start it.`
+        : `From ${name}. Folvane could not tell what it is called — type a title and start it.`
     from.textContent = "Choose another document…"
     blank.textContent = "Start it from this document"
     ;(title.value ? author : title).focus()
   }
+  if (chosen) void take(chosen)
 }
 
 async function showTheNewBook(made: NewBook, documentName: string): Promise<void> {
