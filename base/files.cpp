@@ -61,6 +61,7 @@ Result<void> write_all(Descriptor const& file, std::string_view contents)
 
 // A file can claim any size and hold next to nothing. No picture is as large as the first, no manuscript as the second.
 constexpr off_t largest_file = 512'000'000, largest_text = 50'000'000;
+constexpr std::size_t most_growth = 10'000'000; // while a file is read
 
 std::unexpected<Error> too_large(Path const& path)
 {
@@ -152,6 +153,37 @@ Result<void> fill_new_file(Path const& path, std::string_view contents, std::opt
     return file.close() ? Result<void> {} : system_fault();
 }
 
+// Stops at the limit whatever size the file claims: it may grow while it is read, and some of the system's own say 0 and never end.
+Result<std::string> read_at_most(off_t limit, Path const& path)
+{
+    Descriptor file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
+    struct stat found;
+    if (!file || ::fstat(file.number(), &found) != 0)
+        return system_fault();
+    if (!S_ISREG(found.st_mode) && !S_ISDIR(found.st_mode)) // about a folder the system has words of its own
+        return not_a_file(path);
+    if (found.st_size > limit)
+        return too_large(path);
+    std::string contents;
+    auto const expected_size = static_cast<std::size_t>(found.st_size);
+    auto const most = std::min(static_cast<std::size_t>(limit), expected_size + most_growth);
+    for (std::size_t length = 0;;) {
+        contents.resize(std::max(length + 4096, expected_size + 1));
+        auto taken = ::read(file.number(), contents.data() + length, contents.size() - length);
+        if (taken < 0 && errno == EINTR)
+            continue;
+        if (taken < 0)
+            return system_fault();
+        length += static_cast<std::size_t>(taken);
+        if (length > most)
+            return too_large(path);
+        if (taken == 0) {
+            contents.resize(length);
+            return contents;
+        }
+    }
+}
+
 }
 
 bool exists(Path const& path) { return metadata(path).has_value(); }
@@ -191,38 +223,11 @@ Result<void> write_inside(Path const& folder, Path const& path, std::string_view
     return in_context("writing " + (folder / path).string(), write(file, contents));
 }
 
-Result<std::string> read(Path const& path)
-{
-    Descriptor file(::open(path.c_str(), O_RDONLY | O_NONBLOCK | O_NOCTTY | O_CLOEXEC));
-    struct stat found;
-    if (!file || ::fstat(file.number(), &found) != 0)
-        return system_fault();
-    if (!S_ISREG(found.st_mode) && !S_ISDIR(found.st_mode)) // about a folder the system has words of its own
-        return not_a_file(path);
-    if (found.st_size > largest_file)
-        return too_large(path);
-    std::string contents;
-    auto const expected_size = static_cast<std::size_t>(found.st_size); // only a hint: the file may grow while it is read
-    for (std::size_t length = 0;;) {
-        contents.resize(std::max(length + 4096, expected_size + 1));
-        auto taken = ::read(file.number(), contents.data() + length, contents.size() - length);
-        if (taken < 0 && errno == EINTR)
-            continue;
-        if (taken < 0)
-            return system_fault();
-        length += static_cast<std::size_t>(taken);
-        if (taken == 0) {
-            contents.resize(length);
-            return contents;
-        }
-    }
-}
+Result<std::string> read(Path const& path) { return read_at_most(largest_file, path); }
 
 Result<std::string> read_to_string(Path const& path)
 {
-    if (auto const found = metadata(path); found && found->st_size > largest_text)
-        return too_large(path);
-    auto contents = TRY(read(path));
+    auto contents = TRY(read_at_most(largest_text, path));
     if (!is_utf8(contents))
         return fail({ .message = "stream did not contain valid UTF-8", .code = std::make_error_code(std::errc::illegal_byte_sequence) });
     return contents;

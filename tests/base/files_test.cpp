@@ -118,6 +118,7 @@ TEST_F(Files, OnlyPlainFilesAreRead)
     ASSERT_EQ(mkfifo((folder / "pipe").c_str(), 0600), 0);
     EXPECT_EQ(files::read(folder / "pipe").error().message, (folder / "pipe").string() + " is not a file");
     EXPECT_EQ(files::read("/dev/zero").error().message, "/dev/zero is not a file");
+    EXPECT_EQ(files::read("/proc/self/pagemap").error().message, "pagemap is too large to be read") << "it says that it has no bytes";
     EXPECT_FALSE(files::write(folder / "pipe", "nobody listens"));
 }
 
