@@ -36,9 +36,10 @@ TEST(Texts, BecomeColours)
 
 TEST(Texts, BecomeLinksOnlyWhereTheyLeadToPages)
 {
-    for (auto target : { "HTTPS://example.org", "mailto:a@b.c", "tel:1", "../x.html", "#top", "page_2:notes", ":a", "", "4you:x" })
+    for (auto target : { "HTTPS://example.org", " http://a.b ", "mailto:a@b.c", "tel:1", "#top" })
         EXPECT_TRUE(ir::link_allowed(target)) << target;
-    for (auto target : { "ftp://a", "file:///etc/passwd", "data:x", "c:\\x", "java\nscript:alert(1)", "a b:c", "\u00a0javascript:x", "x-y.z+1:a" })
+    for (auto target : { "ftp://a", "file:///etc/passwd", "data:x", "c:\\x", "java\nscript:alert(1)", "\u00a0javascript:x", "x-y.z+1:a", "", "mailto:",
+             "../x.html", "calc.exe", "\\\\evil\\share\\x", "//evil.example/x", "http:\\\\evil", "http:///etc" })
         EXPECT_FALSE(ir::link_allowed(target)) << target;
 }
 

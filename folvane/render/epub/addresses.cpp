@@ -73,16 +73,7 @@ std::string percent_encoded(std::string_view path)
 
 std::optional<std::string> outside_address(std::string_view target)
 {
-    auto const address = trim(target);
-    auto const colon = address.find(':');
-    auto const scheme = address.substr(0, colon);
-    if (colon == address.npos || scheme.empty() || !std::ranges::all_of(scheme, is_ascii_letter) || !ir::link_allowed(address))
-        return {};
-    auto const rest = address.substr(colon + 1);
-    auto const names_a_host = rest.starts_with("//") && rest.find_first_not_of("/?#") == 2;
-    if (ascii_lower_case(scheme).starts_with("http") ? !names_a_host : rest.empty())
-        return {};
-    return encoded_address(address);
+    return ir::link_allowed(target) ? std::optional(encoded_address(trim(target))) : std::nullopt;
 }
 
 }

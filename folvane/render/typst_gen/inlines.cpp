@@ -37,7 +37,7 @@ static void emit_link(TypstContext const& context, ir::Link const& link, std::st
             return fill(out, "[#({})]", words);
         }
     }
-    if (trim(link.href).empty() || !ir::link_allowed(link.href))
+    if (!ir::link_allowed(link.href))
         return fill(out, "[#({})]", words_or(link.href));
     fill(out, "link({})[#({})]", typst_string(link.href), words_or(link.href));
 }
