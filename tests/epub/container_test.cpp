@@ -137,6 +137,16 @@ TEST(Epub, TheSheetHoldsTheDesignAndNothingThatEndsIt)
         EXPECT_THAT(sheet, HasSubstr(wanted));
     EXPECT_THAT(sheet, Not(HasSubstr("justify")));
     EXPECT_THAT(sheet, Not(testing::ContainsRegex("[{][a-z]"))) << "a mark without a value";
+
+    std::pair<std::string_view, std::string_view> const stacks[] = {
+        { R"('Iowan Old Style', Gill Sans, "A, B", sans-serif)", R"("Iowan Old Style", Gill Sans, "A, B", sans-serif)" },
+        { "serif; } p { background: url(http://a.example/) }", R"("serif; } p { background: url(http://a.example/) }")" },
+        { "'a\\', b', c } d", R"("a\\", "b', c } d")" },
+        { "a/**/, , Source Serif 4", R"("a/**/", "Source Serif 4")" },
+    };
+    for (auto const& [stack, families] : stacks)
+        EXPECT_THAT(BookFolder("title = \"T\"\n[theme]\nfonts.body = { stack = '''" + std::string(stack) + "''' }\n").ebook()->members.at("style.css"),
+            HasSubstr("font-family: " + std::string(families) + ";"));
 }
 
 }

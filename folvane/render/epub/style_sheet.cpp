@@ -63,12 +63,48 @@ std::string font_faces(std::span<EbookFont const> fonts)
     return out;
 }
 
+bool is_quoted(std::string_view name) { return name.size() > 1 && (name.front() == '\'' || name.front() == '"') && name.back() == name.front(); }
+
+// Words that need no quotation marks, such as "sans-serif" and "Gill Sans".
+bool is_plain_name(std::string_view name)
+{
+    auto const is_letter = [](char byte) { return std::string_view("abcdefghijklmnopqrstuvwxyz").contains(static_cast<char>(byte | 0x20)); };
+    char before = ' ';
+    for (char byte : name) {
+        if (!is_letter(byte) && byte != '-' && byte != ' ' && (before == ' ' || !std::string_view("0123456789_").contains(byte)))
+            return false;
+        before = byte;
+    }
+    return !name.empty();
+}
+
+// A design may come from anybody. Written anew, each of its families is a name and nothing else, whatever CSS stood there.
+void append_families(std::vector<std::string>& families, std::string_view stack)
+{
+    char quote = 0;
+    for (std::size_t begin = 0, at = 0; at <= stack.size(); ++at) {
+        if (at < stack.size() && (quote || stack[at] != ',')) {
+            if (quote ? stack[at] == quote : stack[at] == '\'' || stack[at] == '"')
+                quote = quote ? 0 : stack[at];
+            continue;
+        }
+        auto const name = trim(stack.substr(begin, at - begin));
+        begin = at + 1;
+        if (is_quoted(name))
+            families.push_back(css_string(name.substr(1, name.size() - 2)));
+        else if (!name.empty())
+            families.push_back(is_plain_name(name) ? std::string(name) : css_string(name));
+    }
+}
+
 std::string font_stack(Design const& design, std::span<EbookFont const> fonts, std::string_view role)
 {
-    auto families = typst_gen::font_families(design, role, "stack");
+    std::vector<std::string> families;
     for (auto const& font : fonts)
         if (std::ranges::count(font.roles, role) > 0)
             families.insert(families.begin(), css_string(font.family));
+    for (auto const& stack : typst_gen::font_families(design, role, "stack"))
+        append_families(families, stack);
     return join(families, ", ");
 }
 
