@@ -3,6 +3,7 @@
 #include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/release/check.hpp"
 #include "folvane/release/exports.hpp"
 #include "folvane/shown_path.hpp"
@@ -39,12 +40,21 @@ std::string name_of_this_program()
     return program.string();
 }
 
+// A terminal obeys control characters, and a received book may have them in any name.
+std::string for_a_terminal(std::string_view text)
+{
+    std::string shown;
+    for (auto const character : characters_of(text))
+        append_character(shown, is_control(character) && character != '\n' ? '?' : character);
+    return shown;
+}
+
 void say(check::Finding const& finding, std::ostream& out)
 {
     constexpr std::string_view levels[] = { "error", "warning", "note" };
-    out << levels[static_cast<int>(finding.level)] << ": " << finding.message << '\n';
+    out << levels[static_cast<int>(finding.level)] << ": " << for_a_terminal(finding.message) << '\n';
     if (!finding.hint.empty())
-        out << "    " << finding.hint << '\n';
+        out << "    " << for_a_terminal(finding.hint) << '\n';
 }
 
 Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& asked_formats, std::ostream& out, std::ostream& trouble)
@@ -58,10 +68,10 @@ Result<int> build(std::filesystem::path const& folder, std::vector<std::string> 
     check::KnownPages pages;
     for (auto const& [format, made] : exports::make(project, book, design, formats)) {
         if (made) {
-            out << "Wrote " << shown_path(project.root, made->file) << (made->pages ? ", " + std::to_string(*made->pages) + " pages" : "") << std::endl;
+            out << "Wrote " << for_a_terminal(shown_path(project.root, made->file)) << (made->pages ? ", " + std::to_string(*made->pages) + " pages" : "") << std::endl;
             pages = made->pages ? made->pages : pages;
         } else {
-            trouble << format << ": " << full_text(made.error()) << std::endl;
+            trouble << for_a_terminal(format + ": " + full_text(made.error())) << std::endl;
             status = failed;
         }
     }
@@ -90,7 +100,7 @@ int run_build_command(std::vector<std::string> const& arguments, std::ostream& o
         auto const status = build(arguments[1], formats, out, trouble);
         if (status)
             return *status;
-        trouble << full_text(status.error()) << '\n';
+        trouble << for_a_terminal(full_text(status.error())) << '\n';
     } catch (...) {
         log_fault("building " + arguments[1]);
     }

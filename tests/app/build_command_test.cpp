@@ -33,6 +33,18 @@ TEST(BuildCommand, ExportsASetWithoutAWindow)
     EXPECT_THAT(typed_command({ "build", set }), HasSubstr(" build '" + set + "'"));
 }
 
+TEST(BuildCommand, HandsNoControlCharacterToTheTerminal)
+{
+    TemporaryFolder const folder;
+    folder.write("book.toml", "[book]\ntitle = \"Storm\\u001b[2J\\u009b1m\"\n");
+    folder.write("manuscript/1.md", "# A \x1b]0;storm\n\nLate.\n");
+    std::ostringstream out, trouble;
+    run_build_command({ "build", folder.path.string(), "html", "no\x1b[2Jne" }, out, trouble);
+    EXPECT_THAT(out.str(), HasSubstr("A ?]0;storm"));
+    for (std::string const control : { "\x1b", "\u009b" })
+        EXPECT_FALSE((out.str() + trouble.str()).contains(control));
+}
+
 TEST(BuildCommand, IsToldFromABook)
 {
     EXPECT_TRUE(is_build_command({ "build" }));
