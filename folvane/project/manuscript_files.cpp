@@ -87,24 +87,29 @@ public:
         } else if (!has_wildcards(part)) {
             if (files::exists(folder / part))
                 look(folder / part, rest);
-        } else {
-            for (auto const& entry : entries(folder))
-                if (auto name = entry.filename().string(); !is_left_behind(name) && matches_pattern(name, part))
-                    if (rest.empty() || files::is_dir(entry))
-                        look(entry, rest);
+        } else if (enters(folder, parts)) {
+            auto matching = entries(folder);
+            std::erase_if(matching, [&](Path const& entry) { return is_left_behind(entry.filename().string()) || !matches_pattern(entry.filename().string(), part); });
+            if (!rest.empty())
+                std::ranges::stable_partition(matching, [](Path const& entry) { return !files::is_link(entry); });
+            for (auto const& entry : matching)
+                if (rest.empty() || files::is_dir(entry))
+                    look(entry, rest);
         }
     }
 
 private:
     static std::vector<Path> entries(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
 
+    // Links may lead to one folder by more ways than could ever be walked: so it is entered once, and its own name counts before theirs.
+    bool enters(Path const& folder, std::span<std::string const> parts) { return entered_.emplace(files::canonicalize(folder).value_or(folder), parts.size()).second; }
+
     void look_below(Path const& folder, std::span<std::string const> parts)
     {
-        // Links may lead to one folder by more ways than could ever be walked. Its own name counts before theirs.
         std::deque<Path> waiting { folder };
         for (; !waiting.empty(); waiting.pop_front()) {
             auto const here = waiting.front();
-            if (is_our_own(here) || !entered_.emplace(files::canonicalize(here).value_or(here), parts.size()).second)
+            if (is_our_own(here) || !enters(here, parts))
                 continue;
             look(here, parts.subspan(1));
             if (!files::inside(root_, here)) // perhaps the whole disk: a chapter there is refused, and one is enough for that
