@@ -59,8 +59,14 @@ constexpr Received received_books[] = {
                  std::filesystem::create_symlink("../" + std::to_string(to), folder / std::to_string(to));
          }
      } },
+    { "MazeOfNamedDepth", [](auto& book) {
+         add_to_book_file(book, "[build]\nmanuscript = [\"" + times(12, "*/") + "*.md\", \"manuscript/*.md\"]");
+         for (int number = 0; number < 12; ++number)
+             std::filesystem::create_directory_symlink("..", book.folder.write("x/a.md", "").parent_path() / std::to_string(number));
+     } },
     { "LongLinkUsedOften", [](auto& book) { book.write(storm, "[a]: http://" + times(50'000, "x") + "\n\n" + times(2'000, times(10, "[a] ") + "\n\n")); } },
     { "LongNoteCalledOften", [](auto& book) { book.write(storm, times(3'000, "word[^1] ") + "\n\n[^1]: " + times(3'000, "note ")); } },
+    { "TableOfAMillionCells", [](auto& book) { book.write(storm, "# The Storm\n\n" + times(1'000, "|a") + "|\n" + times(1'000, "|-") + "|\n" + times(1'000, "|\n")); } },
     { "LongTitle", [](auto& book) { book.write(storm, "# " + times(3'000, "title ") + "\n\nLate.\n"); } },
     { "ManyScenes", [](auto& book) { book.write(storm, "# The Storm\n\n" + times(500, "It was late.\n\n* * *\n\n")); } },
     { "PipeAsChapter", [](auto& book) {
@@ -69,6 +75,12 @@ constexpr Received received_books[] = {
      },
         "03.md can’t be read." },
     { "DeviceAsCover", [](auto& book) { add_to_book_file(book, "cover = \"/dev/zero\""); EXPECT_EQ(book.get("/api/state").status, 200); } },
+    { "CoverWithoutEnd", [](auto& book) {
+         add_to_book_file(book, "cover = \"/proc/self/pagemap\"");
+         book.write(storm, "# The Storm\n\n![Map](/proc/self/pagemap)\n");
+         EXPECT_EQ(book.get("/api/state").status, 200);
+     },
+        "pagemap" },
     { "DeviceAsFont", [](auto& book) { std::filesystem::create_symlink("/dev/zero", book.folder.write("fonts/x", "").replace_extension("ttf")); } },
     { "DeviceAsMember", [](auto& book) { add_to_book_file(book, "[[books]]\npath = \"/dev/zero\""); }, "/dev/zero is not a file" },
     { "HugeGif", [](auto& book) {

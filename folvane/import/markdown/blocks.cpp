@@ -107,6 +107,15 @@ public:
 private:
     // ---- Which open blocks a line belongs to ----
 
+    // Short rows get the cells that they lack. In tables of hundreds of columns those would fill the memory.
+    bool may_fill_up_row(std::size_t columns)
+    {
+        constexpr std::size_t most_missing_cells = 10'000;
+        auto const bars = static_cast<std::size_t>(std::ranges::count(cursor_.visible_rest(), '|'));
+        missing_cells_ += columns - std::min(columns, bars);
+        return missing_cells_ <= most_missing_cells;
+    }
+
     bool goes_on(OpenBlock& open)
     {
         if (open.is<List>())
@@ -114,7 +123,7 @@ private:
         if (open.is<Paragraph>())
             return !cursor_.is_blank();
         if (open.is<Table>())
-            return !cursor_.is_blank() && !is_fence_line_;
+            return !cursor_.is_blank() && !is_fence_line_ && may_fill_up_row(open.block->as<Table>()->columns.size());
         if (open.is<Quote>()) {
             if (cursor_.is_indented() || cursor_.visible() != '>')
                 return false;
@@ -492,6 +501,7 @@ private:
     };
     std::vector<Line> lines_; // up to this one
     std::size_t line_end_ = 0;
+    std::size_t missing_cells_ = 0;
     std::size_t last_comment_end_;
 
     // While one line is read:

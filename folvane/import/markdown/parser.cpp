@@ -10,9 +10,6 @@ namespace folvane::import::markdown {
 
 namespace {
 
-// A table gives short rows the cells that they lack. In one of thousands of columns those would fill the memory.
-constexpr std::size_t most_added_cells = 100'000;
-
 class Reporter {
 public:
     Reporter(References const& references, Handler const& handle)
@@ -80,16 +77,12 @@ private:
     void report_rows(Block const& block, Table const& table)
     {
         static Container const head = TableHead {}, row = TableRow {};
-        auto added = most_added_cells;
         auto rest = std::string_view(block.text);
         for (auto const* group = &head; !rest.empty(); group = &row) {
             auto end = rest.find('\n');
             auto cells = cells_of(rest.substr(0, end));
             rest.remove_prefix(end + 1);
-
-            auto missing = std::min(table.columns.size() - std::min(cells.size(), table.columns.size()), added);
-            added -= missing;
-            cells.resize(std::min(cells.size() + missing, table.columns.size()));
+            cells.resize(table.columns.size());
             handle_(Start { *group });
             std::ranges::for_each(cells, [&](auto const& cell) { report_cell(cell); });
             handle_(End { *group });
