@@ -28,6 +28,7 @@ public:
         std::string authors, written; // and what the writer had made of it
     };
     void remember(std::string form, Text text);
+    void add(EarlierTexts const& others); // where nothing is remembered yet
     Text const* find(std::string const& form) const; // null when there was none
 
 private:

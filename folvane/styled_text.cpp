@@ -302,8 +302,9 @@ void join_neighbours(Pieces& pieces)
 std::string common_form(Pieces pieces, Indent indent)
 {
     for (auto& piece : pieces) {
+        // Only text has a look, but a picture can lead somewhere, too.
         if (piece.kind != Piece::Kind::Text)
-            piece.marks.clear();
+            std::erase_if(piece.marks, [&](Mark const& mark) { return piece.kind != Piece::Kind::Picture || mark.style != Mark::Style::Link; });
         std::ranges::sort(piece.marks);
     }
     settle_white_space(pieces);

@@ -28,6 +28,8 @@ bool is_blank_break(ir::Block const& block) { return as<ir::SceneBreak>(block) &
 
 bool is_object(styled_text::Piece const& piece) { return piece.is_visible() && piece.kind != styled_text::Piece::Kind::Text; }
 
+bool is_link(styled_text::Piece const& piece) { return std::ranges::find(piece.marks, styled_text::Mark::Style::Link, &styled_text::Mark::style) != piece.marks.end(); }
+
 using styled_text::is_visible;
 
 // An empty item counts, but not a list of nothing else.
@@ -76,6 +78,17 @@ ir::Block image_of(styled_text::Piece const& picture)
     return { std::move(image) };
 }
 
+// As the file gives it back. A run without words at its start would hide what leads the line.
+ir::Inlines written_line(styled_text::Pieces pieces)
+{
+    styled_text::settle_white_space(pieces);
+    styled_text::trim(pieces);
+    styled_text::join_neighbours(pieces);
+    for (auto& piece : pieces)
+        std::ranges::replace(piece.text, '\n', ' ');
+    return styled_text::inlines_of(pieces);
+}
+
 // What a paragraph really is: it may be a scene break or a picture that was typed.
 ir::Block recognised(ir::Para const& para)
 {
@@ -88,15 +101,9 @@ ir::Block recognised(ir::Para const& para)
     if (objects == 0 && import::is_scene_break(text))
         return { ir::SceneBreak { std::string(import::scene_break_style(text)) } };
     auto picture = std::ranges::find(pieces, styled_text::Piece::Kind::Picture, &styled_text::Piece::kind);
-    if (objects == 1 && picture != pieces.end() && text.empty())
+    if (objects == 1 && picture != pieces.end() && !is_link(*picture) && text.empty())
         return image_of(*picture);
-    // A run without words at its start would hide what leads the paragraph.
-    styled_text::settle_white_space(pieces);
-    styled_text::trim(pieces);
-    styled_text::join_neighbours(pieces);
-    for (auto& piece : pieces)
-        std::ranges::replace(piece.text, '\n', ' ');
-    return { ir::Para { .c = styled_text::inlines_of(pieces) } };
+    return { ir::Para { .c = written_line(std::move(pieces)) } };
 }
 
 using TakeParagraph = bool (*)(ir::Block& before, ir::Para const& paragraph);
@@ -147,7 +154,8 @@ Pieces pieces_of(ir::Blocks const& blocks, Level level)
         if (level == Level::Chapter) {
             join_to_block_before(pieces, import::markdown::take_caption);
             join_to_block_before(pieces, import::markdown::take_marker);
-        }
+        } else
+            join_to_block_before(pieces, import::markdown::take_width);
     }
     return pieces;
 }
@@ -302,16 +310,14 @@ private:
         field(language.empty() ? std::string_view() : language.front());
     }
 
-    // Where the speaker ends is for the reader to find, so only the written line counts.
+    // A name that was typed before the words is one as well.
     void write_message(ir::Message const& message)
     {
-        auto [from, line] = message.from.empty() ? import::markdown::split_message_line(message.c) : message;
-        if (!from.empty() && !is_visible(line)) // "Bob:" alone is words, so the name of somebody who says nothing is strong
-            line = message.from.empty() ? message.c : ir::Inlines { { ir::Strong { { { ir::Str { from + ":" } } } } } };
-        else if (!from.empty())
-            line.insert(line.begin(), { ir::Str { from + ": " } });
-        if (is_visible(line))
-            text(line);
+        auto const [from, said] = message.from.empty() ? import::markdown::split_message_line(written_line(styled_text::flatten(message.c))) : message;
+        if (trim(from).empty() && !is_visible(said))
+            return;
+        text(ir::Inlines { { ir::Str { from } } });
+        text(said);
     }
 
     void write_table(ir::Table const& table)

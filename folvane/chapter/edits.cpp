@@ -6,6 +6,12 @@
 
 namespace folvane::chapter {
 
+// An empty line belongs to a quotation only when both of its neighbours do.
+static std::string parting_line(std::string const& above, std::string const& below, std::string const& blank)
+{
+    return above.starts_with(blank) && below.starts_with(blank) ? blank : "";
+}
+
 TextLines::TextLines(std::string_view text)
 {
     constexpr std::string_view mark = "\xEF\xBB\xBF";
@@ -34,7 +40,7 @@ TextLines TextLines::with(std::vector<Edit> edits) const
         while (last && last->lines.empty() && !is_open() && next < end && is_blank_line(lines[next]))
             ++next;
         if (last && last->is_apart && is_open() && next < end && !is_blank_line(lines[next]))
-            out.push_back(last->blank);
+            out.push_back(parting_line(out.back(), lines[next], last->blank));
         if (next < end)
             last = nullptr;
         for (; next < end; ++next)
@@ -43,7 +49,7 @@ TextLines TextLines::with(std::vector<Edit> edits) const
     for (auto const& edit : edits) {
         copy_up_to(edit.place.first);
         if (!edit.lines.empty() && is_open() && (edit.is_apart || (last && last->is_apart)))
-            out.push_back(edit.blank);
+            out.push_back(parting_line(out.back(), edit.lines.front(), edit.blank));
         std::ranges::copy(edit.lines, std::back_inserter(out));
         next = std::max(next, edit.place.end);
         last = &edit;

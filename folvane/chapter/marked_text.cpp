@@ -115,8 +115,8 @@ std::vector<Piece> pieces_of(std::string_view text)
         next_character(rest, one_character);
         if (rest.data() == title.data())
             pieces.push_back({ Kind::Title, title });
-        else if (html > 0)
-            pieces.push_back({ Kind::Html, rest.substr(0, html) });
+        else if (html > 0) // an empty comment parts two marks, and goes with them
+            pieces.push_back({ rest.substr(0, html) == "<!-- -->" ? Kind::Mark : Kind::Html, rest.substr(0, html) });
         else if (word > 0)
             pieces.push_back({ Kind::Word, rest.substr(0, word) });
         else if (!reference.text.empty())

@@ -1,6 +1,7 @@
 #include "folvane/chapter/node.hpp"
 
 #include "base/match.hpp"
+#include "folvane/render/markdown.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>
@@ -71,13 +72,6 @@ Nodes items_of(ir::List const& list, std::vector<Source> const& sources, Labels 
     return items;
 }
 
-ir::Block paragraph(ir::Inlines inlines, std::string const& lead)
-{
-    if (!lead.empty())
-        inlines.insert(inlines.begin(), { ir::Str { lead } });
-    return { ir::Para { .c = std::move(inlines) } };
-}
-
 // The blocks in a block, as its text has them. Messages and the source of a quotation are paragraphs there.
 std::optional<ir::Blocks> blocks_in(ir::Block const& block)
 {
@@ -85,16 +79,17 @@ std::optional<ir::Blocks> blocks_in(ir::Block const& block)
     auto inner = Match {
         [](ir::BlockQuote const& quote) -> Blocks {
             auto blocks = quote.blocks;
-            if (quote.attribution)
-                blocks.push_back(paragraph(*quote.attribution, "— "));
+            if (quote.attribution) {
+                ir::Inlines source { { ir::Str { "— " } } };
+                std::ranges::copy(*quote.attribution, std::back_inserter(source));
+                blocks.push_back({ ir::Para { .c = std::move(source) } });
+            }
             return blocks;
         },
         [](ir::Messages const& messages) -> Blocks {
-            if (std::ranges::any_of(messages.items, [](ir::Message const& message) { return !message.from.empty() && !styled_text::is_visible(message.c); }))
-                return {}; // its line is none that a paragraph has
             ir::Blocks blocks;
             for (auto const& message : messages.items)
-                blocks.push_back(paragraph(message.c, message.from.empty() ? "" : message.from + ": "));
+                blocks.push_back({ ir::Para { .c = render::markdown::message_line(message) } });
             return blocks;
         },
         [](ir::Written const& written) -> Blocks { return written.blocks; },

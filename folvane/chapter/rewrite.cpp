@@ -46,6 +46,19 @@ std::vector<std::string> lines_for(Change const& change, ir::Blocks const& said,
     return lines;
 }
 
+// What the writer makes of the old blocks. Only items have their author's line ends in them, and in no editor.
+std::vector<std::string> lines_before(Change const& change, NoteLabels& labels, Spaces spaces)
+{
+    auto before = change.before;
+    ir::visit_inlines(before, [](ir::Inline& run) {
+        if (auto* words = std::get_if<ir::Str>(&run.kind))
+            std::ranges::replace(words->v, '\n', ' ');
+    });
+    render::markdown::NoteList notes;
+    notes.give_labels(labels.with_inner(change.labels));
+    return lines_for(change, before, notes, spaces);
+}
+
 // As the author has them in these lines; for a new block, in the whole text.
 Spaces spaces_in(std::vector<std::string> const& lines, Lines place)
 {
@@ -93,9 +106,7 @@ void remember(EarlierTexts& earlier, std::vector<Change> const& changes, std::ve
     for (auto const& change : changes) {
         if (change.before.empty() || change.kind == Change::Kind::NotesOnly)
             continue;
-        render::markdown::NoteList notes;
-        notes.give_labels(labels.with_inner(change.labels));
-        auto const written = lines_for(change, change.before, notes, spaces_in(old_lines, change.place));
+        auto const written = lines_before(change, labels, spaces_in(old_lines, change.place));
         EarlierTexts::Text text { without_margin(lines_at(old_lines, change.place), change), without_margin(written, change) };
         if (text.authors != text.written)
             earlier.remember(form_of(common_form(change.before, change.now.level)), std::move(text));
@@ -124,11 +135,8 @@ Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, N
     auto const spaces = spaces_in(old_lines, change.place);
     if (change.kind == Change::Kind::Written)
         edit.lines = lines_for(change, change.now.blocks, labels.list_for(change), spaces);
-    if (!change.before.empty()) {
-        render::markdown::NoteList old_notes;
-        old_notes.give_labels(labels.with_inner(change.labels));
-        edit.written_before = lines_for(change, change.before, old_notes, spaces);
-    }
+    if (!change.before.empty())
+        edit.written_before = lines_before(change, labels, spaces);
     return edit;
 }
 
@@ -345,6 +353,13 @@ void EarlierTexts::remember(std::string form, Text text)
         bytes_ = 0;
     }
     texts_.insert_or_assign(std::move(form), std::move(text));
+}
+
+void EarlierTexts::add(EarlierTexts const& others)
+{
+    for (auto const& [form, text] : others.texts_)
+        if (!texts_.contains(form))
+            remember(form, text);
 }
 
 EarlierTexts::Text const* EarlierTexts::find(std::string const& form) const

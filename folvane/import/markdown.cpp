@@ -229,7 +229,7 @@ std::size_t length_of_html(std::string_view text)
 {
     auto const length = text.starts_with('<') ? HtmlScan(text).end_of(0).value_or(0) : 0;
     auto const name = length > 0 ? tag_name(text.substr(0, length)) : "";
-    return name == "br" || name == "img" ? 0 : length;
+    return name == "br" || name == "img" || is_page_break(text.substr(0, length)) ? 0 : length;
 }
 
 std::string_view title_in_target(std::string_view text)

@@ -53,7 +53,7 @@ SourcedChapter read_with_sources(std::string_view text);
 ir::Inlines read_inlines(std::string_view text);
 
 // What a text says and no block does. The first gives the length of the comment or tag that the text begins with, or 0: a
-// line break or a picture is to be seen.
+// line break, a picture or a page break is to be seen.
 // The second takes what follows the words of a link, `(address "title") …`, and gives the title with the blanks before it.
 std::size_t length_of_html(std::string_view text);
 std::string_view title_in_target(std::string_view text);
@@ -66,9 +66,11 @@ std::optional<ir::Inlines> after_prefix(ir::Inlines const& inlines, std::string_
 
 // What some paragraphs are at the top level of a chapter: verse, when a bar leads each line; the caption of the table
 // before them ("Table: Ships"); the name of the table or picture before them ("{#ships}"), or what makes a plate of it
-// ("{.plate}"). The last two tell whether the paragraph has gone into the block before it.
+// ("{.plate}"). Anywhere else only the width of a picture may follow it ("{width=40%}"). All but the first tell whether the
+// paragraph has gone into the block before it.
 std::optional<ir::Verse> verse_of(ir::Para const& paragraph);
 bool take_caption(ir::Block& before, ir::Para const& paragraph);
 bool take_marker(ir::Block& before, ir::Para const& paragraph);
+bool take_width(ir::Block& before, ir::Para const& paragraph);
 
 }

@@ -301,32 +301,10 @@ private:
     {
         std::vector<std::string> texts;
         for (auto const& message : messages.items) {
-            if (auto text = write_message(message); !text.empty())
+            if (auto text = write_text(message_line(message), notes_, Setting::Lines); !text.empty())
                 texts.push_back(std::move(text));
         }
         return join(texts, "\n\n");
-    }
-
-    std::string write_message(ir::Message const& message)
-    {
-        if (message.from.empty())
-            return write_text(message.c, notes_, Setting::Lines);
-        auto lead = message.from + ": ";
-        auto const is_short_name = import::markdown::split_message_line({ { ir::Str { lead + "x" } } }).from == message.from;
-        if (!is_short_name || !styled_text::is_visible(message.c)) { // longer, or with a point in it; or nothing is said yet
-            auto line = message.c;
-            line.insert(line.begin(), { { ir::Strong { { { ir::Str { message.from + ":" } } } } }, { ir::Str { " " } } });
-            return write_text(line, notes_, Setting::Lines);
-        }
-        // Few speakers have a name that needs a backslash.
-        auto const read = import::markdown::read(lead + "x");
-        auto paragraph = read.size() == 1 ? std::get_if<ir::Para>(&read.front().kind) : nullptr;
-        auto const words = ir::plain_text(message.c);
-        if (paragraph && paragraph->c == ir::Inlines { { ir::Str { lead + "x" } } } && trim_start(words).size() == words.size())
-            return std::string(trim_end(write_text(message.c, notes_, Setting::Lines, lead)));
-        auto line = message.c;
-        line.insert(line.begin(), { ir::Str { lead } });
-        return write_text(line, notes_, Setting::Lines);
     }
 
     std::string write_aside(ir::Aside const& aside)
@@ -400,6 +378,22 @@ std::string write_definition(NoteList::Written const& note)
 {
     auto lead = "[^" + note.label + "]: ";
     return note.text.empty() ? lead : indent(note.text, lead, "    ");
+}
+
+ir::Inlines message_line(ir::Message const& message)
+{
+    auto line = message.c;
+    if (message.from.empty())
+        return line;
+    auto const pieces = styled_text::flatten(message.c);
+    auto const first = std::ranges::find_if_not(pieces, &styled_text::Piece::is_blank);
+    auto const begins_with_words = first != pieces.end() && first->kind != styled_text::Piece::Kind::Break;
+    auto const is_known_as_name = import::markdown::split_message_line({ { ir::Str { message.from + ": x" } } }).from == message.from;
+    if (begins_with_words && is_known_as_name)
+        line.insert(line.begin(), { ir::Str { message.from + ": " } });
+    else
+        line.insert(line.begin(), { { ir::Strong { { { ir::Str { message.from + ":" } } } } }, { ir::Str { " " } } });
+    return line;
 }
 
 std::string write_block(ir::Block const& block, NoteList& notes, std::string_view taken_marks) { return BlockWriter(notes).write(block, taken_marks); }

@@ -49,6 +49,8 @@ std::string write_definition(NoteList::Written const& note);
 // A list next to another of its kind needs a mark of its own: "-", "+" or "*", and "." or ")" behind numbers.
 std::string write_block(ir::Block const& block, NoteList& notes, std::string_view taken_marks = {});
 std::string escape_text(std::string_view text);
+// Who speaks leads the words, in bold letters where the reader would take the name for words.
+ir::Inlines message_line(ir::Message const& message);
 
 // What an editor sends holds the paragraphs that an author has opened and not yet filled.
 ir::Blocks drop_empty_paragraphs(ir::Blocks const& blocks);

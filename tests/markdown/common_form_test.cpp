@@ -40,7 +40,7 @@ TEST(SaysTheSame, ForgivesWhatNobodyReads)
         { "an empty paragraph in an aside", { { ir::Aside { "note", {}, { para("a"), para(ir::Inlines {}), para("b") } } } }, { { ir::Aside { "note", {}, { para("a"), blank, para("b") } } } } },
         { "the end of code", { { ir::Code { "a\n\n", "c x" } } }, { { ir::Code { "a", "c" } } } },
         { "empty cells at the end", { { ir::Table { { {}, {} }, { { { para("a") }, {} } }, { { "left", "left" } } } } }, { table({}, { { { para("a") } } }) } },
-        { "where a speaker ends", { { ir::Messages { { { "Dr. Watson", words("a") } } } } }, { { ir::Messages { { { "", words("Dr. Watson: a") } } } } } },
+        { "a speaker who was typed before the words", { { ir::Messages { { { "Anna", words("a") } } } } }, { { ir::Messages { { { "", words("Anna: a") } } } } } },
         { "an empty title, and the start of bullets", { { ir::Aside { "note", ir::Inlines {}, {} } }, { ir::List { false, 7, { { para("a") } } } } }, { { ir::Aside { "note", {}, {} } }, { ir::List { false, 1, { { para("a") } } } } } },
     };
     for (auto const& [why, left, right] : pairs) {
@@ -73,6 +73,8 @@ TEST(SaysTheSame, CountsEverythingElse)
         { "lines of code", { { ir::Code { "a\nb" } } }, { { ir::Code { "a b" } } } },
         { "alignment", { { ir::Table { { { para("a") } }, {}, { { "right" } } } } }, { { ir::Table { { { para("a") } }, {} } } } },
         { "who speaks", { { ir::Messages { { { "A", words("b") } } } } }, { { ir::Messages { { { "B", words("b") } } } } } },
+        { "words that look like a speaker", { { ir::Messages { { { "Dr. Watson", words("a") } } } } }, { { ir::Messages { { { "", words("Dr. Watson: a") } } } } } },
+        { "where a picture leads", { para({ { ir::Link { "a", { { ir::InlineImage { "b", "c" } } } } } }) }, { para({ { ir::InlineImage { "b", "c" } } }) } },
         { "the start of numbers", { { ir::List { true, 2, { { para("a") } } } } }, { { ir::List { true, 1, { { para("a") } } } } } },
         { "attributes of headings", { { ir::Heading { 1, words("a"), "x" } } }, { { ir::Heading { 1, words("a") } } } },
     };

@@ -52,6 +52,9 @@ TEST(Rewrite, HoldsWhatAuthorsType)
         { "a new row, still empty", "| a |\n|---|\n", [](auto& blocks) { as<ir::Table>(blocks[0]).rows.push_back({ { para(ir::Inlines {}) } }); }, "| a |\n|---|\n|  |\n" },
         { "code, still empty", "a\n", [](auto& blocks) { blocks.push_back({ ir::Code { "" } }); }, "a\n\n```\n\n```\n" },
         { "a message that has only a speaker", "::: messages\n\nAnna: a\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items.push_back({ "Bob", {} }); }, "::: messages\n\nAnna: a\n\n**Bob:**\n\n:::\n" },
+        { "a speaker whose name would be words", "::: messages\n\nAnna: a\n\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items.push_back({ "Mr. Smith", words("b") }); }, "::: messages\n\nAnna: a\n\n**Mr. Smith:** b\n\n:::\n" },
+        { "such a name in another's place", "::: messages\n\nAnna: a\n\n:::\n", [](auto& blocks) { as<ir::Messages>(blocks[0]).items[0].from = "The man in black"; }, "::: messages\n\n**The man in black:** a\n\n:::\n" },
+        { "a frame around a picture with a width", "![a](b)\n\n{width=40%}\n\nc\n", [](auto& blocks) { blocks[0] = { ir::Aligned { "center", { blocks[0] } } }; }, "::: center\n\n![a](b)\n\n{width=40%}\n\n:::\n\nc\n" },
         { "a paragraph that is still empty", "a\n\n# b\n", [](auto& blocks) { blocks.insert(blocks.begin() + 1, para(ir::Inlines {})); }, "a\n\n# b\n" },
         { "the first words", "", type(words("a")), "a\n" },
     };
@@ -69,6 +72,7 @@ TEST(Rewrite, KeepsTheLinesAroundAChange)
         { "characters that are written by their names", "&laquo;&nbsp;a&nbsp;&raquo; b &mdash; c\n", [](auto& blocks) { as<ir::Para>(blocks[0]).c = words("«\u00A0d\u00A0» b — c"); }, "&laquo;&nbsp;d&nbsp;&raquo; b &mdash; c\n" },
         { "a heading without an empty line behind it", "# a\nb\nc\n", [](auto& blocks) { as<ir::Heading>(blocks[0]).c = words("d"); }, "# d\nb\nc\n" },
         { "a wrapped item", "* a\n  b\n\n* c\n  * d\n", [](auto& blocks) { as<ir::Para>(as<ir::List>(blocks[0]).items[1][0]).c = words("e"); }, "* a\n  b\n\n* e\n  * d\n" },
+        { "a word in a wrapped item", "* a b\n  c d\n* e\n", [](auto& blocks) { as<ir::Para>(as<ir::List>(blocks[0]).items[0][0]).c = words("a b c f"); }, "* a b\n  c f\n* e\n" },
         { "an item more, and one less", "> * a\n>   b\n> * c\n> * d\n", [](auto& blocks) {
              auto& items = as<ir::List>(as<ir::BlockQuote>(blocks[0]).blocks[0]).items;
              items.pop_back();
@@ -117,6 +121,7 @@ TEST(Rewrite, KeepsWhatOnlyTheTextSays)
         { "a comment", "It was\nnight.<!-- which one? -->\n", write("night.", "night. Late."), "It was\nnight.<!-- which one? --> Late.\n" },
         { "a comment on lines of its own", "It was <!-- ask\nAnna --> *night*.\n", write("night", "late"), "It was <!-- ask\nAnna --> *late*.\n" },
         { "links by name, and their titles", "See [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n", write("See", "Look at"), "Look at [it][map] or [that](b \"B\").\n\n[map]: a \"A\"\n" },
+        { "where a picture leads", "[![a](b)](c) d\n", write("d", "e"), "[![a](b)](c) e\n" },
         { "a cell without a column", "a | b\n--|--\n1 | 2 | 3\n", write("1", "4"), "a | b\n--|--\n4 | 2 | 3\n" },
         { "joined to the paragraph before, with half of its words gone", "It was late.\n\nThe sea <!-- which? --> was rough and the wind blew cold.\n",
             [](auto& blocks) { blocks = { para("It was late.The sea was rough") }; }, "It was late.The sea<!-- which? --> was rough\n" },
@@ -161,6 +166,7 @@ TEST(Rewrite, KeepsNotesUnderTheirLabels)
         { "the last reference has gone", three, [](auto& blocks) { blocks.erase(blocks.begin() + 1); }, "> a\n>\n> — b[^source]\n\nd\ne[^last]\n\n[^source]: x\n[^last]: z\n" },
         { "a paragraph moves with its note", "a\n\nb\n\nc[^x]\n\n[^x]: y\n", [](auto& blocks) { std::rotate(blocks.begin(), blocks.begin() + 2, blocks.end()); }, "c[^x]\n\na\n\nb\n\n[^x]: y\n" },
         { "one of two under a label changes", "a[^x] b[^x]\n\n[^x]: y\n", [&](auto& blocks) { last_note(blocks).blocks = { para("z") }; }, "a[^x] b[^1]\n\n[^x]: y\n[^1]: z\n" },
+        { "the other one of two, in another paragraph", "a[^x]\n\nb[^x]\n\n[^x]: y\n", [](auto& blocks) { std::get<ir::Note>(as<ir::Para>(blocks[0]).c.back().kind).blocks = { para("z") }; }, "a[^1]\n\nb[^x]\n\n[^x]: y\n[^1]: z\n" },
         { "a note in a note keeps its words in the text", "a[^1]\n\n[^1]: b[^2]\n[^2]: c\n", [&](auto& blocks) { as<ir::Para>(last_note(blocks).blocks[0]).c.front() = str("d"); }, "a[^1]\n\n[^1]: d[^2]\n[^2]: c\n" },
     };
     expect_edits(cases);

@@ -15,7 +15,7 @@ enum class BlankRuns {
 };
 ir::Blocks through_editor(ir::Blocks const& blocks, BlankRuns blank_runs);
 
-// Text has its styles in one order, and nothing else in a line has any.
+// Text has its styles in one order. Nothing else in a line has any, but a picture can lead somewhere.
 ir::Inlines through_editor(ir::Inlines const& inlines)
 {
     using Style = styled_text::Mark::Style;
@@ -23,7 +23,7 @@ ir::Inlines through_editor(ir::Inlines const& inlines)
     auto pieces = styled_text::flatten(inlines);
     for (auto& piece : pieces) {
         if (piece.kind != styled_text::Piece::Kind::Text)
-            piece.marks.clear();
+            std::erase_if(piece.marks, [&](auto const& mark) { return piece.kind != styled_text::Piece::Kind::Picture || mark.style != Style::Link; });
         std::ranges::sort(piece.marks, {}, [&](auto const& mark) { return std::ranges::find(outermost_first, mark.style); });
     }
     styled_text::join_neighbours(pieces);

@@ -103,8 +103,7 @@ std::vector<SourcedBlock> division_blocks(Division division)
     if (has_title)
         notes = std::move(division.title_notes);
     for (auto& block : division.blocks) {
-        blocks.push_back(std::move(block.block));
-        source.parts.push_back(std::move(block.source));
+        append(blocks, source.parts, std::move(block.block), std::move(block.source));
         append(notes, block.notes);
     }
     ir::Block made;
@@ -197,6 +196,17 @@ std::vector<SourcedBlock> find_own_constructs(std::vector<WalkedBlock> walked)
     return blocks;
 }
 
+void append(ir::Blocks& blocks, std::vector<Source>& parts, ir::Block block, Source source)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    if (paragraph && !blocks.empty() && take_width(blocks.back(), *paragraph)) {
+        parts.back().lines.end = source.lines.end;
+        return;
+    }
+    blocks.push_back(std::move(block));
+    parts.push_back(std::move(source));
+}
+
 std::optional<ir::Verse> verse_of(ir::Para const& paragraph)
 {
     auto begins_with_bar = [](ir::Inlines const& line) {
@@ -243,8 +253,20 @@ static std::optional<std::uint32_t> width_of(std::string_view marker)
     return percent && *percent >= 1 && *percent <= 100 ? std::optional(static_cast<std::uint32_t>(*percent)) : std::nullopt;
 }
 
+bool take_width(ir::Block& before, ir::Para const& paragraph)
+{
+    auto* image = std::get_if<ir::Image>(&before.kind);
+    if (!image || image->width || holds_picture_or_note(paragraph.c))
+        return false;
+    auto const typed = ir::plain_text(paragraph.c);
+    image->width = width_of(trim(typed));
+    return image->width.has_value();
+}
+
 bool take_marker(ir::Block& before, ir::Para const& paragraph)
 {
+    if (take_width(before, paragraph))
+        return true;
     auto table = std::get_if<ir::Table>(&before.kind);
     auto image = std::get_if<ir::Image>(&before.kind);
     auto plate = std::get_if<ir::Plate>(&before.kind);
@@ -256,8 +278,6 @@ bool take_marker(ir::Block& before, ir::Para const& paragraph)
         before.kind = ir::Plate { std::move(image->src), std::move(image->alt), std::move(image->caption), std::move(image->label) };
         return true;
     }
-    if (image && !image->width && (image->width = width_of(marker)))
-        return true;
     if (!marker.starts_with("{#") || !marker.ends_with('}') || !is_name(marker.substr(2, marker.size() - 3)))
         return false;
     return set_once(table ? table->id : plate ? plate->label

@@ -1,5 +1,6 @@
 // What a chapter can hold beyond Markdown: verse, divisions between ":::" lines, captions, names and plates. All are typed
-// as paragraphs at the top level, and found there when the rest of the chapter is read.
+// as paragraphs at the top level, and found there when the rest of the chapter is read. The width of a picture follows it
+// anywhere.
 #pragma once
 
 #include "folvane/import/markdown/walker.hpp"
@@ -9,5 +10,8 @@
 namespace folvane::import::markdown {
 
 std::vector<SourcedBlock> find_own_constructs(std::vector<WalkedBlock> blocks);
+
+// Puts a finished block behind the others of the block around them.
+void append(ir::Blocks& blocks, std::vector<Source>& parts, ir::Block block, Source source);
 
 }

@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "folvane/import/markdown/html_syntax.hpp"
 #include "folvane/import/markdown/inlines.hpp"
+#include "folvane/import/markdown/own_constructs.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/typography.hpp"
 
@@ -269,8 +270,7 @@ void MarkdownWalker::push_block(WalkedBlock finished)
         close_loose_paragraph();
     if (stack_.empty() || !stack_.back().holds_blocks())
         return blocks.push_back(std::move(finished));
-    stack_.back().blocks.push_back(std::move(finished.block));
-    stack_.back().parts.push_back(std::move(finished.source));
+    append(stack_.back().blocks, stack_.back().parts, std::move(finished.block), std::move(finished.source));
 }
 
 void MarkdownWalker::push_inline(ir::Inline run)
