@@ -1,11 +1,15 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import { baseKeymap, chainCommands, joinBackward } from "prosemirror-commands"
-import { EditorState, type Command } from "prosemirror-state"
+import { EditorState, NodeSelection, TextSelection, type Command } from "prosemirror-state"
+import type { Block } from "../../web/src/api/blocks.js"
 import { commands } from "../../web/src/editor/commands.js"
+import { irToDoc } from "../../web/src/editor/from-blocks.js"
 import { keys } from "../../web/src/editor/keys.js"
 import { nesting } from "../../web/src/editor/nesting.js"
+import { rules } from "../../web/src/editor/rules.js"
 import { speakers } from "../../web/src/editor/speakers.js"
+import { docToIr } from "../../web/src/editor/to-blocks.js"
 import { after, read, stateOf, textOf } from "./document.js"
 
 type Case = [command: Command, from: string, to: string]
@@ -106,6 +110,21 @@ test("rows and columns", () => {
   ])
 })
 
+test("a table's first row is its head, whichever goes", () => {
+  const cell = (v: string): Block[] => [{ t: "Para", role: "body", c: [{ t: "Str", v }] }]
+  const doc = irToDoc([{ t: "Table", header: [cell("a")], rows: [[cell("b")], [cell("c")]] }])
+  let state = EditorState.create({ doc, selection: TextSelection.atStart(doc), plugins: rules() })
+  commands.deleteRow()(state, transaction => void (state = state.apply(transaction)))
+  assert.deepEqual(docToIr(state.doc), [{ t: "Table", header: [cell("b")], rows: [[cell("c")]], align: null, caption: null, id: null }])
+})
+
+test("a selected picture is aligned alone", () => {
+  const doc = read(`image, paragraph("a")`)
+  let state = EditorState.create({ doc, selection: NodeSelection.create(doc, 0) })
+  commands.align("center")(state, transaction => void (state = state.apply(transaction)))
+  assert.equal(textOf(state), `aligned(image), paragraph("a") with image selected`)
+})
+
 test("Enter and Tab do what the line needs", () => {
   const { Enter, Tab, "Shift-Tab": back } = keys as Record<string, Command>
   const anna = `message(message_from("Anna"), message_text("Come in"))`
@@ -132,6 +151,7 @@ test("Enter and Tab do what the line needs", () => {
     [keys["Mod-End"]!, `paragraph("a|"), image`, `paragraph("a"), image, paragraph("|")`],
     [keys["Mod-End"]!, `paragraph("a|"), paragraph("b")`, `does not apply`],
     [keys["Shift-Enter"]!, `heading("a|b")`, `heading("a|b")`], // it is one line in the file
+    [keys["Shift-Enter"]!, `table(${row(`"a|b"`)})`, `table(table_row(table_cell(paragraph("a", hard_break, "|b"))))`],
   ])
 })
 
@@ -183,7 +203,7 @@ test("what the file can't hold in one another keeps its words", () => {
     [`blockquote(paragraph("a"), verse(verse_line("b"), verse_line("c")))`, `blockquote(paragraph("a"), paragraph("b"), paragraph("c"))`],
     [`written(verse(verse_line("a")), aside(aside_title("b"), paragraph("c")))`, `written(verse(verse_line("a")), paragraph("b"), paragraph("c"))`],
     [`aligned(messages(message(message_from("Anna"), message_text("a"))))`, `aligned(paragraph("Anna: a"))`],
-    [`table(table_row(table_cell(paragraph("a", hard_break, "b"), heading("c"))))`, `table(table_row(table_cell(paragraph("a b c"))))`],
+    [`table(table_row(table_cell(paragraph("a", hard_break, "b"), heading("c"))))`, `table(table_row(table_cell(paragraph("a", hard_break, "b c"))))`],
     [`heading("a", hard_break, "b"), blockquote(paragraph("a"), paragraph, paragraph("b"))`, `heading("a b"), blockquote(paragraph("a"), paragraph("b"))`],
     [`blockquote(table(table_caption("a"), table_row(table_cell(paragraph("b")))))`, `blockquote(table(table_row(table_cell(paragraph("b")))), paragraph("a"))`],
   ]

@@ -1,8 +1,8 @@
-// Presses keys and buttons at random places of a small chapter, and saves after each. Only what Markdown has no sign for
-// may be refused, and that isn't pressed here.
+// Presses keys and buttons at random places of a small chapter, saves after each and opens it again. Only what Markdown has
+// no sign for may be refused, and that isn't pressed here. WALKS=10000 SEED=1 goes on for longer.
 import assert from "node:assert/strict"
 import { spawn } from "node:child_process"
-import { mkdtempSync, rmSync } from "node:fs"
+import { mkdtempSync, readFileSync, rmSync } from "node:fs"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
 import { createInterface } from "node:readline"
@@ -14,19 +14,24 @@ import type { Block } from "../../web/src/api/blocks.js"
 import { commands as c } from "../../web/src/editor/commands.js"
 import { irToDoc } from "../../web/src/editor/from-blocks.js"
 import { keys } from "../../web/src/editor/keys.js"
-import { nesting } from "../../web/src/editor/nesting.js"
 import { writingInNotes } from "../../web/src/editor/notes.js"
+import { rules } from "../../web/src/editor/rules.js"
 import { docToIr } from "../../web/src/editor/to-blocks.js"
 import { writeBook } from "./book_files.js"
+import { seen } from "./seen.js"
 
 const path = "manuscript/01-storm.md"
-const chapter = `# The Storm
+const chapter = `![The harbour](harbour.png)
+
+{width=40%}
+
+# The Storm
 
 It was late[^1], and the *road* was **long**.
 
 Anna: Come in.
 
-Second [one](there) here.
+Second [one](there) here, and [![a map](map.png)](https://a.b) to buy.
 
 > Never.
 >
@@ -40,7 +45,9 @@ Second [one](there) here.
 
 Anna: Where?
 
-Ben: Here.
+**Mr. Smith:** Here.
+
+**The man in black:** There.
 
 :::
 
@@ -55,7 +62,7 @@ Dear Anna
 
 | a | b |
 |---|--:|
-| 1 | 2 |
+| 1<br>2 | 3 |
 
 ![A map](map.png)
 
@@ -68,18 +75,29 @@ Last ![x](y.png) one.
 [^1]: Note.
 `
 
-type Answer = { error?: string; blocks?: Block[] }
-function serve(t: TestContext): (request: string) => Promise<Answer> {
-  const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-saving-")), { [path]: chapter })
+type Answer = { error?: string; blocks: Block[] }
+interface Book {
+  open(): Promise<EditorState>
+  save(state: EditorState): Promise<string | undefined> // why not
+  text(): string
+}
+function serve(t: TestContext, text: string): Book {
+  const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-saving-")), { [path]: text })
   const server = spawn(join(process.env["FOLVANE_BUILD"] ?? "", "tools/ask"), [folder], { stdio: ["pipe", "pipe", "ignore"] })
   const answers = createInterface({ input: server.stdout })[Symbol.asyncIterator]()
   t.after(() => {
     server.kill()
     rmSync(folder, { recursive: true })
   })
-  return async request => {
+  const ask = async (request: string): Promise<Answer> => {
     server.stdin.write(`${request}\n`)
     return JSON.parse((await answers.next()).value as string) as Answer
+  }
+  const plugins = [history(), writingInNotes(), ...rules()]
+  return {
+    open: async () => EditorState.create({ doc: irToDoc((await ask(`GET /api/blocks?path=${path}`)).blocks), plugins }),
+    save: async ({ doc }) => (await ask(`POST /api/blocks ${JSON.stringify({ path, blocks: docToIr(doc) })}`)).error,
+    text: () => readFileSync(join(folder, path), "utf8"),
   }
 }
 
@@ -115,23 +133,53 @@ function selectSomething({ doc }: EditorState, random: (sides: number) => number
   return TextSelection.between(doc.resolve(at), doc.resolve(other))
 }
 
-test("whatever is done to a chapter can be saved", async t => {
-  const ask = serve(t)
-  const { blocks } = await ask(`GET /api/blocks?path=${path}`)
+const [walks, firstSeed] = [Number(process.env["WALKS"] ?? 60), Number(process.env["SEED"] ?? 0)]
+
+test("whatever is done to a chapter is saved, and there when it is opened again", async t => {
+  const book = serve(t, chapter)
+  const start = await book.open()
   const names = Object.keys(actions)
-  for (let round = 0; round < 100; ++round) {
-    const random = dice(round * 1000)
-    let state = EditorState.create({ doc: irToDoc(blocks), plugins: [history(), writingInNotes(), nesting()] })
+  for (let walk = firstSeed; walk < firstSeed + walks; ++walk) {
+    const random = dice(walk * 1000)
+    let state = start
     for (let step = 0; step < 20; ++step) {
       state = state.apply(state.tr.setSelection(selectSomething(state, random)))
       const before = state
       const name = names[random(names.length)]!
       actions[name]!(state, transaction => void (state = state.apply(transaction)))
       state.doc.check()
-      const { error } = await ask(`POST /api/blocks ${JSON.stringify({ path, blocks: docToIr(state.doc) })}`)
-      if (error?.startsWith("that would have emptied")) break
       const { from, to } = before.selection
-      assert.equal(error, undefined, `${name} at ${from} to ${to} of ${before.doc.toString()}\ngives ${state.doc.toString()}`)
+      const why = (): string => `walk ${walk}: ${name} at ${from} to ${to} of ${before.doc.toString()}\ngives ${state.doc.toString()}\nand the file\n${book.text()}`
+      const error = await book.save(state)
+      if (error?.startsWith("that would have emptied")) break
+      assert.equal(error, undefined, why())
+      assert.deepEqual(seen((await book.open()).doc), seen(state.doc), why())
     }
+  }
+})
+
+// Whatever the letter touches besides, its author never meant to change.
+test("typed words are all that changes in the file, and go again", async t => {
+  const text = readFileSync("tests/data/chapters/everything.md", "utf8") + chapter.replace("[^1]: Note.\n", "")
+  const book = serve(t, text)
+  const start = await book.open()
+  const { doc } = start
+  const shared = new Map<string, number>() // two notes that share their words would part
+  doc.descendants(({ type, textContent }) => void (type.name === "footnote" && shared.set(textContent, (shared.get(textContent) ?? 0) + 1)))
+  const places: { at: number; words: string }[] = []
+  doc.descendants((node, at) => {
+    if (node.isTextblock && node.textContent) places.push({ at: at + 1, words: "So " }, { at: at + 1 + node.content.size, words: "x" })
+    return shared.get(node.textContent) !== 2
+  })
+  const plain = (text: string): string => text.replace("\\:::", ":::") // guarded only where it begins a line
+  for (const { at, words } of places) {
+    const why = `“${words}” in ${doc.resolve(at).parent.toString()}`
+    assert.equal(await book.save(start.apply(start.tr.insertText(words, at))), undefined, why)
+    const after = book.text()
+    let first = 0
+    while (after[first] === text[first]) ++first
+    assert.equal(plain(after.slice(0, first) + after.slice(first + words.length)), plain(text), why)
+    assert.equal(await book.save(start), undefined, why)
+    assert.equal(book.text(), text, `after ${why}`)
   }
 })

@@ -12,8 +12,10 @@ import type { Command } from "prosemirror-state"
 import type { Page } from "playwright-core"
 import type { Block } from "../../web/src/api/blocks.js"
 import type { EditorCommands } from "../../web/src/editor/contract.js"
+import { schema } from "../../web/src/editor/schema.js"
 import { writeBook } from "./book_files.js"
 import { openEditor } from "./mounted_editor.js"
+import { seen } from "./seen.js"
 
 const [walks, firstSeed, steps] = [Number(process.env["WALKS"] ?? 20), Number(process.env["SEED"] ?? 1), Number(process.env["STEPS"] ?? 200)]
 
@@ -99,8 +101,10 @@ async function step(page: Page, pick: Chance): Promise<string> {
   return kind
 }
 
+const linesOf = async (page: Page): Promise<string[]> => seen(schema.nodeFromJSON(await page.evaluate(() => window.chapter.docJSON())))
+
 // Line by line. Signs alone on a line are a scene break when the chapter is opened again.
-const seen = (page: Page): Promise<string[]> =>
+const drawn = (page: Page): Promise<string[]> =>
   page.evaluate(() => {
     const said = ({ children: [name, words] }: Element): string => `${name!.textContent.trim()} ${(words as HTMLElement).innerText}`
     return [...document.querySelectorAll<HTMLElement>(".ProseMirror > *")].flatMap(block => {
@@ -113,7 +117,13 @@ const seen = (page: Page): Promise<string[]> =>
 const letters = (text: string): string => text.replace(/[^\p{L}\p{N}]/gu, "")
 
 const chapter = "manuscript/01-storm.md"
-const start = "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n"
+const starts = [
+  "# The Storm\n\nIt was late.\n\nThe sea was rough[^1].\n\n<!-- ask Anna -->\n\nLast.\n\n[^1]: Very.\n",
+  "![The sea](sea.png)\n\n{width=40%}\n\nIt was late.\n\n[![Buy it](cover.png)](https://example.org) here.\n",
+  "# The Storm\n\n![The sea](sea.png)\n",
+  "# The Storm\n\n::: messages\n\nAnna: Where?\n\n**Mr. Smith:** Here.\n\n**The man in black:** There.\n\n:::\n",
+  "<!-- page break -->\n\n| Ship | Cargo |\n|---|--:|\n| *Heron* | flour<br>milk |\n| Widow | salt |\n\nTable: Ships\n",
+]
 
 const tool = (name: string): string => join(process.env["FOLVANE_BUILD"] ?? "", "tools", name)
 
@@ -141,7 +151,7 @@ const open = (page: Page, blocks: Block[]): Promise<void> =>
 for (let seed = firstSeed; seed < firstSeed + walks; ++seed)
   test(`walk ${seed}`, async t => {
     const pick = chanceFrom(seed)
-    const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-walk-")), { [chapter]: start })
+    const folder = writeBook(mkdtempSync(join(tmpdir(), "folvane-walk-")), { [chapter]: starts[seed % starts.length]! })
     const ask = serve(t, folder)
     const read = async (): Promise<{ blocks: Block[]; revision: string }> => JSON.parse(await ask("GET", `/api/blocks?path=${chapter}`))
     const page = await openEditor()
@@ -153,12 +163,13 @@ for (let seed = firstSeed; seed < firstSeed + walks; ++seed)
     try {
       for (let at = 0; at < steps; ++at) done.push(await step(page, pick))
       await page.keyboard.press("Escape")
-      const written = await seen(page)
+      const [written, lines] = [await drawn(page), await linesOf(page)]
       const notes = await page.locator(".ve-footnote").count()
       const answer = JSON.parse(await ask("POST", "/api/blocks", { path: chapter, blocks: await page.evaluate(() => window.chapter.blocks()), revision })) as { error?: string }
       assert.equal(answer.error, undefined)
       await open(page, (await read()).blocks)
-      assert.deepEqual(await seen(page), written, "opened again")
+      assert.deepEqual(await drawn(page), written, "opened again")
+      assert.deepEqual(await linesOf(page), lines, "opened again")
       assert.equal(await page.locator(".ve-footnote").count(), notes, "notes")
       const book = letters(await printedWords(page, folder))
       for (const line of written) if (line !== "break") assert.ok(book.includes(letters(line.replace(/^\S+ /, "").replace(/page break/gi, ""))), `${line} is not in the book: ${book}`)

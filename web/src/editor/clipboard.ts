@@ -106,7 +106,6 @@ export function inOneLine(slice: Slice, schema: Schema): Slice {
   const take = (node: DocNode): void => {
     if (node.isTextblock) space()
     if (node.type.name === "image") line.push(schema.node("inline_image", { src: node.attrs["src"], alt: node.attrs["alt"] }))
-    else if (node.type.name === "hard_break") space()
     else if (node.isText) line.push(schema.text(node.text!.replace(/\s*\n\s*/g, " "), node.marks))
     else if (node.isInline && node.type.name !== "footnote") line.push(node)
     else node.forEach(take)

@@ -39,6 +39,7 @@ export interface MarkedQuery {
 export interface EditorHandle {
   view: EditorView
   blocks(): Block[] // what is saved
+  hasPasted(): boolean // anything, since this text came in
   // Another text: begins a new undo history and calls nobody. The cursor stays when it is another state of the same chapter.
   setBlocks(blocks: Block[], cursor?: "stays"): void
   replaceBlocks(blocks: Block[]): void // as an edit, which can be undone

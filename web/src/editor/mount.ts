@@ -13,19 +13,19 @@ import { irToDoc } from "./from-blocks.js"
 import { linesWithGaps } from "./gaps.js"
 import { editorKeys, wayOut } from "./keys.js"
 import { light, lighting } from "./lighting.js"
-import { nesting } from "./nesting.js"
 import { drawNote, focusText, inHistory, openNote, writingInNotes } from "./notes.js"
 import { findFound, findOpening, findPassage, paragraphAt, passageAt, printedWords } from "./passages.js"
 import { tidyPasted } from "./pasted.js"
 import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
+import { rules } from "./rules.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
-import { speakers } from "./speakers.js"
 import { takingOut } from "./taking-out.js"
 import { docToIr } from "./to-blocks.js"
-import { keepTitle, startOfText, withALine } from "./title.js"
-import { onlyWritable, writableOnly } from "./unwritable.js"
+import { startOfText, textNear, withALine } from "./title.js"
+import { onlyWritable } from "./unwritable.js"
+import { writingBehind } from "./writing-behind.js"
 
 // The line that is written never touches the edge of the pane.
 const room = { top: 24, bottom: 64, left: 0, right: 0 }
@@ -42,7 +42,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     spellcheck: String(spellcheck !== false),
     lang: language ?? "",
   }
-  const plugins = [history(), wayOut(), writingInNotes(), takingOut(), editorKeys(), keymap(baseKeymap), gapCursor(), nesting(), speakers(), keepTitle(), writableOnly(), lighting(), sides()]
+  const plugins = [history(), wayOut(), writingInNotes(), writingBehind(), takingOut(), editorKeys(), keymap(baseKeymap), gapCursor(), ...rules(), lighting(), sides()]
+  let hasPasted = false
   const view: EditorView = new EditorView(host, {
     state: firstState(irToDoc(blocks), plugins),
     attributes,
@@ -56,6 +57,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     transformPasted: slice => onlyWritable(commands.inTable(view.state) ? inOneLine(slice, schema) : slice),
     dispatchTransaction(transaction) {
       view.updateState(view.state.apply(transaction))
+      hasPasted ||= ["paste", "drop"].includes(transaction.getMeta("uiEvent") as string)
       if (transaction.docChanged) onChange?.()
       onSelect?.()
     },
@@ -65,7 +67,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
-  const replace = (doc: DocNode, selection?: Selection): void => view.updateState(firstState(doc, plugins, selection))
+  function takeUp(state: EditorState): void {
+    view.updateState(state)
+    hasPasted = false
+  }
+  const replace = (doc: DocNode, selection?: Selection): void => takeUp(firstState(doc, plugins, selection))
   const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)
 
   // Shows a place in the middle of what is seen.
@@ -73,7 +79,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
   function goTo(at: number, passage: string, follows = ""): boolean {
     const { tr } = view.state
     light(tr, { passage, follows, chosen: true })
-    if (at >= 0) tr.setSelection(Selection.near(tr.doc.resolve(at)))
+    if (at >= 0) tr.setSelection(textNear(tr.doc.resolve(at)))
     view.dispatch(tr)
     if (at >= 0) showAt(at)
     return at >= 0
@@ -82,6 +88,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
   const handle: EditorHandle = {
     view,
     blocks: () => docToIr(view.state.doc),
+    hasPasted: () => hasPasted,
     setBlocks(next, cursor) {
       const doc = irToDoc(next)
       const writes = isWriting()
@@ -90,9 +97,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     },
     replaceBlocks: next => view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, withALine(irToDoc(next)).content)),
     putAside: () => view.state,
-    takeUp(text) {
-      view.updateState(text as EditorState)
-    },
+    takeUp: text => takeUp(text as EditorState),
     setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
@@ -131,7 +136,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     goToBlock(opening) {
       const { doc, tr } = view.state
       const at = blockThatBegins(doc, opening)
-      view.dispatch(tr.setSelection(Selection.near(doc.resolve(at))))
+      view.dispatch(tr.setSelection(textNear(doc.resolve(at))))
       showAt(at)
       view.focus()
     },

@@ -47,5 +47,4 @@ function plainerForm(node: DocNode, isInFrame: boolean): DocNode[] | null {
 
 const paragraph = (words: readonly DocNode[]): DocNode => schema.node("paragraph", null, words)
 
-const isOneLine = ({ children: [block, ...others] }: DocNode): boolean =>
-  !others.length && (block!.type.name === "image" || (block!.type.name === "paragraph" && block!.children.every(({ type }) => type.name !== "hard_break")))
+const isOneLine = ({ children: [block, ...others] }: DocNode): boolean => !others.length && ["image", "paragraph"].includes(block!.type.name)

@@ -1,14 +1,22 @@
 // The first line of a chapter is its title, and below it there is always a line to write in.
 import { Plugin, Selection, type EditorState, type Transaction } from "prosemirror-state"
-import type { Node as DocNode } from "prosemirror-model"
+import type { Node as DocNode, ResolvedPos } from "prosemirror-model"
 import { schema } from "./schema.js"
 
 const isTitle = (node: DocNode | null): boolean => node?.type.name === "heading"
 
-// The file leaves the empty line out, so opening a chapter changes nothing.
-export const withALine = (doc: DocNode): DocNode => (doc.children.every(isTitle) ? doc.copy(doc.content.addToEnd(schema.node("paragraph"))) : doc)
+const hasNoLine = (nodes: readonly DocNode[]): boolean => nodes.every(node => isTitle(node) || node.isAtom)
 
-export const startOfText = (doc: DocNode): Selection | undefined => (isTitle(doc.firstChild) && doc.childCount === 2 && !doc.lastChild!.childCount ? Selection.atEnd(doc) : undefined)
+// The file leaves the empty line out, so opening a chapter changes nothing.
+export const withALine = (doc: DocNode): DocNode => (hasNoLine(doc.children) ? doc.copy(doc.content.addToEnd(schema.node("paragraph"))) : doc)
+
+export function startOfText(doc: DocNode): Selection {
+  const hasOnlyItsLine = !doc.lastChild!.childCount && hasNoLine(doc.children.slice(0, -1))
+  return hasOnlyItsLine ? Selection.atEnd(doc) : textNear(doc.resolve(0))
+}
+
+// A picture is selected by whoever presses it, and by nobody else: the next letter takes its place.
+export const textNear = ($at: ResolvedPos): Selection => Selection.findFrom($at, 1, true) ?? Selection.findFrom($at, -1, true) ?? Selection.near($at)
 
 // Who writes over the whole chapter begins with its title.
 export const keepTitle = (): Plugin =>

@@ -106,12 +106,12 @@ function isLeftOut({ marks }: DocNode): boolean {
   return marks.some(({ type, attrs }) => (type.name === "suggest_del" && attrs["state"] !== "left") || (type.name === "suggest_ins" && attrs["state"] === "left"))
 }
 
+// Only text has a look, but a picture can lead somewhere, too.
+const marksOf = ({ isText, type, marks }: DocNode): readonly Mark[] => (isText ? marks : marks.filter(mark => type.name === "inline_image" && mark.type.name === "link"))
+
 function inlinesIn(parent: DocNode): Inline[] {
   const result: Inline[] = []
-  for (const node of parent.children) {
-    if (!node.isText) append(result, toInline(node))
-    else if (!isLeftOut(node)) append(result, node.marks.reduce(wrap, toInline(node)))
-  }
+  for (const node of parent.children) if (!node.isText || !isLeftOut(node)) append(result, marksOf(node).reduce(wrap, toInline(node)))
   return result
 }
 

@@ -71,7 +71,7 @@ interface Run {
 export function selectedRuns({ doc, selection: { $from, $to } }: EditorState, isMeant: (node: DocNode) => boolean): Run[] {
   const runs: Run[] = []
   doc.forEach((node, at, index) => {
-    if (index < $from.index(0) || index > $to.index(0) || !isMeant(node)) return
+    if (index < $from.index(0) || index >= $to.indexAfter(0) || !isMeant(node)) return
     const last = runs.at(-1)
     const run = last?.to === at ? last : { from: at, to: at, blocks: [] }
     if (run !== last) runs.push(run)

@@ -4,7 +4,7 @@ import type { Node as DocNode } from "prosemirror-model"
 import { Selection, type Command, type EditorState, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
 import { isSceneBreak } from "../to-blocks.js"
-import { around, inTable } from "./blocks.js"
+import { around } from "./blocks.js"
 
 // "* * *" on a line of its own.
 export const typedBreak: Command = ({ tr, selection: { empty, $from } }, dispatch) => {
@@ -76,8 +76,7 @@ export const lineBreak: Command = (state, dispatch) => {
   if (exitCode(state, dispatch)) return true
   const { $from } = state.selection
   const lineEnd = schema.nodes["hard_break"]!
-  const isOneLine = inTable(state) || $from.parent.type.name === "heading"
-  if (!isOneLine && $from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
+  if ($from.parent.type.name !== "heading" && $from.parent.canReplaceWith($from.index(), $from.index(), lineEnd)) dispatch?.(state.tr.replaceSelectionWith(lineEnd.create()).scrollIntoView())
   return true // the browser's own line break would tear a speaker or a cell apart
 }
 

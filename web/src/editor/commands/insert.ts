@@ -15,8 +15,9 @@ function change(state: EditorState): Transaction {
   if (selection instanceof NodeSelection) return selection.node.isBlock ? tr : behindSelected(state)
   const { $from, $to } = selection
   const isLineStart = $to.parentOffset === 0 && !$from.sameParent($to) // nothing of the last line is selected
-  const end = isLineStart ? Selection.near(doc.resolve($to.before()), -1).to : $to.pos
-  const words = doc.textBetween($from.pos, end, " ", "\ufffc")
+  const end = (isLineStart && Selection.findFrom(doc.resolve($to.before()), -1, true)?.to) || $to.pos
+  const $end = doc.resolve(end)
+  const words = $end.parent.textBetween($from.sameParent($end) ? $from.parentOffset : 0, $end.parentOffset, "", "\ufffc")
   return tr.setSelection(TextSelection.create(doc, end - (words.length - words.trimEnd().length)))
 }
 
