@@ -13,6 +13,7 @@
 #include <atomic>
 #include <cstdint>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <optional>
@@ -53,7 +54,7 @@ struct BookContext {
     // Held while chapter files change, from the first reading to the last write. Nobody talks to the history meanwhile: that of
     // a received book may be huge or slow, and the author's words wait for this lock.
     std::mutex editing;
-    chapter::EarlierTexts earlier_texts; // under that lock
+    std::map<std::filesystem::path, chapter::EarlierTexts> earlier_texts; // of each chapter, under that lock
     // Held for a whole export or cover, from before the book is read: the one that waited makes the newer files.
     std::mutex building;
 

@@ -21,7 +21,11 @@ using Path = std::filesystem::path;
 
 // Chapters.
 Result<Json> get_blocks(BookContext& context, std::string_view path);
-Result<Json> save_blocks(BookContext& context, std::string_view path, Json const& blocks, std::optional<std::string> const& revision);
+enum class NewWords {
+    Typed,
+    SomePasted, // from another chapter, maybe: what stood around them there comes along
+};
+Result<Json> save_blocks(BookContext& context, std::string_view path, Json const& blocks, std::optional<std::string> const& revision, NewWords words);
 Result<Json> keep_mine(BookContext& context, std::string_view path, Json const& blocks);
 Result<Json> get_file(BookContext& context, std::string_view path);
 Result<Json> save_file(BookContext& context, std::string_view path, std::optional<std::string> const& content);

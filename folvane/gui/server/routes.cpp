@@ -103,7 +103,7 @@ struct Route {
     }
 
 constexpr std::array post_routes {
-    ROUTE("/api/blocks", save_blocks(in.book(), in.text("path"), value_field(in.body(), "blocks"), in.maybe_text("revision"))),
+    ROUTE("/api/blocks", save_blocks(in.book(), in.text("path"), value_field(in.body(), "blocks"), in.maybe_text("revision"), in.flag("pasted", false) ? NewWords::SomePasted : NewWords::Typed)),
     ROUTE("/api/blocks/keep-mine", keep_mine(in.book(), in.text("path"), value_field(in.body(), "blocks"))),
     ROUTE("/api/branch", start_line(in.book(), in.text("name"), in.maybe_text("from"), in.flag("record", false))),
     Route { "/api/build", build },

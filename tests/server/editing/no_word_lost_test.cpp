@@ -36,6 +36,46 @@ TEST(NoWordLost, AFileThatIsNoUtf8IsNotAnEmptyOne)
         EXPECT_THAT(ask(book, route, { { "path", storm }, { "blocks", opened["blocks"] } }).value("error", ""), HasSubstr("01-storm.md is not a file"));
 }
 
+TEST(NoWordLost, NoChapterIsEmptiedByASave)
+{
+    struct {
+        std::string_view why, text;
+        bool is_refused;
+    } const cases[] = {
+        { "below its title", "# The Storm\n\nIt was late.\n", true },
+        { "a picture", "# The Storm\n\n![](map.png)\n", true },
+        { "without a title", "It was late.\n", true },
+        { "nothing but a title, which gets other words", "# The Storm\n", false },
+    };
+    SmallBook const book;
+    auto const nothing = ir::blocks_to_value({ { ir::Heading {} }, { ir::SceneBreak {} }, { ir::Para {} } });
+    for (auto const& [why, text, is_refused] : cases) {
+        book.write(storm, text);
+        auto const answer = ask(book, "/api/blocks", { { "path", storm }, { "blocks", nothing } });
+        EXPECT_EQ(answer.value("error", "").starts_with("that would have emptied"), is_refused) << why << answer;
+        EXPECT_EQ(book.folder.read(storm) == text, is_refused) << why;
+    }
+}
+
+TEST(NoWordLost, ARemarkLeavesItsChapterWithItsOwnWordsOnly)
+{
+    SmallBook const book;
+    book.write(storm, "# The Storm\n\nIt was<!-- really? --> late.\n\nThe end.\n");
+    auto const blocks = [&](std::string_view path) { return parse_json(book.get("/api/blocks", "path=" + std::string(path)).body).value()["blocks"]; };
+    auto sentence = blocks(storm), rest = sentence, other = blocks(morning);
+    rest.erase(1);
+    ask(book, "/api/blocks", { { "path", storm }, { "blocks", rest } });
+    other.push_back(sentence[1]);
+    ask(book, "/api/blocks", { { "path", morning }, { "blocks", other } });
+    EXPECT_TRUE(book.folder.read(morning).ends_with("\n\nIt was late.\n")) << book.folder.read(morning);
+
+    other.erase(other.size() - 1);
+    ask(book, "/api/blocks", { { "path", morning }, { "blocks", other } });
+    other.push_back(sentence[1]);
+    ask(book, "/api/blocks", { { "path", morning }, { "blocks", other }, { "pasted", true } });
+    EXPECT_TRUE(book.folder.read(morning).ends_with("\n\nIt was<!-- really? --> late.\n")) << book.folder.read(morning);
+}
+
 TEST(NoWordLost, AnotherKindChangesOneClass)
 {
     constexpr std::pair<std::string_view, std::string_view> cases[] = {

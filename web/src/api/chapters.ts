@@ -15,8 +15,8 @@ export interface SavedChapter {
   message?: string
   revision?: string
 }
-export const saveBlocks = (path: string, blocks: Block[], revision: string | null): Promise<Answer<SavedChapter>> =>
-  post("/api/blocks", { path, blocks, revision })
+export const saveBlocks = (path: string, blocks: Block[], revision: string | null, pasted: boolean): Promise<Answer<SavedChapter>> =>
+  post("/api/blocks", { path, blocks, revision, pasted })
 
 // Writes over what is on disk, after the author said so.
 export const keepMine = (path: string, blocks: Block[]): Promise<Answer<SavedChapter>> => post("/api/blocks/keep-mine", { path, blocks })

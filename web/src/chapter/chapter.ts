@@ -20,7 +20,7 @@ import { askAboutTheConflict, offerKeptWords } from "./questions.js"
 
 const chapter = makeOpenChapter({
   getBlocks,
-  saveBlocks,
+  saveBlocks: (file, blocks, revision) => saveBlocks(file, blocks, revision, current.editor?.hasPasted() ?? false),
   keepMine,
   later: (run, milliseconds) => {
     const timer = setTimeout(run, milliseconds)

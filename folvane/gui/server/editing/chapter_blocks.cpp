@@ -10,7 +10,6 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/conflicted_copies.hpp"
 #include "folvane/project/unreadable.hpp"
-#include "folvane/render/markdown.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -66,6 +65,37 @@ std::optional<ir::SectionKind> kind_in_book(BookContext& context, Path const& fi
     return section == sections.end() ? std::nullopt : std::optional(section->kind);
 }
 
+// Words or pictures. A scene break, an empty title and an empty table say nothing.
+bool says_anything(ir::Blocks const& blocks)
+{
+    auto says = false;
+    ir::visit_blocks(blocks, [&](ir::Block const& block) {
+        auto const* code = std::get_if<ir::Code>(&block.kind);
+        auto const* messages = std::get_if<ir::Messages>(&block.kind);
+        says |= std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind) || (code && !trim(code->text).empty())
+            || (messages && std::ranges::any_of(messages->items, [](ir::Message const& message) { return !message.from.empty(); }));
+    });
+    ir::visit_inlines(blocks, [&](ir::Inline const& run) {
+        auto const* words = std::get_if<ir::Str>(&run.kind);
+        says |= std::holds_alternative<ir::InlineImage>(run.kind) || (words && !trim(words->v).empty());
+    });
+    return says;
+}
+
+// Nobody means to take all out of a chapter, whatever its comments and definitions still say. Only a title that stands alone
+// may go, to come back in other words.
+bool would_empty(std::string_view old_text, ir::Blocks const& blocks)
+{
+    if (says_anything(blocks) || trim(old_text).empty())
+        return false;
+    auto old_blocks = import::markdown::read(old_text);
+    auto const begins_with_title = [](ir::Blocks const& blocks) { return !blocks.empty() && std::holds_alternative<ir::Heading>(blocks.front().kind); };
+    if (!begins_with_title(old_blocks) || !begins_with_title(blocks))
+        return true;
+    old_blocks.erase(old_blocks.begin());
+    return says_anything(old_blocks);
+}
+
 // Expects `editing` to be held. What the author types lands in a text of theirs, or not at all.
 // Without a revision any text may be replaced, but not one that can't be read: that is never an empty one.
 Result<Json> save_into(BookContext& context, Path const& file, std::string_view path, Json const& sent, std::string_view revision = {})
@@ -75,20 +105,12 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
         return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = valid_utf8(old_bytes);
-    chapter::Known const known { &context.earlier_texts, [&] { return kind_in_book(context, file); } };
+    chapter::Known const known { &context.earlier_texts[file], [&] { return kind_in_book(context, file); } };
     auto const written = chapter::chapter_text(old_text, blocks, chapter::Kind::Stays, known);
     if (!written)
         return fail(in_file(written.error(), path));
     auto const& text = *written;
-    // A comment or a definition may be left, but no words.
-    auto const is_blank = [](ir::Block const& block) {
-        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-        return paragraph && std::ranges::all_of(paragraph->c, [](ir::Inline const& run) {
-            auto const* words = std::get_if<ir::Str>(&run.kind);
-            return words && trim(words->v).empty();
-        });
-    };
-    if (text != old_text && std::ranges::all_of(render::markdown::drop_empty_paragraphs(blocks), is_blank) && !trim(old_text).empty())
+    if (text != old_text && would_empty(old_text, blocks))
         return fail("that would have emptied " + std::string(path)
             + ", and nothing was sent to put in its place. Nothing was written. Delete the file itself if you mean to remove the chapter.");
     if (text == old_bytes)
@@ -134,10 +156,13 @@ Result<Json> get_blocks(BookContext& context, std::string_view path)
     };
 }
 
-Result<Json> save_blocks(BookContext& context, std::string_view path, Json const& blocks, std::optional<std::string> const& revision)
+Result<Json> save_blocks(BookContext& context, std::string_view path, Json const& blocks, std::optional<std::string> const& revision, NewWords words)
 {
     std::lock_guard const lock(context.editing);
     auto const file = TRY(text_manuscript_path(context, path));
+    if (words == NewWords::SomePasted)
+        for (auto const& [other, texts] : context.earlier_texts)
+            context.earlier_texts[file].add(texts);
     if (!revision) // it never was in the editor
         TRY(project::read_chapter_text(file));
     return save_into(context, file, path, blocks, revision.value_or(""));
