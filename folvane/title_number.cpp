@@ -22,7 +22,10 @@ struct CountingWords {
 };
 constexpr CountingWords counting_words[] = {
     { "en", "chapter", "part", "book" },
+    { "en", "scene", "act", "volume" },
     { "de", "kapitel", "teil", "buch" },
+    { "de", "szene", "akt", "band" },
+    { "fr", "scène", "acte", "tome" },
     { "fr", "chapitre", "partie", "livre" },
     { "es", "capítulo", "parte", "libro" },
     { "it", "capitolo", "parte", "libro" },

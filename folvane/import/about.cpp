@@ -5,6 +5,7 @@
 #include "folvane/import/docx.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
+#include "folvane/import/sections.hpp"
 
 #include <algorithm>
 #include <filesystem>
@@ -20,13 +21,26 @@ constexpr std::size_t lines_looked_at = 12;
 std::vector<std::string> first_lines(ir::Blocks const& blocks)
 {
     std::vector<std::string> lines;
-    for (auto const& block : std::span(blocks).first(std::min(lines_looked_at, blocks.size()))) {
+    auto is_page_about_books = false, is_first = true; // of praise, or of the author's other books
+    for (auto const& block : std::span(blocks).first(std::min(2 * lines_looked_at, blocks.size()))) {
+        if (std::holds_alternative<ir::PageBreak>(block.kind)) {
+            is_page_about_books = false;
+            is_first = true;
+            continue;
+        }
         auto const* para = std::get_if<ir::Para>(&block.kind);
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         auto const text = para ? ir::plain_text(para->c) : heading ? ir::plain_text(heading->c)
                                                                    : "";
-        lines.emplace_back(trim(text));
+        auto const kind = is_first ? sections::canonical_kind(trim(text)) : ir::SectionKind::Chapter;
+        is_page_about_books = is_page_about_books || kind == ir::SectionKind::Blurbs || kind == ir::SectionKind::AlsoBy;
+        is_first = false;
+        if (!is_page_about_books && lines.size() < lines_looked_at)
+            lines.emplace_back(trim(text));
     }
+    // The address of the author stands above the title.
+    auto const last = std::ranges::find_if(lines.rbegin(), lines.rend(), is_for_an_agent);
+    std::fill(lines.begin(), last.base(), "");
     return lines;
 }
 
@@ -104,11 +118,22 @@ std::optional<std::string> element_text(std::string_view xml, std::string const&
     return text.empty() || character_count(text) > most_characters ? std::nullopt : std::optional(text);
 }
 
+// Word gives this name where nobody has given it one.
+bool is_name_of_nobody(std::string_view author)
+{
+    constexpr std::string_view names[] = { "microsoft office user", "microsoft office-benutzer", "utilisateur microsoft office", "usuario de microsoft office", "utente di microsoft office",
+        "microsoft account", "windows user", "windows-benutzer", "utilisateur windows", "usuario de windows", "utente windows", "user", "benutzer", "utilisateur", "usuario", "admin",
+        "administrator", "owner", "author", "unknown", "python-docx" };
+    return std::ranges::find(names, lower_case(author)) != std::end(names);
+}
+
 // What its properties don't say is guessed from its text.
 DocumentAbout word_document_about(std::string_view bytes)
 {
     auto const properties = docx::core_properties(bytes).value_or("");
-    DocumentAbout const said { element_text(properties, "dc:title"), element_text(properties, "dc:creator") };
+    DocumentAbout said { element_text(properties, "dc:title"), element_text(properties, "dc:creator") };
+    if (said.author && is_name_of_nobody(*said.author))
+        said.author = std::nullopt;
     if (said.title && said.author)
         return said;
     auto const document = docx::read_docx(bytes);
@@ -138,7 +163,7 @@ DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
         return {};
     auto const text = plain_text::decode(bytes).text;
     if (extension == ".txt")
-        return title_and_author(markdown::read(plain_text::with_paragraphs(text)));
+        return title_and_author(markdown::read(plain_text::as_markdown(text)));
     auto const said = said_in_metadata(text), guessed = title_and_author(markdown::read(text));
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
@@ -159,6 +184,17 @@ DocumentAbout title_and_author(ir::Blocks const& blocks)
     if (about.author == about.title)
         about.author = std::nullopt;
     return about;
+}
+
+bool is_for_an_agent(std::string_view line)
+{
+    constexpr std::ptrdiff_t digits_of_telephone = 7;
+    constexpr std::string_view signs_of_telephone = "0123456789 +-()./";
+    auto const digits = std::ranges::count_if(line, [](char character) { return character >= '0' && character <= '9'; });
+    auto const is_telephone = digits >= digits_of_telephone && line.find_first_not_of(signs_of_telephone) == line.npos;
+    auto const counts_words = digits >= 3 && (lower_case(line).ends_with(" words") || lower_case(line).ends_with(" wörter"));
+    auto const is_mail = line.contains('@') && !trim(line).contains(' ');
+    return is_telephone || counts_words || is_mail;
 }
 
 bool looks_like_name(std::string_view text)

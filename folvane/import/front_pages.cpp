@@ -45,11 +45,20 @@ bool is_short(std::string_view text)
 
 // ---- What a line says ----
 
+// "I. Holm" is Ida Holm.
+bool is_same_person(std::string_view left, std::string_view right)
+{
+    constexpr std::size_t most_names = 4;
+    auto const first = words_of(left), second = words_of(right);
+    auto const are_full = std::min(first.size(), second.size()) > 1 && std::max(first.size(), second.size()) <= most_names;
+    return are_full && same_words(first.back(), second.back()) && characters_of(lower_case(first.front())).front() == characters_of(lower_case(second.front())).front();
+}
+
 // "by Anna Lee", or the name alone where it is known.
 bool names_author(std::string_view text, BookDetails const& book)
 {
-    constexpr std::string_view beginnings[] = { "by ", "written by ", "von ", "de ", "par ", "di ", "door ", "av " };
-    if (same_words(text, book.author))
+    constexpr std::string_view beginnings[] = { "by ", "written by ", "edited by ", "compiled by ", "von ", "de ", "par ", "di ", "door ", "av " };
+    if (same_words(text, book.author) || is_same_person(text, book.author))
         return true;
     for (auto const beginning : beginnings) {
         if (!lower_case(text).starts_with(beginning))
@@ -150,7 +159,11 @@ bool names_an_author(std::string_view text, BookDetails const& book) { return na
 // A title page may be styled like the chapters. A short poem is none.
 bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below, std::string_view next_heading, BookDetails const& book)
 {
-    if (same_words(heading, book.title) || names_an_author(heading, book) || is_about_rights(heading))
+    auto const lines = std::ranges::count_if(below, [](ir::Block const& line) { return !text_of(line).empty(); });
+    auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_an_author(text_of(line), book) || is_about_rights(text_of(line)); });
+    if (same_words(heading, book.title) && (lines < 2 || names_someone))
+        return true; // else it is the poem that the book is called after
+    if (names_an_author(heading, book) || is_about_rights(heading))
         return true;
     auto const has_words = std::ranges::any_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; });
     if (!has_words)
@@ -170,7 +183,12 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
     if (end == blocks.size() || has_running_text(all.first(end))) {
         // The text begins without a heading. What belongs to it on its first page stays there.
         end = static_cast<std::size_t>(std::ranges::find_if(all.first(end), is_running_text) - all.begin());
-        return end < blocks.size() ? Front { end, end > 0 && !std::holds_alternative<ir::PageBreak>(blocks[end - 1].kind) } : Front { 0 };
+        if (end < blocks.size())
+            return { end, end > 0 && !std::holds_alternative<ir::PageBreak>(blocks[end - 1].kind) };
+        // A picture book: its title page alone stands before the text.
+        auto const first_page = static_cast<std::size_t>(std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); }) - blocks.begin());
+        auto const is_title_page = first_page < blocks.size() && std::ranges::any_of(all.first(first_page), [&](ir::Block const& line) { return same_words(text_of(line), book.title) || names_author(text_of(line), book); });
+        return { is_title_page ? first_page + 1 : 0 };
     }
     while (end < blocks.size()) {
         auto const next = next_heading(blocks, end + 1);
@@ -228,6 +246,7 @@ public:
 
     void add_page(ir::Blocks page)
     {
+        leave_out_address(page);
         leave_out_title(page, IsTitlePage::Perhaps);
         take_lines_about_rights(page);
         make_page(std::move(page));
@@ -269,6 +288,16 @@ private:
                 return end + 1;
         }
         return first;
+    }
+
+    // What agents and editors want to know stands above the title, or around it.
+    void leave_out_address(ir::Blocks& page)
+    {
+        auto const last = std::ranges::find_if(page.rbegin(), page.rend(), [](ir::Block const& line) { return about::is_for_an_agent(text_of(line)); });
+        for (auto line = page.begin(); line != last.base(); ++line)
+            if (!same_words(text_of(*line), book_.title) && is_short(text_of(*line)))
+                leave_out(*line);
+        std::erase(page, ir::Block { ir::PageBreak {} });
     }
 
     void leave_out_title(ir::Blocks& page, IsTitlePage is_title_page)
@@ -399,6 +428,8 @@ std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count)
             pages.emplace_back();
             continue;
         }
+        if (auto const* scene_break = std::get_if<ir::SceneBreak>(&block.kind); scene_break && scene_break->style == "blank")
+            continue;
         if (auto* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level == 1)
             block = { ir::Para { .c = ir::Inlines(heading->c) } };
         pages.back().push_back(std::move(block));

@@ -133,6 +133,20 @@ bool is_parted(std::string_view above, std::string_view below, std::optional<std
     return would_have_fitted(below, above, *margin);
 }
 
+// What is said ends like a sentence; what is listed mostly doesn't.
+bool are_spoken(std::vector<std::string_view> const& lines)
+{
+    std::size_t dashes = 0, sentences = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        if (!trim(lines[i]).starts_with("- "))
+            continue;
+        auto const end = std::find_if(lines.begin() + static_cast<std::ptrdiff_t>(i), lines.end(), [](std::string_view line) { return trim(line).empty(); });
+        ++dashes;
+        sentences += std::string_view(".?!,:;\"").contains(trim(*(end - 1)).back());
+    }
+    return 2 * sentences > dashes;
+}
+
 }
 
 Decoded decode(std::string_view bytes)
@@ -170,6 +184,20 @@ std::string with_paragraphs(std::string_view text)
         if (is_scene_break(line) && line.starts_with('#'))
             written += '\\'; // it would be a heading without words
         written += std::string(line) + "\n";
+    }
+    return written;
+}
+
+std::string as_markdown(std::string_view text)
+{
+    auto const paragraphs = with_paragraphs(text);
+    auto const lines = lines_of(paragraphs);
+    auto const dashes_are_speech = are_spoken(lines);
+    std::string written;
+    for (auto const line : lines) {
+        auto const words = trim_start(line);
+        auto const is_sign = words.starts_with(":::") || (dashes_are_speech && words.starts_with("- "));
+        written += std::string(line.substr(0, line.size() - words.size())) + (is_sign ? "\\" : "") + replace_all(words, "<", "\\<") + "\n";
     }
     return written;
 }

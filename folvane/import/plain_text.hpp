@@ -16,6 +16,9 @@ Decoded decode(std::string_view bytes); // UTF-8, UTF-16, Windows-1252 or what e
 // One line for each paragraph, first lines that are indented, lines cut at a margin: all give paragraphs.
 std::string with_paragraphs(std::string_view text);
 
+// The same, with what Markdown would take for signs of its own escaped: "<sigh>", and the dashes of speech.
+std::string as_markdown(std::string_view text);
+
 // Whether a Markdown file was written in such a way, so that it would be read as one paragraph, or as program code.
 bool lacks_empty_lines(std::string_view text);
 

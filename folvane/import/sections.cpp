@@ -5,12 +5,11 @@
 #include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/locale_words.hpp"
+#include "folvane/page_names.hpp"
 #include "folvane/styled_text.hpp"
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <utility>
 
 namespace folvane::import::sections {
@@ -19,67 +18,11 @@ namespace {
 
 using Kind = ir::SectionKind;
 
-enum class Fits {
-    Whole,
-    Start
-};
-
-// What a heading's words say the section is. The first row that fits counts.
-constexpr struct {
-    std::string_view words;
-    Fits fits;
-    Kind::Known kind;
-} kinds_by_heading[] = {
-    { "dedication", Fits::Whole, Kind::Dedication },
-    { "copyright", Fits::Start, Kind::Copyright },
-    { "imprint", Fits::Start, Kind::Copyright },
-    { "epigraph", Fits::Whole, Kind::Epigraph },
-    { "contents", Fits::Whole, Kind::Contents },
-    { "table of contents", Fits::Whole, Kind::Contents },
-    { "foreword", Fits::Whole, Kind::Foreword },
-    { "prologue", Fits::Whole, Kind::Prologue },
-    { "epilogue", Fits::Whole, Kind::Epilogue },
-    { "preface", Fits::Whole, Kind::Preface },
-    { "afterword", Fits::Whole, Kind::Afterword },
-    { "introduction", Fits::Whole, Kind::Introduction },
-    { "acknowledgments", Fits::Whole, Kind::Acknowledgments },
-    { "acknowledgements", Fits::Whole, Kind::Acknowledgments },
-    { "about the author", Fits::Whole, Kind::AboutAuthor },
-    { "about the authors", Fits::Whole, Kind::AboutAuthor },
-    { "also by", Fits::Start, Kind::AlsoBy },
-    { "other books by", Fits::Start, Kind::AlsoBy },
-    { "more by", Fits::Start, Kind::AlsoBy },
-    { "appendix", Fits::Start, Kind::Appendix },
-    { "glossary", Fits::Whole, Kind::Glossary },
-    { "praise", Fits::Start, Kind::Blurbs },
-    { "advance praise", Fits::Start, Kind::Blurbs },
-    { "early praise", Fits::Start, Kind::Blurbs },
-    { "acclaim", Fits::Start, Kind::Blurbs },
-    { "what people are saying", Fits::Whole, Kind::Blurbs },
-    { "blurbs", Fits::Whole, Kind::Blurbs },
-    { "bibliography", Fits::Whole, Kind::Bibliography },
-    { "works cited", Fits::Whole, Kind::Bibliography },
-    { "references", Fits::Whole, Kind::Bibliography },
-    { "sources", Fits::Whole, Kind::Bibliography },
-    { "further reading", Fits::Whole, Kind::Bibliography },
-    { "selected bibliography", Fits::Whole, Kind::Bibliography },
-    { "notes", Fits::Whole, Kind::Notes },
-    { "endnotes", Fits::Whole, Kind::Notes },
-    { "colophon", Fits::Whole, Kind::Colophon },
-};
-
 constexpr std::array<std::string_view, 12> number_words { "one", "two", "three", "four", "five", "six", "seven", "eight", "nine", "ten", "eleven", "twelve" };
 
 template <typename List, typename Value> bool holds(List const& list, Value const& value) { return std::ranges::find(list, value) != std::ranges::end(list); }
 
 bool may_be_chapter(ir::SectionKind const& kind) { return kind == Kind::Chapter || kind == Kind::Untitled; }
-
-// "Copyright © 2024", but not "Imprinted".
-bool begins_with_words(std::string_view text, std::string_view words)
-{
-    auto at = words.size();
-    return text.starts_with(words) && (at == text.size() || !is_letter_or_digit(next_character(text, at)));
-}
 
 std::optional<std::string> filled(std::string_view text) { return text.empty() ? std::nullopt : std::optional<std::string>(text); }
 
@@ -186,13 +129,8 @@ public:
     {
         close();
         for (std::size_t at = 0; at < finished_.size(); ++at)
-            if (known_by_title_[at] != Numbering::Unknown && stands_between_chapters(at, neighbours)) {
-                if (finished_[at].kind == Kind::Dedication)
-                    finished_[at].show_title = finished_[at].in_toc = true;
-                finished_[at].kind = Kind::Chapter;
-                finished_[at].numbered = known_by_title_[at] == Numbering::AsChapter;
-                mark_first_paragraph(finished_[at]);
-            }
+            if (known_by_title_[at] != Numbering::Unknown)
+                settle_kind(at, chapters_around(at, neighbours));
         return std::move(finished_);
     }
 
@@ -204,7 +142,11 @@ private:
         None,
     };
 
-    bool stands_between_chapters(std::size_t at, Neighbours const& neighbours) const
+    struct Chapters {
+        bool before, behind;
+    };
+
+    Chapters chapters_around(std::size_t at, Neighbours const& neighbours) const
     {
         auto before = neighbours.before, behind = neighbours.behind;
         auto const here = finished_.begin() + static_cast<std::ptrdiff_t>(at);
@@ -217,7 +159,23 @@ private:
         auto const ends_a_part = ir::is_back_matter(here->kind) && next != behind.end() && ir::is_part_or_book(*next);
         auto const start = std::ranges::find(before.rbegin(), before.rend(), Kind(Kind::Book)).base();
         auto const end = std::ranges::find_if(behind, [](Kind const& kind) { return kind == Kind::Book || kind == Kind::Excerpt; });
-        return !ends_a_part && std::any_of(start, before.end(), may_be_chapter) && std::any_of(behind.begin(), end, may_be_chapter);
+        return { std::any_of(start, before.end(), may_be_chapter), !ends_a_part && std::any_of(behind.begin(), end, may_be_chapter) };
+    }
+
+    // Between two chapters a title names no page. An author's note stands in front or behind, and its place says which.
+    void settle_kind(std::size_t at, Chapters const& chapters)
+    {
+        auto& section = finished_[at];
+        auto const is_note = section.kind == Kind::Preface || section.kind == Kind::Afterword;
+        if (is_note && chapters.before != chapters.behind)
+            section.kind = chapters.behind ? Kind::Preface : Kind::Afterword;
+        if (!chapters.before || !chapters.behind || section.kind == Kind::Excerpt)
+            return; // what follows an excerpt is of the next book
+        if (section.kind == Kind::Dedication)
+            section.show_title = section.in_toc = true;
+        section.kind = Kind::Chapter;
+        section.numbered = known_by_title_[at] == Numbering::AsChapter;
+        mark_first_paragraph(section);
     }
 
     // Subtitle and author stand right under the heading, before any other block.
@@ -360,40 +318,13 @@ ir::Heading heading_of(ir::Section const& section)
     return heading;
 }
 
-// The pages that the program knows by name, as books in other languages head them.
-static std::map<std::string, Kind> kinds_by_foreign_heading()
-{
-    constexpr std::pair<std::string_view LocaleWords::*, Kind::Known> pages[] = {
-        { &LocaleWords::contents, Kind::Contents },
-        { &LocaleWords::copyright, Kind::Copyright },
-        { &LocaleWords::dedication, Kind::Dedication },
-        { &LocaleWords::prologue, Kind::Prologue },
-        { &LocaleWords::epilogue, Kind::Epilogue },
-        { &LocaleWords::acknowledgments, Kind::Acknowledgments },
-        { &LocaleWords::about_the_author, Kind::AboutAuthor },
-        { &LocaleWords::also_by, Kind::AlsoBy },
-        { &LocaleWords::notes, Kind::Notes },
-    };
-    std::map<std::string, Kind> kinds { { "über die autorin", Kind::AboutAuthor }, { "à propos de l'autrice", Kind::AboutAuthor }, { "sobre la autora", Kind::AboutAuthor } };
-    for (auto const* language : { "de", "fr", "es", "ar", "he" })
-        for (auto const& [word, kind] : pages)
-            kinds.emplace(lower_case(locale_words(language).*word), kind);
-    return kinds;
-}
-
 ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
 {
     if (!heading)
         return Kind::Untitled;
-    auto const text = lower_case(trim(*heading));
-    for (auto const& [words, fits, kind] : kinds_by_heading) {
-        if (text == words || (fits == Fits::Start && begins_with_words(text, words)))
-            return kind;
-    }
-    static auto const foreign = kinds_by_foreign_heading();
-    if (auto const found = foreign.find(replace_all(text, "’", "'")); found != foreign.end())
-        return found->second;
-    return is_part_heading(text) ? Kind::Part : Kind::Chapter;
+    if (auto const page = page_names::read(*heading))
+        return *page;
+    return is_part_heading(lower_case(trim(*heading))) ? Kind::Part : Kind::Chapter;
 }
 
 bool is_part_heading(std::string_view heading)

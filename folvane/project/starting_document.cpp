@@ -12,6 +12,7 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/import/text_language.hpp"
 #include "folvane/project/file_names.hpp"
 #include "folvane/project/word_documents.hpp"
 #include "folvane/render/markdown.hpp"
@@ -41,11 +42,17 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         said = import::about::said_in_metadata(text);
         text.erase(0, import::markdown::length_of_metadata(text)); // its lines are no paragraphs
     }
-    if (is_plain || import::plain_text::lacks_empty_lines(text))
+    if (is_plain)
+        text = import::plain_text::as_markdown(text);
+    else if (import::plain_text::lacks_empty_lines(text))
         text = import::plain_text::with_paragraphs(text);
     Content content { .blocks = import::markdown::read(text) };
-    if (is_plain)
-        import::docx::guess_structure(content.blocks, guesses, content.source.report);
+    auto of_text = guesses;
+    if (!is_plain) { // its headings say what they are; only their levels are to be understood
+        of_text = import::docx::no_guesses;
+        of_text.lone_title = guesses.lone_title;
+    }
+    import::docx::guess_structure(content.blocks, of_text, content.source.report);
     content.source.details.author = said.author.value_or("");
     content.source.is_encoding_sure = is_sure;
     return content;
@@ -63,8 +70,7 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
             return fail(name + " is not a Word document — it is not even a zip archive.");
         auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, guesses)));
         Content content { std::move(document.blocks), { .pictures = std::move(document.media), .report = std::move(document.report) } };
-        if (!document.language.empty())
-            content.source.details.language = document.language;
+        content.source.details.language = document.language;
         return content;
     }
     if (extension == ".pages")
@@ -142,7 +148,9 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
 {
     auto [blocks, source] = TRY(read_content(std::string(name), bytes, settings.guesses));
     auto details = settings.book;
-    details.language = std::exchange(source.details.language, {}).value_or("en");
+    details.language = import::text_language(blocks, source.details.language.value_or(""));
+    if (details.language->empty())
+        details.language = "en";
     if (trim(details.author).empty())
         details.author = source.details.author;
     if (settings.guesses.lone_title) {

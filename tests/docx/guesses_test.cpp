@@ -16,8 +16,8 @@ std::string body_of(std::string_view lines)
     for (auto const written : split(lines, " / ")) {
         auto const page_break = written.starts_with('|') ? "<w:r><w:br w:type='page'/></w:r>" : "";
         auto const text = std::string(written.substr(std::min(written.find_first_not_of("|*^# "), written.size())));
-        if (written.starts_with('#'))
-            body += heading(text, static_cast<int>(written.find(' ')));
+        if (auto const level = written.find(' ') - (written.starts_with('|')); written.starts_with('#') || written.starts_with("|#"))
+            body += (written.starts_with('|') ? paragraph(page_break) : "") + heading(text, static_cast<int>(level));
         else
             body += paragraph(page_break + run(text == "…" ? prose : text, written.starts_with('^') ? "<w:sz w:val='28'/>" : written.contains("**") ? "<w:b/>"
                                                                                                                                                     : "<w:sz w:val='24'/>"));
@@ -35,7 +35,7 @@ TEST(WordGuesses, FindTheStructure)
     constexpr Case cases[] = {
         { "bold, or larger", "**One / … / **Stop. / **Listen: / ^Two. / …", "# **One** / … / **Stop.** / **Listen:** / # Two. / …" },
         { "bold behind a page break", "… / |**Two / …", "… / <!-- page break --> / # **Two** / …" },
-        { "not where a heading is styled", "# One / … / **Two / … / Epilogue / …", "# One / … / **Two** / … / Epilogue / …" },
+        { "not where a heading is styled", "# Ash / … / **Mind / … / Epilogue / …", "# Ash / … / **Mind** / … / Epilogue / …" },
         { "one with a style, and others on new pages", "# One / … / |**Two / … / |**Three / … / **Mind / …", "# One / … / <!-- page break --> / # **Two** / … / <!-- page break --> / # **Three** / … / **Mind** / …" },
         { "chapter numbers", "Chapter Twenty-One: The Storm / … / CHAPTER XII / … / Chapter 3 The Storm / …", "# Chapter Twenty-One: The Storm / … / # CHAPTER XII / … / # Chapter 3 The Storm / …" },
         { "in other languages", "Erstes Kapitel / … / Kapitel 2: Der Brief / … / Chapitre III / …", "# Erstes Kapitel / … / # Kapitel 2: Der Brief / … / # Chapitre III / …" },
@@ -43,8 +43,8 @@ TEST(WordGuesses, FindTheStructure)
         { "a long title", "Chapter 2. In Which the Travellers Come Down From the Hills at Last / …", "# Chapter 2. In Which the Travellers Come Down From the Hills at Last / …" },
         { "a list of chapters", "Chapter 1 / Chapter 2 / So. / Chapter One / … / Chapter II / …", "Chapter 1 / Chapter 2 / So. / # Chapter One / … / # Chapter II / …" },
         { "numerals", "I. / … / II / … / iii) / …", "# I. / … / # II / … / # iii) / …" },
-        { "numerals of two kinds", "I / … / II / … / 3 / …", "I / … / II / … / 3 / …" },
-        { "numerals with a gap", "1 / … / 3 / … / 4 / …", "1 / … / 3 / … / 4 / …" },
+        { "numerals of two kinds", "I / … / II / … / 3 / …", "# I / … / # II / … / # 3 / …" },
+        { "numerals with a gap", "1 / … / 3 / … / 4 / …", "# 1 / … / # 3 / … / # 4 / …" },
         { "the contents", "Contents / Ash / 3 / Oak / Lost / Elm / ASH. / … / Oak / … / Elm / …", "# ASH. / … / # Oak / … / # Elm / …" },
         { "with pages on the same lines", "Contents / Ash 3 / Oak.....12 / Elm 25 / Ash / … / Oak / … / Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
         { "without a heading", "Ash 3 / Oak 12 / Elm 25 / Ash / … / Oak / … / Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
@@ -53,18 +53,28 @@ TEST(WordGuesses, FindTheStructure)
         { "things in a box", "# Ash / … / Contents / A hammer. / … / # Oak / …", "# Ash / … / Contents / A hammer. / … / # Oak / …" },
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },
-        { "only two lines alone", "Ash / … / Oak / … / — Elm / …", "Ash / … / Oak / … / — Elm / …" },
+        { "only two lines alone", "Ash / … / Oak / … / — Elm / …", "# Ash / … / Oak / … / — Elm / …" },
         { "where headings have styles", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …" },
         { "a found name ends no search", "Prologue / … / Ash 1 / … / 1 / … / … / … / 2 / … / … / … / 3 / … / … / …", "# Prologue / … / Ash 1 / … / # 1 / … / … / … / # 2 / … / … / … / # 3 / … / … / …" },
         { "larger titles, and bold lines below them", "^Ash / … / **Mind / … / ^Oak / … / **Mind / …", "# Ash / … / **Mind** / … / # Oak / … / **Mind** / …" },
         { "numbers above titles", "**CHAPTER ONE / **Ash / … / **CHAPTER TWO / **Oak / …", "# **Ash** / … / # **Oak** / …" },
         { "that the book would count otherwise", "# Chapter 7 / # Ash / … / # Chapter 8 / # Oak / …", "# Chapter 7: Ash / … / # Chapter 8: Oak / …" },
-        { "with one that has none", "# 1 / ## Ash / … / # Between / … / # 2 / ## Oak / …", "# Ash / … / # Between {.unnumbered} / … / # Oak / …" },
+        { "with one that has none", "# 1 / ## Ash / … / # Between / … / # 2 / ## Oak / …", "# Ash / … / # Between {.interlude} / … / # Oak / …" },
         { "chapters below parts", "# Part One / ## Ash / … / ## Oak / … / # Part Two / ## Elm / …", "# Part One / # Ash / … / # Oak / … / # Part Two / # Elm / …" },
         { "the end", "# Ash / … / # Oak / … / # THE END", "# Ash / … / # Oak / … / ::: center / THE END / :::" },
         { "a lone title", "# Novel / ## Ash / ### Twig / ## Oak", "Novel / # Ash / ## Twig / # Oak" },
         { "a title over one chapter", "# Novel / ## Ash", "# Novel / ## Ash" },
         { "lines above chapters", "Novel / # A / … / Novel / # B / … / Novel / # C / … / # D", "# A / … / # B / … / # C / … / # D" },
+        { "one title of the wrong level", "# Ash / … / |## Oak / … / |# Elm / … / |# Fir / …", "# Ash / … / <!-- page break --> / # Oak / … / <!-- page break --> / # Elm / … / <!-- page break --> / # Fir / …" },
+        { "one title that asks", "**Ash / … / |**Who? / … / |**Elm / …", "# **Ash** / … / <!-- page break --> / # **Who?** / … / <!-- page break --> / # **Elm** / …" },
+        { "a sign that looks like the titles", "**Ash / … / **NO ENTRY / … / |**Oak / … / |**Elm / … / |**Fir / …",
+            "# **Ash** / … / **NO ENTRY** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / … / <!-- page break --> / # **Fir** / …" },
+        { "scenes in the upper level's chapters", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …" },
+        { "pages around numbered chapters", "# A Word / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers / …",
+            "# A Word {.preface} / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers {.afterword} / …" },
+        { "a number on the line of its text", "1 / … / 2  It rained. / … / 3 / …", "# 1 / … / # 2 / It rained. / … / # 3 / …" },
+        { "scenes parted by a gap, or by signs", "# Ash / … /  / … / … / >> / …", "# Ash / … / \n… / … / * * * / …" },
+        { "quantities", "1 cup flour / 2 cups sugar / 1 1/2 cups milk / 2 1/2 cups tea", "1 cup flour / 2 cups sugar / 1 1/2 cups milk / 2 1/2 cups tea" },
         { "typed lists", "2. Eggs / 3) Milk / • a / • b / 1. One / 3. Three / So. / 1.5 litres / 2.5 litres", "2. Eggs\n3. Milk / - a\n- b / 1\\. One / 3\\. Three / So. / 1.5 litres / 2.5 litres" },
     };
     for (auto const& [why, lines, outline] : cases)
@@ -75,15 +85,16 @@ TEST(WordGuesses, FindTheStructure)
 TEST(WordGuesses, DropNoNote)
 {
     Members const notes { { "word/footnotes.xml", element("w:footnotes", element("w:footnote w:id='1'", line("N."))) } };
-    auto const count_notes = [&](std::string const& chapter) {
-        auto const read = read_docx(document(chapter + chapter + chapter, notes)).value();
+    auto const noted = [](std::string const& text) { return paragraph(run(text) + note("1")); };
+    auto const count_notes = [&](std::string const& chapters) {
+        auto const read = read_docx(document(chapters, notes)).value();
         int found = 0;
         ir::visit_inlines(read.blocks, [&](ir::Inline const& run) { found += std::holds_alternative<ir::Note>(run.kind); });
         return std::pair(found, read.report.lines_alone + read.report.lines_above_chapters.size());
     };
-    auto const noted = paragraph(run("Ash") + note("1"));
-    EXPECT_EQ(count_notes(noted + line(prose)), std::pair(3, 3ul)) << "in a line alone";
-    EXPECT_EQ(count_notes(noted + heading("Oak") + line(prose)), std::pair(3, 1ul)) << "in a line above chapters";
+    EXPECT_EQ(count_notes(noted("Ash") + line(prose) + noted("Oak") + line(prose) + noted("Elm") + line(prose)), std::pair(3, 3ul)) << "in a line alone";
+    auto const chapter = noted("Novel") + heading("Ash") + line(prose);
+    EXPECT_EQ(count_notes(chapter + chapter + chapter), std::pair(3, 1ul)) << "in a line above chapters";
 }
 
 TEST(WordGuesses, ReadNumbersAlone)

@@ -21,6 +21,11 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:pageBreakBefore", &BodyWalk::take_paragraph_property },
         { "w:sectPr", &BodyWalk::take_paragraph_property },
         { "w:type", &BodyWalk::take_paragraph_property },
+        { "w:spacing", &BodyWalk::take_paragraph_property },
+        { "w:pBdr" },
+        { "w:bottom", &BodyWalk::take_border },
+        { "w:left", &BodyWalk::take_border },
+        { "w:top", &BodyWalk::take_border },
 
         { "w:r", &BodyWalk::begin_run, &BodyWalk::end_run },
         { "w:rPr" },
@@ -157,6 +162,19 @@ void BodyWalk::take_paragraph_property(Element const& property)
     constexpr std::size_t longest_id = 1000; // it is copied for each piece that the paragraph is cut into
     if (auto* open = paragraph(); open && property.value().value_or("").size() <= longest_id)
         open->take_property(property);
+}
+
+// Word draws such a line where somebody types "---" or "***" and Enter. With one at its left it is a box around the text.
+void BodyWalk::take_border(Element const& border)
+{
+    auto const style = border.value().value_or("none");
+    auto* open = paragraph();
+    if (!open || parent() != "w:pBdr" || style == "none" || style == "nil")
+        return;
+    auto& drawn = open->read.standing;
+    (border.name == "w:bottom" ? drawn.line_below : border.name == "w:top" ? drawn.line_above
+                                                                           : drawn.is_boxed)
+        = true;
 }
 
 void BodyWalk::end_paragraph()

@@ -47,6 +47,7 @@ private:
 
     void begin_paragraph(Element const& element);
     void take_paragraph_property(Element const& property);
+    void take_border(Element const& border);
     void end_paragraph();
 
     void begin_run(Element const&);

@@ -5,18 +5,30 @@
 #include "base/unicode.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <set>
 
 namespace folvane::import::docx {
 
 namespace {
 
+// "CHAPTER I.", with its title on the next line
+bool is_number_line(std::string_view text)
+{
+    auto const number = title_number::read(text);
+    return number && number->counts != title_number::Counts::Unsaid && number->title.empty();
+}
+
+// The list may say "I. The Ferry" where the text says "Chapter 1: The Ferry".
 std::string title_key(std::string_view text)
 {
-    auto const words = collapse_whitespace(text);
+    auto const number = title_number::read(text);
+    auto const has_title = number && !number->title.empty() && (number->is_parted || number->counts != title_number::Counts::Unsaid);
+    auto const words = collapse_whitespace(has_title ? number->title : text);
     auto const first = words.find_first_not_of(". ");
     return first == words.npos ? "" : lower_case(words.substr(first, words.find_last_not_of(". ") + 1 - first));
 }
@@ -30,11 +42,8 @@ std::optional<std::string> text_of_line(ir::Block const& block)
 bool is_contents_heading(ir::Block const& block)
 {
     constexpr std::size_t most_words = 3;
-    constexpr std::string_view in_other_languages[] = { "inhalt", "inhaltsverzeichnis", "table des matières", "sommaire", "índice", "indice", "inhoud", "inhoudsopgave",
-        "innehåll", "indhold", "innhold", "spis treści", "obsah", "содержание", "оглавление" };
     auto const text = text_of_line(block);
-    return text && has_at_most_words(*text, most_words)
-        && (sections::canonical_kind(*text) == ir::SectionKind::Contents || std::ranges::find(in_other_languages, title_key(*text)) != std::end(in_other_languages));
+    return text && has_at_most_words(*text, most_words) && sections::canonical_kind(title_key(*text)) == ir::SectionKind::Contents;
 }
 
 struct Entry {
@@ -73,26 +82,88 @@ std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
         seen.insert({ entries.back().key, entries.back().key_without_page });
     }
     auto const stopped_at = position < blocks.size() ? paragraph_text(blocks[position]) : std::nullopt;
-    if (stopped_at && !seen.contains(title_key(*stopped_at)) && entries.size() > 1 && !entries.back().page)
+    if (!stopped_at || entries.size() < 2 || entries.back().page)
+        return entries;
+    auto const is_title = seen.contains(title_key(*stopped_at));
+    auto const has_number_above = is_title && !is_number_line(*stopped_at) && is_number_line(*paragraph_text(blocks[position - 1]));
+    if (!is_title || has_number_above)
         entries.pop_back();
     return entries;
 }
 
-// Each entry is sought behind the list, and behind the title found last.
+// "The Blue Door", "The blue doors"
+bool are_nearly_alike(std::string_view first, std::string_view second)
+{
+    constexpr std::size_t letters_for_slip = 5, longest = 100;
+    auto const shorter = std::min(first.size(), second.size()), longer = std::max(first.size(), second.size());
+    auto const most_slips = shorter / letters_for_slip;
+    if (longer - shorter > most_slips || longer > longest || most_slips == 0)
+        return false;
+    std::vector<std::size_t> row(second.size() + 1);
+    std::iota(row.begin(), row.end(), 0);
+    for (std::size_t i = 0; i < first.size(); ++i) {
+        auto diagonal = std::exchange(row[0], i + 1);
+        for (std::size_t j = 0; j < second.size(); ++j) {
+            auto const changed = diagonal + (first[i] != second[j]);
+            diagonal = row[j + 1];
+            row[j + 1] = std::min({ changed, row[j] + 1, diagonal + 1 });
+        }
+    }
+    return row.back() <= most_slips;
+}
+
+// One place for each entry, in order, and as many as can be.
+std::vector<std::size_t> longest_row(std::vector<std::set<std::size_t>> const& places)
+{
+    struct Step {
+        std::size_t position, length = 1;
+        std::optional<std::size_t> before = {};
+    };
+    std::vector<Step> steps;
+    for (auto const& same : places) {
+        auto const known = steps.size();
+        for (auto const position : same) {
+            Step step { position };
+            for (std::size_t i = 0; i < known; ++i)
+                if (steps[i].position < position && steps[i].length >= step.length) {
+                    step.length = steps[i].length + 1;
+                    step.before = i;
+                }
+            steps.push_back(step);
+        }
+    }
+    std::vector<std::size_t> row;
+    auto const last = std::ranges::max_element(steps, {}, &Step::length);
+    for (auto at = last == steps.end() ? std::nullopt : std::optional(static_cast<std::size_t>(last - steps.begin())); at; at = steps[*at].before)
+        row.push_back(steps[*at].position);
+    std::ranges::reverse(row);
+    return row;
+}
+
+// Each entry is sought behind the list.
 std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry> const& entries)
 {
+    constexpr std::size_t most_words = 16;
     std::map<std::string, std::set<std::size_t>> places;
-    for (auto position = entries.empty() ? blocks.size() : entries.back().end; position < blocks.size(); ++position)
-        if (auto const text = text_of_line(blocks[position]))
-            places[title_key(*text)].insert(position);
-
-    std::vector<std::size_t> titles;
-    for (auto const& entry : entries) {
-        auto const& same = places.contains(entry.key) ? places[entry.key] : places[entry.key_without_page];
-        if (auto const found = titles.empty() ? same.begin() : same.upper_bound(titles.back()); found != same.end())
-            titles.push_back(*found);
+    for (auto position = entries.empty() ? blocks.size() : entries.back().end; position < blocks.size(); ++position) {
+        auto const text = text_of_line(blocks[position]);
+        if (!text || !has_at_most_words(*text, most_words))
+            continue;
+        auto const above = position > 0 ? text_of_line(blocks[position - 1]) : std::nullopt;
+        places[title_key(*text)].insert(position - (above && is_number_line(*above) && !is_number_line(*text)));
     }
-    return titles;
+
+    std::vector<std::set<std::size_t>> found;
+    for (auto const& entry : entries) {
+        auto same = places.find(entry.key);
+        if (same == places.end())
+            same = places.find(entry.key_without_page);
+        if (same == places.end())
+            same = std::ranges::find_if(places, [&](auto const& place) { return are_nearly_alike(place.first, entry.key_without_page); });
+        if (same != places.end())
+            found.push_back(same->second);
+    }
+    return longest_row(found);
 }
 
 std::size_t count_pages(std::vector<Entry> const& entries)
@@ -104,6 +175,9 @@ std::size_t count_pages(std::vector<Entry> const& entries)
 bool is_bare_heading(ir::Blocks const& blocks, std::size_t heading)
 {
     constexpr std::size_t most_words = 12, running_text = 25;
+    auto const behind = std::find_if_not(blocks.begin() + static_cast<std::ptrdiff_t>(heading) + 1, blocks.end(), [](ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); });
+    if (behind != blocks.end() && std::holds_alternative<ir::Heading>(behind->kind))
+        return true;
     auto const is_text = [](ir::Block const& block) { return ir::count_words(block) >= running_text; };
     if (std::ranges::any_of(std::span(blocks).first(heading), is_text))
         return false;
@@ -157,22 +231,6 @@ std::optional<ContentsList> take_contents_list(Draft& draft)
     for (auto& title : found->titles)
         title -= found->end - found->first;
     return ContentsList { std::move(found->titles) };
-}
-
-std::vector<std::string> guess_titles_in_contents(Draft& draft, ContentsList const& contents)
-{
-    constexpr std::size_t fewest = 3;
-    std::vector<std::string> titles;
-    if (contents.titles.size() < fewest)
-        return titles;
-    for (auto const position : contents.titles) {
-        auto const text = paragraph_text(draft.blocks[position]);
-        if (!text)
-            continue; // it is a heading already
-        titles.push_back(*text);
-        make_heading(draft.blocks[position], ir::slugify(titles.back(), "chapter"));
-    }
-    return titles;
 }
 
 }

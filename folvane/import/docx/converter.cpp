@@ -2,13 +2,27 @@
 
 #include "base/text.hpp"
 #include "folvane/import/docx/attachments.hpp"
+#include "folvane/import/docx/lines.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/styled_text.hpp"
 
+#include <algorithm>
 #include <utility>
 
 namespace folvane::import::docx {
+
+namespace {
+
+// "Source Code", "Preformatted Text", "HTML Preformatted"
+bool is_code_style(std::string_view style)
+{
+    constexpr std::string_view names[] = { "code", "preformatted", "verbatim", "listing" };
+    auto const id = ascii_lower_case(style);
+    return std::ranges::any_of(names, [&](std::string_view name) { return id.contains(name); });
+}
+
+}
 
 void Converter::convert_paragraph(WordParagraph paragraph)
 {
@@ -21,10 +35,14 @@ void Converter::convert_paragraph(WordParagraph paragraph)
     auto const has_text = styled_text::is_visible(inlines);
 
     add_text(paragraph, resolved, std::move(inlines));
-    for (auto const& member : paragraph.pictures_beside)
+    for (auto const& member : paragraph.pictures_beside) {
         add(picture(member));
-    blank_lines_ = has_text ? 0 : blank_lines_ + 1;
-    page_has_ended_ = paragraph.break_after || paragraph.ends_page || (!has_text && (page_has_ended_ || paragraph.break_before));
+        if (!has_text && structure_ == Structure::Whole)
+            records_.lines.push_back({ blocks_.size() - 1, resolved.standing });
+    }
+    auto const has_content = has_text || !paragraph.pictures_beside.empty();
+    blank_lines_ = has_content ? 0 : blank_lines_ + 1;
+    page_has_ended_ = paragraph.break_after || paragraph.ends_page || (!has_content && (page_has_ended_ || paragraph.break_before));
 }
 
 void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolved, ir::Inlines inlines)
@@ -34,7 +52,8 @@ void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolve
         return add_item(resolved, std::move(inlines));
 
     flush_pending_list();
-    if (structure_ == Structure::Whole && paragraph.rule)
+    auto const is_bare_line = (paragraph.line_below || paragraph.line_above) && !paragraph.is_boxed && !styled_text::is_visible(inlines);
+    if (structure_ == Structure::Whole && (paragraph.rule || is_bare_line))
         add({ ir::SceneBreak {} });
     else if (structure_ == Structure::Whole && paragraph.break_before)
         add({ ir::PageBreak {} });
@@ -45,8 +64,10 @@ void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolve
         return add_wordless(std::move(inlines));
     if (paragraph.style && add_by_special_style(*paragraph.style, inlines))
         return;
-    if (level)
-        return add({ ir::Heading { .level = *level, .c = std::move(inlines), .id = ir::slugify(text, "section") } });
+    if (level) {
+        add({ ir::Heading { .level = *level, .c = std::move(inlines), .id = ir::slugify(text, "section") } });
+        return records_.lines.push_back({ blocks_.size() - 1, resolved.standing });
+    }
     add_body_text(resolved.standing, std::move(inlines), text);
     if (paragraph.break_after && std::holds_alternative<ir::Para>(blocks_.back().kind) && structure_ == Structure::Whole)
         add({ ir::PageBreak {} });
@@ -91,6 +112,11 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .is_centred = paragraph.is_centred.value_or(style.is_centred),
             .opens_page = page_has_ended_ || paragraph.break_before || paragraph.opens_page.value_or(style.opens_page),
             .blank_lines = blank_lines_,
+            .has_style = level.has_value(),
+            .is_code = paragraph.style && is_code_style(*paragraph.style),
+            .line_above = paragraph.line_above && !paragraph.is_boxed,
+            .line_below = paragraph.line_below && !paragraph.is_boxed,
+            .space_above = paragraph.space_above,
         },
     };
 }
@@ -108,7 +134,7 @@ void Converter::add_item(Resolved const& resolved, ir::Inlines inlines)
         return;
     if (!list_ || list_->numbering != resolved.numbering) {
         flush();
-        list_ = PendingList { *resolved.numbering };
+        list_ = PendingList { *resolved.numbering, {}, resolved.standing };
     }
     list_->items.emplace_back().push_back({ ir::Para { .c = std::move(inlines) } });
 }
@@ -166,15 +192,38 @@ template <typename Kind> Kind& Converter::continued()
     return std::get<Kind>(blocks_.back().kind);
 }
 
+// Who types "- " at the beginning of a line gets an automatic list from Word. What is said ends like a sentence.
+bool Converter::is_speech(PendingList const& list, ListKind const& kind)
+{
+    constexpr std::string_view dashes[] = { "-", "–", "—" };
+    if (kind.ordered || std::ranges::find(dashes, kind.levels[0].text) == std::end(dashes))
+        return false;
+    auto const sentences = std::ranges::count_if(list.items, [](ir::Blocks const& item) { return ends_with_any(trim(ir::plain_text(std::get<ir::Para>(item.front().kind).c)), U".?!…,:»”\""); });
+    return 2 * sentences > std::ssize(list.items);
+}
+
 void Converter::flush_pending_list()
 {
     if (!list_)
         return;
     auto const* found = find_by_id(context_.list_kinds, list_->numbering);
     auto const kind = found ? *found : ListKind {};
+    if (is_speech(*list_, kind)) {
+        auto items = std::move(list_->items);
+        list_.reset();
+        for (auto& item : items)
+            for (auto& block : item) {
+                auto& inlines = std::get<ir::Para>(block.kind).c;
+                inlines.insert(inlines.begin(), { ir::Str { kind.levels[0].text + " " } });
+                blocks_.push_back(std::move(block));
+            }
+        return;
+    }
     auto& counted = counted_[list_->numbering];
     auto const start = kind.start + std::exchange(counted, counted + std::ssize(list_->items));
     blocks_.push_back({ ir::List { kind.ordered, kind.ordered ? start : kind.start, std::move(list_->items) } });
+    if (structure_ == Structure::Whole)
+        records_.lines.push_back({ blocks_.size() - 1, list_->standing });
     list_.reset();
 }
 

@@ -26,6 +26,7 @@ private:
     struct PendingList {
         std::string numbering;
         std::vector<ir::Blocks> items = {};
+        Standing standing = {}; // of the first
     };
 
     struct Resolved { // with what the paragraph takes from its style
@@ -43,6 +44,7 @@ private:
     bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
     void add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text);
     template <typename Kind> Kind& continued();
+    static bool is_speech(PendingList const& list, ListKind const& kind);
     void flush_pending_list();
     void flush_pending_quotation();
 

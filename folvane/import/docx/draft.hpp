@@ -17,9 +17,4 @@ struct Draft {
     void insert(std::size_t position, ir::Block block);
 };
 
-// Whether these titles, with the headings that the draft has, part the text. Where one section keeps nearly all words, they don't.
-bool part_the_text(Draft const& draft, std::span<std::size_t const> titles = {});
-
-bool is_set_off(Draft const& draft, std::size_t position); // it opens a page or follows a gap
-
 }

@@ -15,6 +15,12 @@ std::optional<std::string> paragraph_text(ir::Block const& block)
     return std::string(trim(ir::plain_text(paragraph->c)));
 }
 
+ir::Block const* lone_item(ir::Block const& block)
+{
+    auto const* list = std::get_if<ir::List>(&block.kind);
+    return list && list->ordered && list->items.size() == 1 && list->items.front().size() == 1 ? &list->items.front().front() : nullptr;
+}
+
 // Most paragraphs are long, so it stops counting early.
 bool has_at_most_words(std::string_view text, std::size_t most)
 {
@@ -35,6 +41,15 @@ bool ends_with_any(std::string_view text, std::u32string_view characters)
     return !text.empty() && characters.contains(previous_character(text, end));
 }
 
+bool names_author(std::size_t position, std::string_view text)
+{
+    constexpr std::size_t most_words = 7, furthest = 12;
+    if (position == 0 || position > furthest || !ascii_lower_case(text.substr(0, 3)).starts_with("by ") || !has_at_most_words(text, most_words) || ends_with_any(text, U".,;:!?"))
+        return false;
+    auto const name = characters_of(trim(text.substr(3)));
+    return !name.empty() && !is_lower_case(name.front());
+}
+
 std::string_view without_number_ending(std::string_view text) { return text.substr(0, text.find_last_not_of(".)") + 1); }
 
 std::size_t count_headings(ir::Blocks const& blocks)
@@ -46,6 +61,12 @@ void make_heading(ir::Block& paragraph, std::string id)
 {
     auto inlines = std::move(std::get<ir::Para>(paragraph.kind).c);
     paragraph.kind = ir::Heading { .c = std::move(inlines), .id = std::move(id) };
+}
+
+void make_paragraph(ir::Block& heading)
+{
+    auto inlines = std::move(std::get<ir::Heading>(heading.kind).c);
+    heading.kind = ir::Para { .c = std::move(inlines) };
 }
 
 }

@@ -10,11 +10,14 @@
 namespace folvane::import::docx {
 
 std::optional<std::string> paragraph_text(ir::Block const& block); // trimmed; none when it is no paragraph
+ir::Block const* lone_item(ir::Block const& block); // Word makes a list of "1. The Ferry" unasked; this is its paragraph
 bool has_at_most_words(std::string_view text, std::size_t most);
 bool ends_with_any(std::string_view text, std::u32string_view characters);
+bool names_author(std::size_t position, std::string_view text); // "by Tom Reed" below the book's title
 std::string_view without_number_ending(std::string_view text); // "3." and "3)" are "3"
 
 std::size_t count_headings(ir::Blocks const& blocks);
 void make_heading(ir::Block& paragraph, std::string id);
+void make_paragraph(ir::Block& heading);
 
 }

@@ -26,6 +26,8 @@ void OpenParagraph::take_property(Element const& property)
         paragraph.list_level = number_up_to(8, property.value());
     else if (property.name == "w:outlineLvl")
         paragraph.outline_level = number_up_to(9, property.value());
+    else if (property.name == "w:spacing" && property.attribute("w:before"))
+        paragraph.space_above = number_up_to(10'000, property.attribute("w:before")).value_or(0);
     else if (property.name == "w:jc")
         paragraph.is_centred = property.value() == "center";
     else if (property.name == "w:pageBreakBefore")

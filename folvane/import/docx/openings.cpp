@@ -1,4 +1,4 @@
-// How chapters open: below a part, or with their number on a line of its own above their title.
+// How chapters open: with their number on a line of its own above their title.
 #include "folvane/import/docx/guesses.hpp"
 
 #include "base/text.hpp"
@@ -31,44 +31,6 @@ std::optional<title_number::TitleNumber> number_said(std::string_view title)
 }
 
 bool counts_parts(Counts counts) { return counts == Counts::Parts || counts == Counts::Books; }
-
-// ---- Chapters below parts ----
-
-struct Headings {
-    std::vector<ir::Heading*> parts, chapters; // those of level 1 right above one of level 2, and all of level 2
-    bool all_parts_are_bare = true; // no text stands between them and their chapters
-};
-
-Headings of_two_levels(ir::Blocks& blocks)
-{
-    Headings found;
-    ir::Heading* above = nullptr;
-    bool has_text = false;
-    for (auto& block : blocks) {
-        auto* heading = std::get_if<ir::Heading>(&block.kind);
-        if (heading && heading->level == 2) {
-            found.chapters.push_back(heading);
-            if (above) {
-                found.parts.push_back(above);
-                found.all_parts_are_bare = found.all_parts_are_bare && !has_text;
-            }
-        }
-        if (heading)
-            above = heading->level == 1 ? heading : nullptr;
-        has_text = !heading && (has_text || !std::holds_alternative<ir::PageBreak>(block.kind));
-    }
-    return found;
-}
-
-bool most_count(std::vector<ir::Heading*> const& headings, auto const& what)
-{
-    auto const counting = std::ranges::count_if(headings, [&](auto const* heading) {
-        auto const text = text_of(*heading);
-        auto const number = number_said(text);
-        return number && what(number->counts);
-    });
-    return headings.size() > 1 && static_cast<std::size_t>(counting) * 3 >= headings.size() * 2;
-}
 
 // ---- Numbers above titles ----
 
@@ -105,20 +67,39 @@ bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
         && (heading->level <= heading_at(blocks, position - 1)->level || is_only_one(blocks, position));
 }
 
+// Where running text has begun below this line: at once, behind one more short line, or with talk.
+std::optional<std::size_t> text_below(Draft const& draft, std::size_t position)
+{
+    constexpr std::uint64_t longer_than_a_line = 15;
+    constexpr std::size_t furthest = 6;
+    std::uint64_t words = 0;
+    for (auto below = position + 1; below < std::min(draft.blocks.size(), position + furthest); ++below) {
+        auto const* gap = std::get_if<ir::SceneBreak>(&draft.blocks[below].kind);
+        if (!std::holds_alternative<ir::Para>(draft.blocks[below].kind) && !(gap && gap->style == "blank"))
+            break;
+        if ((words += ir::count_words(draft.blocks[below])) >= longer_than_a_line)
+            return below;
+    }
+    return std::nullopt;
+}
+
 // A short line that ends no sentence, with running text below.
 bool is_title_line(Draft& draft, std::size_t position)
 {
-    constexpr std::size_t most_words = 12, most_characters = 80, longer_than_a_line = 15;
-    auto const text = position + 1 < draft.blocks.size() ? paragraph_text(draft.blocks[position]) : std::nullopt;
+    constexpr std::size_t most_words = 12, most_characters = 80;
+    auto const text = text_below(draft, position) ? paragraph_text(draft.blocks[position]) : std::nullopt;
     if (!text || text->empty() || !has_at_most_words(*text, most_words) || character_count(*text) > most_characters || ends_with_any(*text, U".,;:…\"”’"))
         return false;
     auto const first = characters_of(*text).front();
-    return (is_letter_or_digit(first) || first == U'¿') && !ascii_lower_case(*text).starts_with("by ") && ir::count_words(draft.blocks[position + 1]) >= longer_than_a_line;
+    return (is_letter_or_digit(first) || first == U'¿') && !ascii_lower_case(*text).starts_with("by ");
 }
 
 bool stands_out(Draft const& draft, std::size_t position)
 {
-    auto const &line = draft.standings[position], &text = draft.standings[position + 1];
+    auto const below = text_below(draft, position).value_or(position + 1);
+    if (below >= draft.standings.size())
+        return false;
+    auto const &line = draft.standings[position], &text = draft.standings[below];
     return line.is_bold > text.is_bold || line.is_centred > text.is_centred || line.size > text.size;
 }
 
@@ -131,10 +112,17 @@ std::vector<NumberLine> find_number_lines(Draft& draft)
         if (auto const number = title_number::read(text); number && number->title.empty())
             lines.push_back({ i, number->counts, number->number });
     }
-    auto const may_be_title = [&](NumberLine const& line) { return !counts_parts(line.counts) && is_title_line(draft, line.position + 1); };
+    auto const is_title_below = [&](NumberLine const& line) { return !counts_parts(line.counts) && is_title_line(draft, line.position + 1); };
+    auto const says_year_or_time = [&](NumberLine const& line) { return is_title_below(line) && paragraph_text(draft.blocks[line.position + 1])->find_first_of("0123456789") != std::string::npos; };
+    auto const say_when = 3 * std::ranges::count_if(lines, says_year_or_time) > std::ranges::count_if(lines, is_title_below);
+    auto const may_be_title = [&](NumberLine const& line) { return !say_when && is_title_below(line); };
     auto const most_have_one = lines.size() > 2 && static_cast<std::size_t>(std::ranges::count_if(lines, may_be_title)) * 3 >= lines.size() * 2;
-    for (auto& line : lines)
-        line.has_title = is_title_heading(draft.blocks, line.position + 1, line.counts) || (may_be_title(line) && (most_have_one || stands_out(draft, line.position + 1)));
+    // Below a number that stands out, its title does too: else it says when and where, or the text begins there.
+    for (auto& line : lines) {
+        auto const is_plain = !draft.standings[line.position].has_style && !stands_out(draft, line.position);
+        line.has_title = is_title_heading(draft.blocks, line.position + 1, line.counts)
+            || (may_be_title(line) && ((most_have_one && is_plain) || stands_out(draft, line.position + 1)));
+    }
     return lines;
 }
 
@@ -149,7 +137,7 @@ std::vector<ir::Heading*> uncounted_chapters(ir::Blocks& blocks, std::vector<Num
     std::vector<ir::Heading*> found;
     for (std::size_t i = 0; i < blocks.size(); ++i) {
         auto* heading = heading_at(blocks, i);
-        auto const text = heading && heading->level == 1 && !is_title_of(lines, i) ? text_of(*heading) : "";
+        auto const text = heading && heading->level == 1 && heading->classes.empty() && !is_title_of(lines, i) ? text_of(*heading) : "";
         if (!text.empty() && !number_said(text) && sections::canonical_kind(text) == ir::SectionKind::Chapter)
             found.push_back(heading);
     }
@@ -185,23 +173,10 @@ void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
     }
     std::ranges::move(title, std::back_inserter(number.c));
     number.id = ir::slugify(ir::plain_text(number.c), "section");
+    if (sections::canonical_kind(text_of(number)) != ir::SectionKind::Chapter)
+        number.classes.emplace_back("chapter"); // "Chapter 9", and below it "Conclusion"
 }
 
-}
-
-// The usual way of a novel in parts: "Part One" is a heading of level 1, and "Chapter 1" one of level 2.
-void lift_chapters_out_of_parts(Draft& draft)
-{
-    auto const [parts, chapters, all_parts_are_bare] = of_two_levels(draft.blocks);
-    auto const are_parts = most_count(parts, counts_parts), are_chapters = most_count(chapters, [](Counts counts) { return !counts_parts(counts); });
-    if (parts.empty() || !all_parts_are_bare || !(are_parts || are_chapters))
-        return;
-    for (auto* part : parts)
-        if (sections::canonical_kind(text_of(*part)) == ir::SectionKind::Chapter)
-            part->classes.emplace_back("part");
-    for (auto& block : draft.blocks)
-        if (auto* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level > 1)
-            --heading->level;
 }
 
 std::vector<std::string> join_numbers_and_titles(Draft& draft)

@@ -39,9 +39,11 @@ struct WordParagraph {
     std::optional<std::string> style = {}, numbering = {};
     Prominence prominence = {};
     bool rule = false; // a horizontal one
+    bool line_above = false, line_below = false, is_boxed = false; // its borders
     bool break_before = false, break_after = false; // of the page
     std::optional<std::uint32_t> outline_level = {}, list_level = {}; // counted from 0
     std::optional<bool> is_centred = {}, opens_page = {};
+    std::uint32_t space_above = 0;
     bool ends_page = false; // with a section of the document
     std::vector<std::string> pictures_beside = {}; // that its text runs around
 };
@@ -51,6 +53,10 @@ struct Standing {
     std::uint32_t size = 0; // in half points; 0 when nothing is known
     bool is_bold = false, is_centred = false, opens_page = false;
     std::uint32_t blank_lines = 0; // above it
+    bool has_style = false; // of a heading
+    bool is_code = false; // by its style
+    bool line_above = false, line_below = false; // drawn from margin to margin
+    std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it
 };
 
 void push_inline(std::vector<FormatGroup>& groups, RunFormat const& format, ir::Inline run);

@@ -2,6 +2,7 @@
 
 #include "base/number.hpp"
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/import/docx/attachments.hpp"
 
 #include <algorithm>
@@ -18,6 +19,15 @@ struct Marker {
 
 bool begins_with_white_space(std::string_view text) { return trim_start(text).size() != text.size(); }
 
+// "1 cup of flour", "1 1/2 cups", "2 ½ cups"
+bool begins_with_quantity(std::string_view behind_digits)
+{
+    auto const rest = trim_start(behind_digits);
+    std::size_t at = 0;
+    auto const first = rest.empty() ? U' ' : next_character(rest, at);
+    return is_lower_case(first) || !is_letter_or_digit(first) || (first >= U'0' && first <= U'9') || std::u32string_view(U"¼½¾⅓⅔⅛⅜⅝⅞").contains(first);
+}
+
 std::optional<Marker> marker_of(std::string_view text)
 {
     auto const line = trim_start(text);
@@ -31,7 +41,7 @@ std::optional<Marker> marker_of(std::string_view text)
     auto const has_sign = rest.starts_with('.') || rest.starts_with(')');
     rest.remove_prefix(has_sign);
     auto const is_set_off = has_sign ? rest.starts_with(' ') || rest.starts_with('\t') || rest.starts_with("\u00A0") : begins_with_white_space(rest);
-    if (digits.empty() || !is_set_off)
+    if (digits.empty() || !is_set_off || (!has_sign && begins_with_quantity(rest)))
         return std::nullopt;
     return Marker { text.size() - rest.size(), true, read_integer(digits) };
 }

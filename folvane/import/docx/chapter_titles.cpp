@@ -1,0 +1,344 @@
+// Finds a document's chapters by one judgement over the whole of it.
+//
+// Every short line may be a title. The series that parts the text best names the chapters. Single lines then join it where a title is
+// missing, and leave it where they stand inside a page. What is above the chapters are parts and the book's own title; what is below
+// them are headings within a chapter.
+#include "folvane/import/docx/guesses.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/docx/lines.hpp"
+#include "folvane/import/docx/title_series.hpp"
+#include "folvane/import/sections.hpp"
+
+#include <algorithm>
+#include <map>
+
+namespace folvane::import::docx {
+
+namespace {
+
+using title_number::Counts;
+using Kind = ir::SectionKind;
+
+enum class Role {
+    None,
+    Chapter,
+    Part,
+    Page, // known by its name
+    BookTitle,
+};
+
+// These stand among the title page and others without a heading. All of them are arranged later.
+bool is_opening_page(Kind const& kind)
+{
+    constexpr Kind::Known kinds[] = { Kind::Copyright, Kind::Dedication, Kind::Epigraph, Kind::Contents, Kind::Map, Kind::Blurbs, Kind::AlsoBy };
+    return std::ranges::find(kinds, kind.known()) != std::end(kinds);
+}
+
+class Roles {
+public:
+    Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses);
+
+    Role operator[](std::size_t line) const { return roles_[line]; }
+    std::uint8_t level() const { return level_; } // of the chapters' heading style; 0 without one
+    void name_pages_around(Draft& draft) const;
+
+private:
+    static constexpr double nearly_all = 0.7; // of a series: then it is their habit
+
+    bool most(auto const& what) const
+    {
+        return 2 * std::ranges::count_if(series_.lines, [&](std::size_t i) { return what(lines_[i]); }) > std::ssize(series_.lines);
+    }
+    auto usual(auto const& what) const
+    {
+        std::map<decltype(what(lines_.front())), std::size_t> counts;
+        for (auto const i : series_.lines)
+            ++counts[what(lines_[i])];
+        return std::ranges::max_element(counts, {}, [](auto const& entry) { return entry.second; })->first;
+    }
+    bool stands_alike(ShortLine const& line) const { return series_.on_new_pages >= nearly_all ? line.opens_page() : series_.set_off < nearly_all || line.is_set_off(); }
+    bool looks_alike(ShortLine const& line) const { return (!are_prominent_ || line.is_prominent()) && (!are_centred_ || line.standing.is_centred); }
+    bool is_styled_alike(ShortLine const& line) const { return line.level > 0 && (level_ == 0 ? stands_alike(line) : line.level <= level_); }
+
+    Role role_of(std::size_t i) const;
+    Role role_above(std::size_t i) const;
+    bool is_part(ShortLine const& line) const;
+    bool is_page(std::size_t i) const;
+    bool leads_to_chapters(std::size_t i) const;
+    bool is_slip(ShortLine const& line) const;
+    bool is_missing_number(std::size_t i) const;
+    bool is_missing_title(ShortLine const& line) const;
+    bool is_title_of_part(std::size_t i) const;
+    std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
+    void find_groups();
+    bool is_group(std::size_t i) const;
+
+    ShortLines const& document_;
+    std::vector<ShortLine> const& lines_;
+    TitleSeries const& series_;
+    Guesses const& guesses_;
+    std::vector<std::size_t> numbered_ = {}; // those of the series that say their number
+    std::uint8_t level_;
+    std::uint32_t size_;
+    bool are_prominent_, are_centred_;
+    std::vector<Role> roles_;
+};
+
+Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses)
+    : document_(document)
+    , lines_(document.lines())
+    , series_(series)
+    , guesses_(guesses)
+    , level_(usual([](ShortLine const& line) { return line.level; }))
+    , size_(usual([](ShortLine const& line) { return line.standing.size; }))
+    , are_prominent_(most([](ShortLine const& line) { return line.is_prominent(); }))
+    , are_centred_(most([](ShortLine const& line) { return line.standing.is_centred; }))
+    , roles_(lines_.size())
+{
+    std::ranges::copy_if(series.lines, std::back_inserter(numbered_), [&](std::size_t i) { return lines_[i].number.has_value(); });
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        roles_[i] = is_title_of_part(i) ? Role::Chapter : role_of(i);
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        if (roles_[i] == Role::None && lines_[i].level > 0 && (lines_[i].level < level_ || (level_ == 0 && lines_[i].level == 1 && i < series.lines.front())))
+            if (auto const role = role_above(i); level_ > 0 || role == Role::BookTitle)
+                roles_[i] = role;
+    find_groups();
+}
+
+// Titles that stand above others name groups of them; but if many do, these are not written yet. The first group may have been
+// taken for a line of the title page.
+void Roles::find_groups()
+{
+    std::vector<std::size_t> groups;
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        if (is_group(i))
+            groups.push_back(i);
+    if (groups.empty() || 3 * groups.size() > series_.lines.size())
+        return;
+    auto const last_page_in_front = std::find_if(lines_.rend() - static_cast<std::ptrdiff_t>(series_.lines.front()), lines_.rend(), [](ShortLine const& line) { return line.opens_page(); });
+    if (last_page_in_front != lines_.rend()) {
+        auto const &line = *last_page_in_front, &group = lines_[groups.front()];
+        if (line.level == group.level && line.standing.is_bold == group.standing.is_bold && line.standing.size >= group.standing.size)
+            groups.push_back(index_of(line));
+    }
+    for (auto const i : groups)
+        roles_[i] = Role::Part;
+}
+
+Role Roles::role_of(std::size_t i) const
+{
+    auto const& line = lines_[i];
+    auto const is_in_series = std::ranges::binary_search(series_.lines, i);
+    if (line.names_part() && !is_in_series && is_part(line))
+        return Role::Part;
+    if (line.names_page && is_page(i))
+        return Role::Page;
+    if (is_in_series) // a sign or a heading within a chapter may look like the titles
+        return stands_alike(line) || line.level > 0 || (line.is_larger && line.standing.size == size_) || (series_.counted >= nearly_all && line.number) ? Role::Chapter : Role::None;
+    if (is_styled_alike(line))
+        return line.level == level_ ? Role::Chapter : Role::None;
+    if (i < series_.lines.front() || line.is_speech)
+        return Role::None;
+    if (is_missing_number(i))
+        return Role::Chapter;
+    auto const is_heading_within = level_ > 0 && line.level > level_ && !is_slip(line);
+    return !is_heading_within && is_missing_title(line) ? Role::Chapter : Role::None;
+}
+
+bool Roles::is_part(ShortLine const& line) const
+{
+    auto const is_within = !line.opens_page() && line.level == 0 && line.standing.size < size_; // an act within a story
+    return !is_within && line.reads_like_title() && (is_styled_alike(line) || (line.level == 0 && line.is_set_off()) || (stands_alike(line) && looks_alike(line)));
+}
+
+// A single title with a lower heading style than the others, no heading within a chapter.
+bool Roles::is_slip(ShortLine const& line) const
+{
+    auto const alike = std::ranges::count(lines_, line.level, &ShortLine::level);
+    return alike == 1 || 4 * alike <= std::ssize(series_.lines);
+}
+
+bool Roles::is_page(std::size_t i) const
+{
+    auto const& line = lines_[i];
+    if (is_styled_alike(line))
+        return true;
+    auto const kind = sections::canonical_kind(line.text);
+    auto const is_behind_first = i > series_.lines.front(), is_for_someone = kind == Kind::Dedication || kind == Kind::Epigraph;
+    if (!guesses_.named_sections || !line.reads_like_title() || (is_opening_page(kind) && (is_behind_first ? !ir::is_back_matter(kind) : !is_for_someone || !leads_to_chapters(i))))
+        return false;
+    return level_ > 0 ? line.opens_page() : stands_alike(line) || (line.is_prominent() && series_.on_new_pages < nearly_all);
+}
+
+// Every page from here to the first chapter has a name.
+bool Roles::leads_to_chapters(std::size_t i) const
+{
+    return std::all_of(lines_.begin() + static_cast<std::ptrdiff_t>(i), lines_.begin() + static_cast<std::ptrdiff_t>(series_.lines.front()),
+        [](ShortLine const& line) { return !line.opens_page() || line.names_page || line.names_part(); });
+}
+
+// The titles before or behind it leave this number out.
+bool Roles::is_missing_number(std::size_t i) const
+{
+    constexpr std::uint64_t running_text = 15;
+    auto const& line = lines_[i];
+    if (!line.number || line.names_part() || line.is_sentence || numbered_.size() < 2 || !(line.says_chapter() || stands_alike(line) || looks_alike(line)))
+        return false;
+    auto const next = std::ranges::upper_bound(numbered_, i);
+    auto const is_at = [&](auto place, int step) {
+        auto const& number = *lines_[*place].number;
+        return number.counts == line.number->counts && static_cast<std::int64_t>(number.value) == static_cast<std::int64_t>(line.number->value) + step;
+    };
+    auto const has_before = next != numbered_.begin(), has_behind = next != numbered_.end();
+    if ((has_before && is_at(next - 1, 0)) || (has_behind && is_at(next, 0)))
+        return false;
+    return ((has_before && is_at(next - 1, -1)) || (has_behind && is_at(next, 1))) && document_.words_below(i) >= running_text;
+}
+
+// It opens a page, as the titles do, and as hardly anything else does.
+bool Roles::is_missing_title(ShortLine const& line) const
+{
+    constexpr double most_pages = 0.6;
+    if (series_.on_new_pages < nearly_all || !line.opens_page() || !(line.reads_like_title() || line.asks))
+        return false;
+    auto const stands_out = (are_prominent_ || are_centred_) && (line.is_prominent() || line.standing.is_centred);
+    return line.level > 0 || stands_out || series_.pages_opened > most_pages;
+}
+
+// "PART ONE", and below it "THE MILL".
+bool Roles::is_title_of_part(std::size_t i) const
+{
+    if (i == 0 || roles_[i - 1] != Role::Part || role_of(i) != Role::None)
+        return false;
+    auto const &part = lines_[i - 1], &line = lines_[i];
+    return line.position == part.position + 1 && line.level == part.level && line.reads_like_title() && line.standing.is_centred && part.standing.is_centred
+        && line.standing.size == part.standing.size && line.standing.is_bold == part.standing.is_bold;
+}
+
+// "Short Stories": alone on its page, and the first of them follows.
+bool Roles::is_group(std::size_t i) const
+{
+    constexpr std::uint64_t hardly_a_word = 15;
+    auto const& line = lines_[i];
+    auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
+    if (roles_[i] != Role::Chapter || line.number || next == roles_.end() || *next != Role::Chapter)
+        return false;
+    auto const& below = lines_[static_cast<std::size_t>(next - roles_.begin())];
+    return line.level == below.level && !below.number && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()
+        && line.standing.size >= below.standing.size;
+}
+
+// Above the chapters: the book's title, a part, or a chapter of its own.
+Role Roles::role_above(std::size_t i) const
+{
+    constexpr std::uint64_t words_of_a_motto = 60;
+    auto const& line = lines_[i];
+    auto const here = roles_.begin() + static_cast<std::ptrdiff_t>(i);
+    auto const is_alone = std::ranges::count_if(lines_, [&](ShortLine const& other) { return other.level == line.level && !other.names_page; }) == 1;
+    if (is_alone && std::find(roles_.begin(), here, Role::Chapter) == here && guesses_.lone_title)
+        return Role::BookTitle;
+    auto const next = std::find(here, roles_.end(), Role::Chapter);
+    auto const is_bare = next != roles_.end() && document_.words_between(line.position + 1, lines_[static_cast<std::size_t>(next - roles_.begin())].position) < words_of_a_motto;
+    return is_bare ? Role::Part : Role::Chapter;
+}
+
+// Where the chapters say their numbers, what says none is a page in front, between or behind them.
+void Roles::name_pages_around(Draft& draft) const
+{
+    auto const count = numbered_.size() > 1 && 2 * numbered_.size() > series_.lines.size();
+    std::vector<std::size_t> chapters;
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        if (roles_[i] == Role::Chapter && (!count || lines_[i].number))
+            chapters.push_back(i);
+    for (std::size_t i = 0; i < lines_.size() && !chapters.empty(); ++i) {
+        auto* heading = std::get_if<ir::Heading>(&draft.blocks[lines_[i].position].kind);
+        if (!heading || (roles_[i] != Role::Chapter && roles_[i] != Role::Page))
+            continue;
+        auto const is_in_front = i<chapters.front(), is_behind = i> chapters.back();
+        auto const kind = sections::canonical_kind(lines_[i].text);
+        if (kind == Kind::Chapter && count && !lines_[i].number)
+            heading->classes.emplace_back(is_in_front ? "preface" : is_behind ? "afterword"
+                                                                              : "interlude");
+    }
+}
+
+// The switch that a title found without a heading style belongs to.
+bool Guesses::*guess_of(ShortLine const& line, bool is_in_contents)
+{
+    if (line.names_page)
+        return &Guesses::named_sections;
+    if (line.number && line.number->counts != Counts::Unsaid)
+        return &Guesses::chapter_numbers;
+    if (line.is_bare_number())
+        return &Guesses::numbers_alone;
+    if (line.is_prominent())
+        return &Guesses::headings;
+    return is_in_contents ? &Guesses::titles_in_contents : &Guesses::lines_alone;
+}
+
+void note(ShortLine const& line, bool Guesses::*guess, ImportReport& report)
+{
+    constexpr std::pair<bool Guesses::*, std::vector<std::string> ImportReport::*> lists[] = {
+        { &Guesses::named_sections, &ImportReport::named_sections },
+        { &Guesses::chapter_numbers, &ImportReport::chapter_numbers },
+        { &Guesses::numbers_alone, &ImportReport::numbers_alone },
+        { &Guesses::titles_in_contents, &ImportReport::titles_in_contents },
+    };
+    for (auto const& [switched, texts] : lists)
+        if (switched == guess)
+            return (report.*texts).push_back(line.text);
+    ++(guess == &Guesses::headings ? report.headings : report.lines_alone);
+}
+
+// "~ The Storm ~" is "The Storm".
+void drop_decoration(ir::Inlines& title)
+{
+    constexpr std::string_view decoration = "+-=*~#_ \t";
+    auto *first = std::get_if<ir::Str>(&title.front().kind), *last = std::get_if<ir::Str>(&title.back().kind);
+    if (!first || !last || !decoration.contains(first->v.front()) || !decoration.contains(last->v.back()))
+        return;
+    first->v.erase(0, first->v.find_first_not_of(decoration));
+    last->v.erase(last->v.find_last_not_of(decoration) + 1);
+}
+
+}
+
+void guess_chapter_titles(Draft& draft, Guesses const& guesses, std::vector<std::size_t> const& titles_in_contents, ImportReport& report)
+{
+    std::set<std::size_t> const in_contents(titles_in_contents.begin(), titles_in_contents.end());
+    ShortLines const document(draft);
+    auto const& lines = document.lines();
+    report.has_prominent_lines = report.has_styled_headings || std::ranges::any_of(lines, &ShortLine::is_prominent);
+    auto const series = find_title_series(document, guesses, in_contents);
+    if (!series)
+        return;
+    Roles const roles(document, *series, guesses);
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const& line = lines[i];
+        auto& block = draft.blocks[line.position];
+        auto const guess = guess_of(line, in_contents.contains(line.position));
+        if (line.level == 0 && (roles[i] == Role::None || !(guesses.*guess)))
+            continue;
+        if (line.level == 0) {
+            if (auto const* item = lone_item(block))
+                block = ir::Block(*item);
+            make_heading(block, ir::slugify(line.text, "section"));
+            drop_decoration(std::get<ir::Heading>(block.kind).c);
+            note(line, guess, report);
+        }
+        auto& heading = std::get<ir::Heading>(block.kind);
+        if (roles[i] == Role::BookTitle) {
+            report.lone_title = line.text;
+            make_paragraph(block);
+            continue;
+        }
+        heading.level = roles[i] == Role::None ? static_cast<std::uint8_t>(std::max(2, line.level - std::max<int>(roles.level(), 1) + 1)) : 1;
+        if (roles[i] == Role::Part && sections::canonical_kind(line.text) == Kind::Chapter)
+            heading.classes.emplace_back("part");
+    }
+    roles.name_pages_around(draft);
+}
+
+}

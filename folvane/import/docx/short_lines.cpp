@@ -1,0 +1,129 @@
+#include "folvane/import/docx/short_lines.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/docx/lines.hpp"
+#include "folvane/import/sections.hpp"
+
+#include <algorithm>
+#include <map>
+
+namespace folvane::import::docx {
+
+namespace {
+
+using title_number::Counts;
+
+template <typename Value, typename Count> Value most_common(std::map<Value, Count> const& counts)
+{
+    auto const most = std::ranges::max_element(counts, {}, [](auto const& entry) { return entry.second; });
+    return most == counts.end() ? Value {} : most->first;
+}
+
+// "- 12 -", "~ The Storm ~"
+std::string_view without_decoration(std::string_view text)
+{
+    constexpr std::u32string_view decoration = U"-–—=*~#_+[]<>•· \t";
+    std::size_t first = 0, end = text.size();
+    for (auto at = first; at < text.size() && decoration.contains(next_character(text, at));)
+        first = at;
+    for (auto at = end; at > first && decoration.contains(previous_character(text, at));)
+        end = at;
+    return text.substr(first, end - first);
+}
+
+std::optional<ShortLine::Number> read_number(std::string_view text)
+{
+    constexpr std::uint32_t most_chapters = 200; // a greater number is a year
+    auto const words = without_decoration(text);
+    auto const number = title_number::read(words);
+    if (!number)
+        return std::nullopt;
+    auto const has_title = !number->title.empty(), begins_with_digit = words.front() >= '0' && words.front() <= '9';
+    auto const is_name = number->counts == Counts::Unsaid && has_title && !(number->is_parted && begins_with_digit); // "One Fine Day"
+    auto const is_year = number->counts == Counts::Unsaid && !has_title && number->number >= most_chapters;
+    auto const is_text = has_title && !number->is_parted && is_lower_case(characters_of(number->title).front()); // "Part two of it was lost"
+    if (is_name || is_year || is_text)
+        return std::nullopt;
+    return ShortLine::Number { number->counts, number->number, has_title };
+}
+
+}
+
+ShortLines::ShortLines(Draft const& draft)
+{
+    constexpr std::size_t most_words = 16;
+    measure_text(draft);
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const& block = draft.blocks[i];
+        has_pages_ = has_pages_ || std::holds_alternative<ir::PageBreak>(block.kind) || (i > 0 && draft.standings[i].opens_page);
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        auto const known = lines_.size();
+        if (heading)
+            add(draft, i, std::string(trim(ir::plain_text(heading->c))), heading->level);
+        else if (auto const text = paragraph_text(block); text && has_at_most_words(*text, most_words))
+            add(draft, i, *text, 0);
+        else if (auto const* item = i + 1 < draft.blocks.size() && paragraph_text(draft.blocks[i + 1]) ? lone_item(block) : nullptr; item && paragraph_text(*item))
+            add(draft, i, std::to_string(std::get<ir::List>(block.kind).start) + ". " + *paragraph_text(*item), 0);
+        auto const may_be_title = heading || (lines_.size() > known && lines_.back().reads_like_title() && !lines_.back().asks);
+        words_before_.push_back(words_before_.back() + (may_be_title ? 0 : ir::count_words(block)));
+    }
+}
+
+std::uint64_t ShortLines::words_below(std::size_t line) const
+{
+    auto const is_numbered_title = [](ShortLine const& other) { return other.number && other.reads_like_title(); };
+    auto const next = std::find_if(lines_.begin() + static_cast<std::ptrdiff_t>(line) + 1, lines_.end(), is_numbered_title);
+    return words_between(lines_[line].position + 1, next == lines_.end() ? blocks() : next->position);
+}
+
+void ShortLines::measure_text(Draft const& draft)
+{
+    std::map<std::uint32_t, std::uint64_t> sizes, gaps;
+    std::uint64_t all = 0, centred = 0, bold = 0;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        if (!std::holds_alternative<ir::Para>(draft.blocks[i].kind))
+            continue;
+        auto const& standing = draft.standings[i];
+        auto const words = ir::count_words(draft.blocks[i]);
+        sizes[standing.size] += words;
+        ++gaps[standing.blank_lines];
+        all += words;
+        centred += standing.is_centred ? words : 0;
+        bold += standing.is_bold ? words : 0;
+    }
+    text_size_ = most_common(sizes);
+    usual_gap_ = most_common(gaps);
+    text_is_centred_ = 2 * centred > all;
+    text_is_bold_ = 2 * bold > all;
+}
+
+void ShortLines::add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level)
+{
+    constexpr std::size_t most_characters = 110;
+    auto const has_words = std::ranges::any_of(characters_of(text), is_letter_or_digit); // ">>" parts scenes
+    auto const is_no_title = !has_words || draft.standings[position].is_code || names_author(position, text);
+    if (is_no_title || (level == 0 && character_count(text) > most_characters))
+        return;
+    ShortLine line { .position = position, .text = std::move(text), .level = level, .standing = draft.standings[position] };
+    auto& standing = line.standing;
+    auto const* above = position > 0 ? &draft.blocks[position - 1] : nullptr;
+    auto const* gap = above ? std::get_if<ir::SceneBreak>(&above->kind) : nullptr;
+    standing.opens_page = !above || standing.opens_page || std::holds_alternative<ir::PageBreak>(above->kind);
+    standing.is_bold = standing.is_bold && !text_is_bold_;
+    standing.is_centred = standing.is_centred && !text_is_centred_;
+    line.follows_gap = standing.blank_lines > usual_gap_ || (gap && gap->style == "blank");
+    line.is_larger = text_size_ > 0 && std::uint64_t { standing.size } * 100 >= std::uint64_t { text_size_ } * 115;
+
+    auto const first = characters_of(line.text).front();
+    line.number = read_number(line.text);
+    auto const is_number = line.number && !line.number->has_title; // "1."
+    line.is_speech = !is_number && !line.is_prominent() && std::u32string_view(U"“\"„«»‘'–—-−").contains(first) && !ends_with_any(line.text, U"-–—−");
+    line.is_sentence = !is_number && (ends_with_any(line.text, U".,;:…\"”’") || (level == 0 && is_lower_case(first)));
+    line.asks = ends_with_any(line.text, U"?!");
+    auto const kind = sections::canonical_kind(line.text);
+    line.names_page = kind != ir::SectionKind::Chapter && kind != ir::SectionKind::Part && !ends_with_any(line.text, U".,;:…");
+    lines_.push_back(std::move(line));
+}
+
+}

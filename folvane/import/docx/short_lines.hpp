@@ -1,0 +1,63 @@
+// The short lines of a document. Any of them may be a title; each says in several ways whether it is one.
+#pragma once
+
+#include "folvane/import/docx/draft.hpp"
+#include "folvane/title_number.hpp"
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace folvane::import::docx {
+
+struct ShortLine {
+    struct Number {
+        title_number::Counts counts;
+        std::uint32_t value;
+        bool has_title; // "1. The Ferry"
+    };
+
+    std::size_t position; // among the blocks
+    std::string text;
+    std::uint8_t level = 0; // of its heading style; 0 without one
+    Standing standing; // as far as it differs from the text's
+    bool is_larger = false, follows_gap = false;
+    bool names_page = false; // "Prologue"
+    bool is_speech = false, is_sentence = false, asks = false;
+    std::optional<Number> number = {};
+
+    bool names_part() const { return number && (number->counts == title_number::Counts::Parts || number->counts == title_number::Counts::Books); }
+    bool says_chapter() const { return number && number->counts == title_number::Counts::Chapters; }
+    bool is_bare_number() const { return number && number->counts == title_number::Counts::Unsaid && !number->has_title; }
+    bool is_prominent() const { return is_larger || standing.is_bold; }
+    bool opens_page() const { return standing.opens_page; }
+    bool is_set_off() const { return opens_page() || follows_gap; }
+    bool reads_like_title() const { return level > 0 || (!is_sentence && !is_speech); }
+};
+
+class ShortLines {
+public:
+    explicit ShortLines(Draft const& draft);
+
+    std::vector<ShortLine> const& lines() const { return lines_; }
+    bool has_pages() const { return has_pages_; } // more than one
+
+    // Words of running text: what might be a title doesn't count, or a list of contents would have the shortest chapters.
+    std::uint64_t words() const { return words_before_.back(); }
+    std::uint64_t words_between(std::size_t first_block, std::size_t end) const { return words_before_[end] - words_before_[first_block]; }
+    std::uint64_t words_below(std::size_t line) const; // up to the next line that says a number
+    std::size_t blocks() const { return words_before_.size() - 1; }
+
+private:
+    void measure_text(Draft const& draft);
+    void add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level);
+
+    std::vector<ShortLine> lines_;
+    std::vector<std::uint64_t> words_before_ { 0 }; // each block
+    bool has_pages_ = false;
+    std::uint32_t text_size_ = 0, usual_gap_ = 0;
+    bool text_is_centred_ = false, text_is_bold_ = false;
+};
+
+}

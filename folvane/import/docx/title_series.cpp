@@ -1,0 +1,351 @@
+#include "folvane/import/docx/title_series.hpp"
+
+#include <algorithm>
+#include <map>
+#include <ranges>
+#include <set>
+#include <tuple>
+
+namespace folvane::import::docx {
+
+namespace {
+
+using Lines = std::vector<std::size_t>; // in order
+
+enum class Evidence {
+    Style,
+    Look,
+    Number,
+    Contents,
+    Place, // on new pages, behind gaps, or alone in the text
+};
+
+struct Candidate {
+    TitleSeries series;
+    Evidence evidence;
+};
+
+// What speaks for a series, as shares of its lines.
+struct Shares {
+    double counted = 0, styled = 0, listed = 0, on_new_pages = 0, prominent = 0, set_off = 0, centred = 0, sentences = 0, nearly_empty = 0;
+};
+constexpr std::pair<double Shares::*, double> worth[] = {
+    { &Shares::counted, 3 },
+    { &Shares::styled, 3 },
+    { &Shares::listed, 3 },
+    { &Shares::on_new_pages, 2 },
+    { &Shares::prominent, 1 },
+    { &Shares::set_off, 0.5 },
+    { &Shares::centred, 0.5 },
+    { &Shares::sentences, -3 },
+    { &Shares::nearly_empty, -2.5 },
+};
+
+constexpr std::uint8_t deepest_level = 6;
+constexpr double nearly_all = 0.92; // of the words: then nothing is parted
+
+class Finder {
+public:
+    Finder(ShortLines const& document, Guesses const& guesses, std::set<std::size_t> const& in_contents)
+        : document_(document)
+        , lines_(document.lines())
+        , guesses_(guesses)
+        , in_contents_(in_contents)
+    {
+    }
+
+    std::optional<TitleSeries> find();
+
+private:
+    std::optional<TitleSeries> styled_titles() const;
+    void gather();
+    void gather_looks(bool has_styled_titles);
+    void weigh_looks();
+    std::optional<TitleSeries> only(auto const& belongs) const;
+    std::optional<TitleSeries> only_title() const;
+
+    Lines lines_that(auto const& belong) const
+    {
+        Lines found;
+        for (std::size_t i = 0; i < lines_.size(); ++i)
+            if (belong(lines_[i]))
+                found.push_back(i);
+        return found;
+    }
+    void add(Lines lines, Evidence evidence)
+    {
+        if (auto series = weigh(std::move(lines), evidence))
+            candidates_.push_back({ *std::move(series), evidence });
+    }
+
+    std::optional<TitleSeries> weigh(Lines lines, Evidence evidence) const;
+    Lines counting_on(auto const& belong) const;
+    bool name_parts(Lines const& upper, TitleSeries const& lower) const;
+    double share_of_pages(Lines const& lines) const;
+    bool is_alone_in_text(ShortLine const& line) const;
+    std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
+
+    ShortLines const& document_;
+    std::vector<ShortLine> const& lines_;
+    Guesses const& guesses_;
+    std::set<std::size_t> const& in_contents_;
+    std::vector<Candidate> candidates_;
+};
+
+std::optional<TitleSeries> Finder::find()
+{
+    constexpr double fewest_points = 0.5;
+    if (auto styled = styled_titles())
+        return styled;
+    gather();
+    weigh_looks();
+    auto const best = std::ranges::max_element(candidates_, {}, [](Candidate const& candidate) { return candidate.series.points; });
+    if (best != candidates_.end() && best->series.points >= fewest_points)
+        return std::move(best->series);
+    if (auto parts = only([&](ShortLine const& line) { return guesses_.chapter_numbers && line.names_part(); }))
+        return parts;
+    auto pages = only([&](ShortLine const& line) { return guesses_.named_sections && line.names_page; });
+    return pages ? pages : only_title();
+}
+
+// ---- Heading styles ----
+
+// They are no accident, as a look may be: where an author used them throughout, nothing else begins a chapter. The chapters have
+// the highest level that repeats. Above it stand the book's title and parts, below it headings within a chapter.
+std::optional<TitleSeries> Finder::styled_titles() const
+{
+    for (std::uint8_t level = 1; level <= deepest_level; ++level) {
+        auto const titles = lines_that([&](ShortLine const& line) { return line.level == level && !line.names_part() && !line.names_page; });
+        auto const say_chapter = std::ranges::any_of(titles, [&](std::size_t i) { return lines_[i].says_chapter(); });
+        if (titles.size() == 1 && say_chapter && std::ranges::count_if(lines_, &ShortLine::says_chapter) == 1)
+            return TitleSeries { .lines = titles, .on_new_pages = 1, .set_off = 1, .counted = 1 };
+        if (titles.size() < 2)
+            continue;
+        auto series = document_.words() > 0 ? weigh(titles, Evidence::Style) : TitleSeries { .lines = titles }; // nothing is written yet
+        if (say_chapter)
+            return series;
+        auto const lower = weigh(lines_that([&](ShortLine const& line) { return line.level == level + 1 && !line.names_page; }), Evidence::Style);
+        if (!lower || !name_parts(titles, *lower))
+            return series;
+    }
+    return std::nullopt;
+}
+
+// Whether most upper titles stand right above a lower one, with a motto between at most, and the lower ones open chapters.
+bool Finder::name_parts(Lines const& upper, TitleSeries const& lower) const
+{
+    constexpr std::uint64_t words_of_a_motto = 60;
+    auto const is_bare = [&](std::size_t line) {
+        auto const below = std::ranges::upper_bound(lower.lines, line);
+        return below != lower.lines.end() && document_.words_between(lines_[line].position + 1, lines_[*below].position) < words_of_a_motto;
+    };
+    auto const begin_again = std::ranges::count_if(lower.lines, [&](std::size_t line) { return lines_[line].number && lines_[line].number->value == 1; }) > 1;
+    auto const are_chapters = lower.on_new_pages >= 0.5 || (lower.counted >= 0.6 && !begin_again); // else they are the scenes of each
+    return are_chapters && 4 * std::ranges::count_if(upper, is_bare) >= 3 * std::ssize(upper);
+}
+
+// ---- What may be a series ----
+
+void Finder::gather()
+{
+    auto const opens_text = [&](ShortLine const& line) {
+        return line.level > 0 && !line.names_part() && !line.names_page && line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) > 0;
+    };
+    auto const has_styled_titles = std::ranges::any_of(lines_, opens_text); // then plain lines open chapters only on new pages
+    for (std::uint8_t level = 1; level <= deepest_level; ++level)
+        add(lines_that([&](ShortLine const& line) { return line.level == level; }), Evidence::Style);
+    if (guesses_.headings)
+        gather_looks(has_styled_titles);
+    if (guesses_.chapter_numbers) {
+        constexpr std::uint64_t running_text = 15;
+        auto const says_chapter = [](ShortLine const& line) { return line.says_chapter() && !line.is_sentence; };
+        add(counting_on(says_chapter), Evidence::Number);
+        add(lines_that([&](ShortLine const& line) { return says_chapter(line) && document_.words_below(index_of(line)) >= running_text; }), Evidence::Number);
+    }
+    if (guesses_.numbers_alone) {
+        add(counting_on([](ShortLine const& line) { return line.is_bare_number(); }), Evidence::Number);
+        add(counting_on([](ShortLine const& line) { return line.number && !line.names_part() && line.is_set_off(); }), Evidence::Number);
+    }
+    add(lines_that([&](ShortLine const& line) { return in_contents_.contains(line.position); }), Evidence::Contents);
+    if (!guesses_.lines_alone || has_styled_titles)
+        return;
+    add(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }), Evidence::Place);
+    add(lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; }), Evidence::Place);
+    auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
+    if (std::ranges::count_if(lines_, stands_out) < 2)
+        add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
+}
+
+void Finder::gather_looks(bool has_styled_titles)
+{
+    auto const look_of = [](ShortLine const& line) { return std::tuple(line.standing.size, line.standing.is_bold, line.standing.is_centred); };
+    std::map<decltype(look_of(lines_.front())), Lines> looks;
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        if (lines_[i].is_prominent() && lines_[i].level == 0)
+            looks[look_of(lines_[i])].push_back(i);
+    for (auto const& [look, alike] : looks) {
+        auto all = alike, on_new_pages = alike;
+        std::erase_if(all, [&](std::size_t i) { return !lines_[i].reads_like_title() && !lines_[i].text.ends_with('.'); });
+        std::erase_if(on_new_pages, [&](std::size_t i) { return !lines_[i].opens_page(); });
+        if (!has_styled_titles)
+            add(std::move(all), Evidence::Look);
+        add(std::move(on_new_pages), Evidence::Look);
+    }
+    add(lines_that([](ShortLine const& line) { return line.is_prominent() && line.opens_page() && line.reads_like_title(); }), Evidence::Look);
+    add(lines_that([](ShortLine const& line) { return line.is_larger && line.level == 0 && line.reads_like_title(); }), Evidence::Look);
+}
+
+// The best row of numbers that count on. One may be missing or stand twice, and each part may begin at 1 again.
+Lines Finder::counting_on(auto const& belong) const
+{
+    constexpr std::size_t furthest = 40;
+    constexpr std::uint64_t running_text = 20;
+    auto const all = lines_that(belong);
+    auto const gain_between = [&](ShortLine const& first, ShortLine const& second) {
+        auto const step = static_cast<std::int64_t>(second.number->value) - first.number->value;
+        if (document_.words_between(first.position + 1, second.position) < running_text)
+            return 0.;
+        return step == 1 ? 1 : second.number->value == 1 ? 0.5
+            : step == 0 || step == 2                     ? 0.3
+                                                         : 0;
+    };
+    std::vector<double> gained(all.size());
+    std::vector<std::optional<std::size_t>> before(all.size());
+    std::size_t last = 0;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        gained[i] = lines_[all[i]].number->value == 1 ? 1 : 0.2;
+        for (auto j = i - std::min(i, furthest); j < i; ++j)
+            if (auto const gain = gain_between(lines_[all[j]], lines_[all[i]]); gain > 0 && gained[j] + gain >= gained[i]) {
+                gained[i] = gained[j] + gain;
+                before[i] = j;
+            }
+        if (gained[i] >= gained[last])
+            last = i;
+    }
+    Lines row;
+    for (auto at = all.empty() ? std::nullopt : std::optional(last); at; at = before[*at])
+        row.push_back(all[*at]);
+    std::ranges::reverse(row);
+    return row;
+}
+
+// Where nothing but its shortness tells a title: it comes once, behind a finished sentence, and the text goes on right below.
+bool Finder::is_alone_in_text(ShortLine const& line) const
+{
+    constexpr std::uint64_t running_text = 12;
+    constexpr std::size_t lines_of_title_page = 4;
+    auto const has_text_below = line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text;
+    auto const has_text_above = line.position < lines_of_title_page || document_.words_between(line.position - 1, line.position) > 0;
+    return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
+}
+
+// ---- How well a series parts the text ----
+
+std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
+{
+    constexpr std::uint64_t few_words = 20;
+    std::erase_if(lines, [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; });
+    auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
+    while (says_nothing && lines.size() > 2 && document_.words_between(lines_[lines[0]].position, lines_[lines[1]].position) < few_words)
+        lines.erase(lines.begin()); // the title page's
+    if (lines.size() < 2)
+        return std::nullopt;
+
+    double openings = 0;
+    Shares shares;
+    auto longest = document_.words_between(0, lines_[lines.front()].position);
+    std::uint32_t number_before = 0;
+    std::map<std::uint8_t, std::size_t> levels;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const& line = lines_[lines[i]];
+        auto const is_last = i + 1 == lines.size();
+        auto const words = document_.words_between(line.position + 1, is_last ? document_.blocks() : lines_[lines[i + 1]].position);
+        longest = std::max(longest, words);
+        ++levels[line.level];
+        if (i > 0 && document_.words_between(lines_[lines[i - 1]].position + 1, line.position) == 0)
+            continue; // the two lines open one chapter
+        ++openings;
+        shares.on_new_pages += line.opens_page();
+        shares.set_off += line.is_set_off();
+        shares.styled += line.level > 0;
+        shares.prominent += line.is_prominent();
+        shares.centred += line.standing.is_centred;
+        shares.listed += in_contents_.contains(line.position);
+        shares.sentences += !line.reads_like_title();
+        shares.nearly_empty += words > 0 && words < few_words && !is_last;
+        if (line.number)
+            shares.counted += line.number->value == number_before + 1 || line.number->value == 1 ? 1 : 0.5;
+        number_before = line.number ? line.number->value : 0;
+    }
+    auto const all_words = static_cast<double>(document_.words());
+    if (openings < 2 || static_cast<double>(longest) > nearly_all * all_words || (says_nothing && 2 * shares.nearly_empty > openings)
+        || (evidence == Evidence::Place && (openings < 3 || all_words < few_words * openings)))
+        return std::nullopt;
+
+    TitleSeries series { .lines = std::move(lines), .on_new_pages = shares.on_new_pages / openings, .set_off = shares.set_off / openings, .counted = shares.counted / openings };
+    series.pages_opened = share_of_pages(series.lines);
+    for (auto const& [share, points] : worth)
+        series.points += points * shares.*share / openings;
+    auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
+    series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
+    return series;
+}
+
+double Finder::share_of_pages(Lines const& lines) const
+{
+    double pages = 0, opened = 0;
+    for (auto i = lines.front(); i < lines_.size(); ++i)
+        if (lines_[i].opens_page() && !lines_[i].names_part() && !lines_[i].names_page) {
+            ++pages;
+            opened += std::ranges::binary_search(lines, i);
+        }
+    return pages > 1 ? opened / pages : 0;
+}
+
+// Of two looks one inside the other, the larger names parts or the smaller one stands within chapters.
+void Finder::weigh_looks()
+{
+    constexpr double penalty = 4;
+    auto const size_of = [&](Candidate const& candidate) { return lines_[candidate.series.lines.front()].standing.size; };
+    std::set<Candidate*> are_none;
+    for (auto& upper : candidates_)
+        for (auto& lower : candidates_)
+            if (upper.evidence == Evidence::Look && lower.evidence == Evidence::Look && size_of(upper) > size_of(lower) && lower.series.lines.size() >= upper.series.lines.size())
+                are_none.insert(name_parts(upper.series.lines, lower.series) ? &upper : &lower);
+    for (auto* candidate : are_none)
+        candidate->series.points -= penalty;
+}
+
+// ---- Without any ----
+
+// A play in three acts, a story in parts without chapters, or a text between a prologue and an epilogue.
+std::optional<TitleSeries> Finder::only(auto const& belongs) const
+{
+    constexpr std::uint64_t running_text = 15;
+    TitleSeries found { .lines = lines_that([&](ShortLine const& line) { return belongs(line) && line.reads_like_title() && document_.words_below(index_of(line)) >= running_text; }) };
+    return found.lines.size() > 1 ? std::optional(found) : std::nullopt;
+}
+
+// A document may hold one chapter: its title opens a page, be it the only one.
+std::optional<TitleSeries> Finder::only_title() const
+{
+    if (std::ranges::any_of(lines_, [](ShortLine const& line) { return line.level > 0; }))
+        return std::nullopt;
+    auto const is_title = [&](ShortLine const& line) {
+        auto const says_chapter = guesses_.chapter_numbers && line.says_chapter();
+        auto const is_first_line = guesses_.lines_alone && line.position == 0 && !document_.has_pages() && !line.asks;
+        auto const stands_out = guesses_.headings && line.is_prominent() && line.opens_page() && (line.position > 0 || !document_.has_pages());
+        return (says_chapter || is_first_line || stands_out) && line.reads_like_title() && document_.words_below(index_of(line)) > 0;
+    };
+    auto const title = std::ranges::find_if(lines_, is_title);
+    return title == lines_.end() ? std::nullopt : std::optional(TitleSeries { .lines = { index_of(*title) }, .on_new_pages = 1, .set_off = 1 });
+}
+
+}
+
+std::optional<TitleSeries> find_title_series(ShortLines const& document, Guesses const& guesses, std::set<std::size_t> const& in_contents)
+{
+    return Finder(document, guesses, in_contents).find();
+}
+
+}

@@ -1,0 +1,98 @@
+// What goes wrong while titles are typed: a heading style slips onto a scene break or a paragraph, one title is cut in two, and a
+// chapter's number stands on the line with its text.
+#include "folvane/import/docx/guesses.hpp"
+
+#include "base/number.hpp"
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/docx/lines.hpp"
+#include "folvane/import/scene_breaks.hpp"
+
+#include <algorithm>
+
+namespace folvane::import::docx {
+
+namespace {
+
+ir::Heading* heading_at(Draft& draft, std::size_t position) { return std::get_if<ir::Heading>(&draft.blocks[position].kind); }
+std::string text_of(ir::Heading const& heading) { return std::string(trim(ir::plain_text(heading.c))); }
+
+void join_cut_titles(Draft& draft)
+{
+    for (std::size_t i = 1; i < draft.blocks.size(); ++i) {
+        auto *above = heading_at(draft, i - 1), *heading = heading_at(draft, i);
+        auto const text = heading ? text_of(*heading) : "";
+        if (text.empty() || !above || above->level != heading->level || !is_lower_case(characters_of(text).front()) || text.starts_with("by "))
+            continue;
+        above->c.push_back({ ir::Str { " " } });
+        std::ranges::move(heading->c, std::back_inserter(above->c));
+        above->id = ir::slugify(ir::plain_text(above->c), "section");
+        draft.take_out(i, i + 1);
+        --i;
+    }
+}
+
+// Off the beginning of a text, if it stands there.
+bool take_number(ir::Block& block, std::string const& number)
+{
+    auto* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto* text = paragraph && !paragraph->c.empty() ? std::get_if<ir::Str>(&paragraph->c.front().kind) : nullptr;
+    auto const behind = text && text->v.starts_with(number) ? std::string_view(text->v).substr(number.size()) : std::string_view();
+    auto words = std::string(trim_start(behind));
+    if (words.empty() || words.size() == behind.size() || is_lower_case(characters_of(words).front()))
+        return false;
+    text->v = std::move(words);
+    return true;
+}
+
+// Where 11 and 13 stand alone, "12  Finding that nobody came" begins a chapter too.
+void part_number_from_text(Draft& draft)
+{
+    std::optional<std::size_t> above;
+    std::uint64_t number_above = 0;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const number = read_unsigned(without_number_ending(paragraph_text(draft.blocks[i]).value_or("")));
+        if (!number)
+            continue;
+        for (auto between = above.value_or(i) + 1; between < i && *number == number_above + 2; ++between) {
+            auto const missing = std::to_string(number_above + 1);
+            if (!take_number(draft.blocks[between], missing))
+                continue;
+            draft.insert(between, { ir::Para { .c = { { ir::Str { missing } } } } });
+            draft.standings[between] = draft.standings[*above];
+            ++i;
+            break;
+        }
+        above = i;
+        number_above = *number;
+    }
+}
+
+}
+
+void correct_titles(Draft& draft)
+{
+    constexpr std::size_t longest_title = 25;
+    join_cut_titles(draft);
+    part_number_from_text(draft);
+    std::size_t headings = 0;
+    std::vector<std::size_t> paragraphs;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto* heading = heading_at(draft, i);
+        auto const text = heading ? text_of(*heading) : "";
+        if (text.empty())
+            continue;
+        ++headings;
+        if (names_author(i, text))
+            make_paragraph(draft.blocks[i]);
+        else if (is_scene_break(text))
+            draft.blocks[i].kind = ir::SceneBreak { std::string(scene_break_style(text)) };
+        else if (!has_at_most_words(text, longest_title))
+            paragraphs.push_back(i);
+    }
+    if (5 * paragraphs.size() < headings) // else they are the titles of an old book
+        for (auto const i : paragraphs)
+            make_paragraph(draft.blocks[i]);
+}
+
+}
