@@ -37,6 +37,7 @@ struct Part {
     std::shared_ptr<ir::Block const> block = {}; // as it is written
     std::size_t chapter = 0; // of its book
     std::size_t at = 0; // among the blocks of its file
+    std::size_t nth = 0; // of those in its chapter that read the same
     std::optional<std::size_t> sent = {}; // its place in the book that went out
 };
 using Parts = std::vector<Part>;
@@ -73,7 +74,8 @@ struct Step {
     std::string follows = {}; // the last paragraph before it in its chapter that is the same
     std::string id = {}; // of a proposal
     std::optional<bool> taken = {};
-    std::optional<std::size_t> moved_to = {}, moved_from = {}; // a paragraph that was moved is one proposal with two steps
+    // A paragraph that was moved is one proposal with two steps, also when a word was changed on the way.
+    std::optional<std::size_t> moved_to = {}, moved_from = {};
 
     Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book
 };
@@ -87,6 +89,7 @@ Result<Answers> carried_over(
 
 // The text of several parts: a line for each.
 std::string text_of(Parts const& parts);
+std::string text_of(ir::Block const& written, import::typography::Typography typography); // as it is printed
 
 // Whether two texts are one paragraph that was reworded.
 bool is_reworded(std::string_view one, std::string_view other);

@@ -8,6 +8,7 @@
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/written_book.hpp"
 
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -18,7 +19,7 @@ namespace folvane::suggest {
 
 // What makes one place of the author's files say one side of a suggestion.
 struct Edit {
-    std::shared_ptr<written_book::File const> file;
+    std::shared_ptr<written_book::File const> file = {};
     std::size_t at = 0; // among its blocks
     std::vector<std::shared_ptr<ir::Block const>> puts = {}; // there
     std::vector<std::size_t> removes = {}; // by their places; the author may have written something between them
@@ -28,7 +29,7 @@ using Edits = std::vector<Edit>; // none where the book says so already; two for
 struct Suggestion {
     enum class Kind {
         Text,
-        Move, // `before` and `after` are the same
+        Move, // `before` and `after` are the same, or a word was changed on the way
         Split, // a chapter begins here; `after` is its title
         NewChapter, // the same, and its text is new too. It comes when the pass lands
     };
@@ -36,15 +37,23 @@ struct Suggestion {
     Kind kind = Kind::Text;
     std::string chapter = {}; // the title that it went out with, or its id
     std::string source = {}; // the file where it is today, by its path below the book folder
-    std::string before = {}, after = {}; // a line for each paragraph; empty for what was added, or cut
+    std::string before = {}, after = {}; // a line for each paragraph, with what was changed there since; empty for what was added, or cut
     std::string follows = {}; // the last paragraph before it that the editor left alone
     std::string moves_behind = {}; // the paragraph that the moved one comes to follow
-    std::string mine = {}; // what the author has written in its place
+    std::string mine = {}; // what the book has in its place
+    std::string mine_by = {}; // whose version that is, if the author has taken it from another editor
     std::optional<bool> taken = {}; // none while it is open
     std::optional<Edits> forward = {}, backward = {}; // none where the author has rewritten the place
 
     bool is_anchored() const { return forward.has_value(); }
-    bool is_waiting() const { return !taken && is_anchored(); }
+    // The book has it already: the author has written it too, or has taken it from another editor. Nobody is asked.
+    bool is_done() const { return !taken && forward && forward->empty() && kind != Kind::NewChapter; }
+    // In a chapter that is kept as a Word document, which is never written: the author makes the change there.
+    bool is_in_word() const
+    {
+        return forward && std::ranges::any_of(*forward, [](Edit const& edit) { return !edit.file->text; });
+    }
+    bool is_waiting() const { return !taken && is_anchored() && !is_done() && !is_in_word(); }
 };
 
 // Of all open passes; of one manuscript file, if it is named.

@@ -131,7 +131,7 @@ public:
         }
     }
 
-    // The chapter that a third of these words stand in.
+    // Of the chapters that a third of these words stand in, the one that has most of them.
     std::optional<std::size_t> home_of(ir::Section const& section) const
     {
         auto const runs = runs_of(section);
@@ -140,8 +140,11 @@ public:
             if (auto const found = chapters_.find(run); found != chapters_.end())
                 ++shared[found->second];
         }
+        std::size_t all = 0;
+        for (auto const& [chapter, count] : shared)
+            all += count;
         auto const most = std::ranges::max_element(shared, {}, [](auto const& entry) { return entry.second; });
-        return most == shared.end() || most->second * 3 < runs.size() ? std::nullopt : std::optional(most->first);
+        return most == shared.end() || all * 3 < runs.size() ? std::nullopt : std::optional(most->first);
     }
 
 private:

@@ -11,7 +11,7 @@ namespace folvane::proposals {
 
 namespace {
 
-std::string id_of(std::string_view chapter, std::string_view before, std::string_view after, int count)
+std::string id_of(std::string_view chapter, std::string_view before, std::string_view after, std::size_t count)
 {
     std::string all;
     for (auto const text : { chapter, before, after })
@@ -21,25 +21,27 @@ std::string id_of(std::string_view chapter, std::string_view before, std::string
     return hex_16(fnv1a_64(all));
 }
 
+bool is_open_change(Step const& step) { return step.kind == Step::Kind::Change && step.id.empty() && !step.moved_to && !step.moved_from; }
+
 // A paragraph that is cut here and added there was moved. That is one proposal: with the half of it, it would be lost or
 // stand twice.
 void link_moves(Steps& steps)
 {
     constexpr std::size_t least_length = 20; // a "No." is anybody's
-    std::map<std::uint64_t, std::size_t> added;
+    auto const is_one = [](Parts const& parts) { return parts.size() == 1 && parts[0].text.size() >= least_length; };
+    std::vector<std::size_t> cut, added;
     for (std::size_t at = 0; at < steps.size(); ++at) {
-        auto const& step = steps[at];
-        if (step.kind == Step::Kind::Change && step.id.empty() && step.was.empty() && step.now.size() == 1 && step.now[0].text.size() >= least_length)
-            added.emplace(step.now[0].key, at);
+        if (is_open_change(steps[at]) && is_one(steps[at].was) && steps[at].now.empty())
+            cut.push_back(at);
+        if (is_open_change(steps[at]) && is_one(steps[at].now) && steps[at].was.empty())
+            added.push_back(at);
     }
-    for (std::size_t at = 0; at < steps.size(); ++at) {
-        auto& step = steps[at];
-        if (step.kind != Step::Kind::Change || !step.id.empty() || !step.now.empty() || step.was.size() != 1)
-            continue;
-        if (auto const found = added.extract(step.was[0].key)) {
-            step.moved_to = found.mapped();
-            steps[found.mapped()].moved_from = at;
-        }
+    Parts lost, gained;
+    std::ranges::transform(cut, std::back_inserter(lost), [&](std::size_t at) { return steps[at].was[0]; });
+    std::ranges::transform(added, std::back_inserter(gained), [&](std::size_t at) { return steps[at].now[0]; });
+    for (auto const& [from, to] : pair_moved(lost, gained)) {
+        steps[cut[from]].moved_to = added[to];
+        steps[added[to]].moved_from = cut[from];
     }
 }
 
@@ -83,7 +85,7 @@ void Names::give(Steps& steps)
             continue;
         auto& other = step.moved_to ? steps[*step.moved_to] : step;
         auto const before = text_of(step.was), after = text_of(other.now);
-        auto count = 1;
+        auto count = 1 + (step.was.empty() ? 0 : step.was[0].nth);
         do
             step.id = id_of(sent_.name_of(step.chapter), before, after, count++);
         while (!ids_.insert(step.id).second);

@@ -18,8 +18,8 @@ struct AnsweredRow {
     std::vector<Cut> cuts = {};
 };
 
-// Gives ids to the proposals of one comparison. Several places can have the same change: each has the first id that is
-// free, in the order of the book.
+// Gives ids to the proposals of one comparison. Several places can have the same change: "No." is cut here, and later there.
+// So the id of an equal paragraph tells which of them it is, and what is added several times has the next id that is free.
 class Names {
 public:
     Names(written_book::WrittenBook const& sent, Decisions const& decisions)

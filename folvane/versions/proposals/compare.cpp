@@ -44,7 +44,9 @@ std::vector<Group> groups_of(written_book::ChapterPaths const& paths)
     std::size_t last = 0;
     for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
         auto const& from = paths.came_from[chapter];
-        last = from ? leaders[leaders[*from]] : last;
+        // Paragraphs can be moved into a new chapter: it belongs to the one that it follows, wherever they come from.
+        if (from && (chapter == 0 || paths.is_paired_after(chapter)))
+            last = leaders[leaders[*from]];
         (from ? groups[last].copy : groups[last].added).push_back(chapter);
     }
     std::vector<Group> in_order;
@@ -329,12 +331,17 @@ Result<Answers> carried_over(
     auto const steps = TRY(compare(sent, copy, answers));
     auto const words_of_step = [&](Steps const& all, Step const& step) {
         auto const& after = step.moved_to ? all[*step.moved_to].now : step.now;
-        return sent->name_of(step.chapter) + "\n\n" + text_of(step.was) + "\n\n" + text_of(after);
+        auto const nth = step.was.empty() ? 0 : step.was[0].nth;
+        return sent->name_of(step.chapter) + "\n\n" + text_of(step.was) + "\n\n" + text_of(after) + "\n\n" + std::to_string(nth);
     };
-    std::multiset<std::string> left;
+    struct Left {
+        std::string words, follows;
+        bool is_found = false;
+    };
+    std::vector<Left> left;
     for (auto const& step : steps) {
         if (step.taken == false && !step.moved_from)
-            left.insert(words_of_step(steps, step));
+            left.push_back({ words_of_step(steps, step), step.follows });
     }
 
     // All that was taken is in the text now, and what was left stays left where the copy still says it.
@@ -343,13 +350,22 @@ Result<Answers> carried_over(
         carried.decisions[id] = true;
     auto const now = TRY(compare(sent, next_copy, carried));
     auto all = answers.decisions;
-    for (auto const& step : now) {
-        if (step.kind != Step::Kind::Change || step.taken || step.moved_from)
-            continue;
-        all.erase(step.id);
-        if (auto const known = left.extract(words_of_step(now, step)))
+    auto const find_left = [&](auto const& is_in_place) {
+        for (auto const& step : now) {
+            if (step.kind != Step::Kind::Change || step.taken || step.moved_from)
+                continue;
+            all.erase(step.id);
+            auto const words = words_of_step(now, step);
+            auto const is_it = [&](Left const& one) { return !one.is_found && one.words == words && is_in_place(one, step); };
+            auto const known = carried.decisions.contains(step.id) ? left.end() : std::ranges::find_if(left, is_it);
+            if (known == left.end())
+                continue;
+            known->is_found = true;
             carried.decisions[step.id] = false;
-    }
+        }
+    };
+    find_left([](Left const& one, Step const& step) { return one.follows == step.follows; });
+    find_left([](Left const&, Step const&) { return true; });
     carried.decisions.merge(all);
     return carried;
 }

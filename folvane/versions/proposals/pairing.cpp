@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <iterator>
 #include <limits>
+#include <map>
 
 namespace folvane::proposals {
 
@@ -206,6 +207,41 @@ std::vector<Pairing> pair_by_words(std::span<Part const> was, std::span<Part con
     }
     add_others_until(was.size(), now.size());
     return all;
+}
+
+std::vector<std::pair<std::size_t, std::size_t>> pair_moved(Parts const& cut, Parts const& added)
+{
+    std::vector<std::pair<std::size_t, std::size_t>> pairs;
+    std::vector<bool> is_paired(cut.size()), is_taken(added.size());
+    auto const pair = [&](std::size_t from, std::size_t to) {
+        pairs.emplace_back(from, to);
+        is_paired[from] = is_taken[to] = true;
+    };
+    std::multimap<std::uint64_t, std::size_t> equal;
+    for (std::size_t to = 0; to < added.size(); ++to)
+        equal.emplace(added[to].key, to);
+    for (std::size_t from = 0; from < cut.size(); ++from) {
+        if (auto const same = equal.extract(cut[from].key))
+            pair(from, same.mapped());
+    }
+    constexpr std::size_t most_compared = 1'000'000;
+    if (cut.size() * added.size() > most_compared) // another book
+        return pairs;
+    // Of the others each takes the one that is most like it.
+    auto const lost = words_of_all(cut), gained = words_of_all(added);
+    for (std::size_t from = 0; from < cut.size(); ++from) {
+        std::size_t most = 0, best = 0;
+        for (std::size_t to = 0; to < added.size() && !is_paired[from]; ++to) {
+            auto const shared = is_taken[to] ? 0 : count_shared(lost[from].words, gained[to].words);
+            if (shared <= most || shared * 5 < std::max(lost[from].words.size(), gained[to].words.size()) * 3)
+                continue;
+            most = shared;
+            best = to;
+        }
+        if (most > 0)
+            pair(from, best);
+    }
+    return pairs;
 }
 
 }

@@ -4,22 +4,11 @@
 #include "base/text.hpp"
 #include "folvane/import/markdown.hpp"
 
-#include <algorithm>
+#include <unordered_map>
 
 namespace folvane::proposals {
 
 namespace {
-
-std::string printed_text(ir::Block const& written, import::typography::Typography typography)
-{
-    ir::Blocks blocks { written };
-    import::typography::apply_to_blocks(blocks, typography);
-    auto const& kind = blocks.front().kind;
-    auto const* para = std::get_if<ir::Para>(&kind);
-    auto const* heading = std::get_if<ir::Heading>(&kind);
-    return para ? collapse_whitespace(ir::plain_text(para->c)) : heading ? collapse_whitespace(ir::plain_text(heading->c))
-                                                                         : "";
-}
 
 void set_text(Part& part, Part::Kind kind, std::string text)
 {
@@ -38,6 +27,7 @@ Parts parts_of(written_book::Shared const& book, import::typography::Typography 
         auto const& chapter = book->chapters[number];
         auto const& section = book->book.sections[number];
         auto const& written = book->file_of(number).blocks;
+        std::unordered_map<std::uint64_t, std::size_t> counts;
         for (auto at = chapter.first; at < chapter.end; ++at) {
             auto& part = parts.emplace_back();
             part.block = { book, &written[at] };
@@ -51,7 +41,8 @@ Parts parts_of(written_book::Shared const& book, import::typography::Typography 
                 set_text(part, Part::Kind::Paragraph,
                     collapse_whitespace(ir::plain_text(std::get<ir::Para>(section.blocks[at - chapter.body].kind).c)));
             else
-                set_text(part, Part::Kind::Paragraph, printed_text(written[at], typography));
+                set_text(part, Part::Kind::Paragraph, text_of(written[at], typography));
+            part.nth = counts[part.key]++;
         }
     }
     return parts;
@@ -65,9 +56,20 @@ Parts parts_of_text(std::string_view markdown, std::size_t chapter, import::typo
         auto& part = parts.emplace_back();
         part.block = { blocks, &block };
         part.chapter = chapter;
-        set_text(part, std::holds_alternative<ir::Heading>(block.kind) ? Part::Kind::Title : Part::Kind::Paragraph, printed_text(block, typography));
+        set_text(part, std::holds_alternative<ir::Heading>(block.kind) ? Part::Kind::Title : Part::Kind::Paragraph, text_of(block, typography));
     }
     return parts;
+}
+
+std::string text_of(ir::Block const& written, import::typography::Typography typography)
+{
+    ir::Blocks blocks { written };
+    import::typography::apply_to_blocks(blocks, typography);
+    auto const& kind = blocks.front().kind;
+    auto const* para = std::get_if<ir::Para>(&kind);
+    auto const* heading = std::get_if<ir::Heading>(&kind);
+    return para ? collapse_whitespace(ir::plain_text(para->c)) : heading ? collapse_whitespace(ir::plain_text(heading->c))
+                                                                         : "";
 }
 
 std::string text_of(Parts const& parts)

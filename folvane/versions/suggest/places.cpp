@@ -3,6 +3,7 @@
 #include "base/hash.hpp"
 #include "base/links.hpp"
 #include "folvane/chapter.hpp"
+#include "folvane/versions/suggest/merge.hpp"
 
 #include <algorithm>
 
@@ -13,6 +14,8 @@ using proposals::Parts;
 using proposals::Step;
 
 namespace {
+
+bool says_the_same(ir::Block const& one, ir::Block const& other) { return one == other || chapter::says_the_same({ one }, { other }); }
 
 bool says_the_same(Part const& mine, Part const& seen, import::typography::Typography typography)
 {
@@ -26,14 +29,16 @@ bool says_the_same(Part const& mine, Part const& seen, import::typography::Typog
 
 }
 
-Places::Places(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared mine)
+Places::Places(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared mine, std::function<OtherChanges()> read_others)
     : steps_(steps)
+    , read_others_(std::move(read_others))
     , mine_(std::move(mine))
     , typography_(sent.typography)
     , parts_(proposals::parts_of(mine_, typography_))
     , chapters_(parts_.size())
     , is_known_(parts_.size())
     , standing_(steps.size())
+    , whose_(steps.size())
 {
     pair_titles(sent);
     find_steps();
@@ -61,6 +66,8 @@ void Places::find_steps()
             is_known_[part] = true;
     }
     find_reworded_moves();
+    for (std::size_t at = 0; at < steps_.size(); ++at)
+        find_changed_by_others(at);
     // Where one side has nothing, the author's book has that side as long as nothing else stands in the place.
     for (std::size_t at = 0; at < steps_.size(); ++at) {
         if (standing_[at] || steps_[at].kind != Step::Kind::Change)
@@ -96,6 +103,50 @@ void Places::find_reworded_moves()
         standing_[is_moved ? *to : from]->parts = { places[*found] };
         is_known_[places[*found]] = true;
     }
+}
+
+// Where the author has taken another editor's words, both changes can stand. What the author has written stays as it is.
+void Places::find_changed_by_others(std::size_t step)
+{
+    auto const &was = steps_[step].was, &now = steps_[step].now;
+    auto const is_one = [](Parts const& parts) { return parts.size() == 1 && parts[0].kind == Part::Kind::Paragraph; };
+    if (standing_[step] || steps_[step].kind != Step::Kind::Change || !is_one(was) || !is_one(now))
+        return;
+    auto const expected = steps_[step].taken == true ? Side::Now : Side::Was;
+    auto const &seen = parts_on(step, expected)[0], &wanted = parts_on(step, other(expected))[0];
+    auto const place = gap(step);
+    for (auto part = place ? place->first_stranger() : 0, end = part + (place ? place->strangers : 0); part < end; ++part) {
+        auto const& mine = *parts_[part].block;
+        auto const whose = who_made(mine, seen);
+        if (whose.empty())
+            continue;
+        whose_[step] = whose;
+        auto const changed = with_change(mine, *seen.block, *wanted.block);
+        if (!changed)
+            return;
+        standing_[step] = Standing { says_the_same(*changed, mine) ? other(expected) : expected, { part } };
+        is_known_[part] = true;
+        return;
+    }
+}
+
+// Whose changes lead from a text to the author's. Empty when they do not tell all of the difference.
+std::string Places::who_made(ir::Block const& mine, Part const& seen)
+{
+    if (!others_)
+        others_ = read_others_();
+    std::string who;
+    auto text = *seen.block;
+    for (auto const& change : *others_) {
+        if (!proposals::is_reworded(change.was.text, seen.text))
+            continue;
+        auto const own = with_change(mine, *change.was.block, *change.now.block), next = with_change(text, *change.was.block, *change.now.block);
+        if (!own || !next || !says_the_same(*own, mine) || says_the_same(*next, text))
+            continue;
+        text = *next;
+        who = change.editor;
+    }
+    return says_the_same(text, mine) ? who : "";
 }
 
 // Lays all steps beside the author's book, those that are found already as they stand.
@@ -221,6 +272,30 @@ std::optional<Edits> Places::edits(std::size_t step, Side to) const
     return edits;
 }
 
+std::optional<Places::Blocks> Places::blocks(std::size_t step, Side side) const
+{
+    Blocks blocks;
+    for (auto const& part : parts_on(step, side))
+        blocks.push_back(part.block);
+    auto const words = half_with_words(step);
+    auto const is_moving = other_half(step).has_value();
+    if (!words || (is_moving && blocks.empty()))
+        return blocks;
+    auto const& standing = *standing_[*words];
+    auto const& seen = parts_on(*words, standing.side);
+    auto stands_as_seen = !is_moving;
+    for (std::size_t number = 0; number < seen.size() && stands_as_seen; ++number)
+        stands_as_seen = says_the_same(parts_[standing.parts[number]], seen[number], typography_); // its notes and styles too
+    if (stands_as_seen)
+        return blocks;
+    auto const& mine = parts_[standing.parts[0]].block;
+    if (seen.size() != 1 || blocks.size() != 1)
+        return std::nullopt;
+    if (auto changed = with_change(*mine, *seen[0].block, *blocks[0]))
+        return Blocks { std::make_shared<ir::Block const>(*std::move(changed)) };
+    return is_moving ? std::optional(Blocks { mine }) : std::nullopt; // it moves with the author's words
+}
+
 // Without a file where there is nothing to do.
 std::optional<Edit> Places::edit(std::size_t step, Side to) const
 {
@@ -229,16 +304,11 @@ std::optional<Edit> Places::edit(std::size_t step, Side to) const
         return std::nullopt;
     if (standing->side == to)
         return Edit {};
-    Edit edit;
-    auto const moving = moving_part(step);
-    for (auto const& part : parts_on(step, to))
-        edit.puts.push_back(moving ? parts_[*moving].block : part.block);
-    if (!standing->parts.empty()) { // its notes and styles too must be those that the editor saw, unless it only moves
-        auto const& seen = parts_on(step, standing->side);
-        for (std::size_t number = 0; number < seen.size() && !moving; ++number) {
-            if (!says_the_same(parts_[standing->parts[number]], seen[number], typography_))
-                return std::nullopt;
-        }
+    auto puts = blocks(step, to);
+    if (!puts)
+        return std::nullopt;
+    Edit edit { .puts = *std::move(puts) };
+    if (!standing->parts.empty()) {
         edit.file = file_of(standing->parts.front());
         edit.at = parts_[standing->parts.front()].at;
         for (auto const part : standing->parts)
@@ -275,22 +345,26 @@ std::string Places::source(std::size_t step) const
     return place ? mine_->book.sections[parts_[place->at].chapter].source.value_or("") : "";
 }
 
-std::optional<std::size_t> Places::moving_part(std::size_t step) const
+// Of a paragraph that moves, one half has them.
+std::optional<std::size_t> Places::half_with_words(std::size_t step) const
 {
-    auto const other_half = steps_[step].moved_to ? steps_[step].moved_to : steps_[step].moved_from;
-    if (!other_half)
-        return std::nullopt;
-    for (auto const half : { step, *other_half }) {
-        if (standing_[half] && !standing_[half]->parts.empty())
-            return standing_[half]->parts.front();
+    for (auto const half : { std::optional(step), other_half(step) }) {
+        if (half && standing_[*half] && !standing_[*half]->parts.empty())
+            return half;
     }
     return std::nullopt;
 }
 
-std::string Places::moving_words(std::size_t step) const
+std::string Places::words(std::size_t step, Side side) const
 {
-    auto const part = moving_part(step);
-    return part ? parts_[*part].text : "";
+    auto const half = side == Side::Now && steps_[step].moved_to ? *steps_[step].moved_to : step;
+    auto parts = parts_on(half, side);
+    auto const today = blocks(half, side);
+    for (std::size_t number = 0; today && number < parts.size(); ++number) {
+        if (auto const& block = (*today)[number]; block != parts[number].block)
+            parts[number].text = proposals::text_of(*block, typography_);
+    }
+    return text_of(parts);
 }
 
 std::string Places::own_words(std::size_t step) const

@@ -9,22 +9,33 @@
 
 namespace folvane::suggest {
 
+// What a copy of another pass says in other words. The author may have taken it since.
+struct OtherChange {
+    std::string editor;
+    proposals::Part was, now;
+};
+using OtherChanges = std::vector<OtherChange>;
+
 class Places {
 public:
-    Places(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared mine);
+    // Those of others are read only where something in the author's book asks for them.
+    Places(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared mine, std::function<OtherChanges()> read_others);
 
     std::optional<Edits> forward(std::size_t step) const;
     std::optional<Edits> backward(std::size_t step) const;
 
-    std::string source(std::size_t step) const; // the file's name; empty when its whole chapter is gone
-    std::string own_words(std::size_t step) const; // of the author, where a paragraph was rewritten
-    std::string moving_words(std::size_t step) const; // of a paragraph that moves, as it stands today; empty when it is gone
-
-private:
     enum class Side {
         Was,
         Now,
     };
+    // What the place says today, or would say: with whatever the author or another editor has changed in it since.
+    std::string words(std::size_t step, Side side) const;
+    std::string own_words(std::size_t step) const; // where it was rewritten, and has no side any more
+    std::string const& whose_words(std::size_t step) const { return whose_[step]; } // if they are another editor's
+    std::string source(std::size_t step) const; // the file's name; empty when its whole chapter is gone
+
+private:
+    using Blocks = std::vector<std::shared_ptr<ir::Block const>>;
     static Side other(Side side) { return side == Side::Was ? Side::Now : Side::Was; }
     struct Standing { // a step that the author's book has
         Side side;
@@ -42,10 +53,14 @@ private:
     void pair_titles(written_book::WrittenBook const& sent);
     void find_steps();
     void find_reworded_moves();
+    void find_changed_by_others(std::size_t step);
+    std::string who_made(ir::Block const& mine, proposals::Part const& seen);
     void look_for(std::function<Side(std::size_t)> const& side_of);
     std::optional<Standing> standing(Side side, std::span<std::optional<std::size_t> const> found, std::vector<bool> const& is_linked) const;
     std::optional<Gap> gap(std::size_t step) const;
-    std::optional<std::size_t> moving_part(std::size_t step) const;
+    std::optional<std::size_t> other_half(std::size_t step) const { return steps_[step].moved_to ? steps_[step].moved_to : steps_[step].moved_from; }
+    std::optional<std::size_t> half_with_words(std::size_t step) const;
+    std::optional<Blocks> blocks(std::size_t step, Side side) const;
     std::optional<Edit> edit(std::size_t step, Side to) const;
     std::optional<Edits> edits(std::size_t step, Side to) const;
     bool is_lost_break(std::size_t step, std::size_t behind_cut) const;
@@ -53,12 +68,15 @@ private:
     std::shared_ptr<written_book::File const> file_of(std::size_t part) const;
 
     proposals::Steps const& steps_;
+    std::function<OtherChanges()> read_others_;
+    std::optional<OtherChanges> others_;
     written_book::Shared mine_;
     import::typography::Typography typography_;
     proposals::Parts parts_; // of the author's book
     std::vector<std::optional<std::size_t>> chapters_; // for each title among them, the chapter that went out
     std::vector<bool> is_known_; // for each of them, whether it belongs to a step
     std::vector<std::optional<Standing>> standing_; // for each step; none where the author has rewritten it
+    std::vector<std::string> whose_; // for each step: the editor whose words stand there
 };
 
 }

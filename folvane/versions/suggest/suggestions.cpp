@@ -18,25 +18,45 @@ Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_
 {
     auto const& step = steps[at];
     Suggestion suggestion { .id = step.id, .chapter = sent.name_of(step.chapter), .source = places.source(at), .follows = step.follows, .taken = step.taken };
-    suggestion.before = proposals::text_of(step.was);
-    suggestion.after = proposals::text_of(step.moved_to ? steps[*step.moved_to].now : step.now);
-    if (step.kind == Step::Kind::NewChapter)
+    suggestion.before = places.words(at, Places::Side::Was);
+    suggestion.after = places.words(at, Places::Side::Now);
+    if (step.kind == Step::Kind::NewChapter) {
         suggestion.kind = Suggestion::Kind::NewChapter;
-    else if (step.was.empty() && step.now.size() == 1 && step.now[0].kind == proposals::Part::Kind::Title)
+        suggestion.after = proposals::text_of(step.now);
+    } else if (step.was.empty() && step.now.size() == 1 && step.now[0].kind == proposals::Part::Kind::Title) {
         suggestion.kind = Suggestion::Kind::Split;
-    if (step.moved_to) {
+    } else if (step.moved_to) {
         suggestion.kind = Suggestion::Kind::Move;
-        if (auto const words = places.moving_words(at); !words.empty())
-            suggestion.before = suggestion.after = words;
         suggestion.moves_behind = steps[*step.moved_to].follows;
     }
     if (suggestion.source.empty())
         suggestion.source = sent.book.sections[step.chapter].source.value_or("");
     suggestion.forward = places.forward(at);
     suggestion.backward = places.backward(at);
-    if (!suggestion.forward)
+    if (!suggestion.forward) {
         suggestion.mine = places.own_words(at);
+        suggestion.mine_by = places.whose_words(at);
+    }
     return suggestion;
+}
+
+// Of the passes that are open, or have landed since this one went out.
+Result<OtherChanges> changes_of_others(project::Project const& project, vcs::Repo const& repo, pass::Pass const& own)
+{
+    OtherChanges changes;
+    for (auto const& record : TRY(pass::list_passes(project.root))) {
+        auto const line = pass::line_name(record.name);
+        auto const is_open = vcs::has_line_of_work(repo, line);
+        if (line == pass::line_name(own.name) || (!is_open && !(record.landed && record.landed->at > own.sent_at)))
+            continue;
+        auto const sent = TRY(written_book::at_version(repo, project, is_open ? TRY(pass::version_that_went_out(repo, record)) : record.base));
+        auto const copy = TRY(written_book::at_version(repo, project, is_open ? TRY(vcs::resolve_version(repo, line)) : record.head));
+        for (auto const& step : TRY(proposals::compare(sent, copy, {}))) {
+            if (step.kind == Step::Kind::Change && step.was.size() == 1 && step.now.size() == 1)
+                changes.push_back({ record.editor.empty() ? record.name : record.editor, step.was[0], step.now[0] });
+        }
+    }
+    return changes;
 }
 
 Result<Suggestions> suggestions_of(project::Project const& project, vcs::Repo const& repo, pass::Pass record, written_book::Shared const& mine)
@@ -45,7 +65,8 @@ Result<Suggestions> suggestions_of(project::Project const& project, vcs::Repo co
     auto const review = TRY(pass::review_of(project, repo, std::move(record)));
     if (!review)
         return suggestions;
-    Places const places(review->steps, *review->sent, mine);
+    auto const read_others = [&] { return changes_of_others(project, repo, review->record).value_or(OtherChanges {}); };
+    Places const places(review->steps, *review->sent, mine, read_others);
     for (std::size_t at = 0; at < review->steps.size(); ++at) {
         if (review->steps[at].id.empty() || review->steps[at].moved_from)
             continue;

@@ -63,6 +63,7 @@ TEST_F(SavedOften, EachCardIsAboutItsOwnWords)
                 EXPECT_EQ(reopen(one), "");
             EXPECT_EQ(text(), sent_text + "\n") << why;
             post("/api/review/give-up", { { "pass", "copyedit" } });
+            run("rm passes/*"); // the next case is another book
         }
     }
 }
@@ -134,6 +135,57 @@ TEST_F(SavedOften, AParagraphMovesWithTheWordsThatItHasToday)
     EXPECT_EQ(text(), poured + "\n\n" + road + "\n\n" + sea + "\n");
 }
 
+TEST_F(SavedOften, AParagraphThatMovesWithAnotherWordIsOneCard)
+{
+    std::string const rain = "It rained all day on the hills.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
+    std::string const night = "It rained all night on the hills.";
+    struct Case {
+        std::string why, mine, taken;
+    };
+    Case const cases[] = {
+        { "as it went out", rain, night },
+        { "another word of the author's", "Then it rained all day on the hills.", "Then it rained all night on the hills." },
+        { "the same word", "It rained all week on the hills.", "It rained all week on the hills." },
+    };
+    for (auto const& [why, mine, taken] : cases) {
+        send_one(rain + "\n\n" + road + "\n\n" + sea + "\n");
+        save(road + "\n\n" + sea + "\n\n" + night);
+        EXPECT_THAT(changes(), ElementsAre(rain + " → " + night)) << why;
+        book.write(storm, "# One\n\n" + mine + "\n\n" + road + "\n\n" + sea + "\n");
+        take_all();
+        EXPECT_EQ(text(), road + "\n\n" + sea + "\n\n" + taken + "\n") << why;
+        EXPECT_EQ(reopen(suggestions()[0]), "");
+        EXPECT_EQ(text(), mine + "\n\n" + road + "\n\n" + sea + "\n") << why;
+        post("/api/review/give-up", { { "pass", "copyedit" } });
+    }
+}
+
+TEST_F(SavedOften, EqualLinesAreAnsweredEachForItself)
+{
+    auto const with = [](std::string const& first, std::string const& second, std::string const& third) {
+        return "Will you come?\n\n" + first + "Are you sure?\n\n" + second + "Quite sure?\n\n" + third + "So they went.";
+    };
+    std::string const yes = "Yes.\n\n";
+    send_one(with(yes, yes, yes) + "\n");
+    auto const states = [&] {
+        std::string states;
+        for (auto const& one : suggestions())
+            states += one.value("follows", "") + one.value("state", "") + " ";
+        return states;
+    };
+    save(with(yes, yes, ""));
+    EXPECT_EQ(leave(suggestions()[0]), "");
+    save(with("", yes, ""));
+    EXPECT_EQ(states(), "Will you come?open Quite sure?left ");
+    EXPECT_EQ(take(suggestions()[0]), "");
+    save(with("", "", ""));
+    EXPECT_EQ(states(), "Will you come?took Are you sure?open Quite sure?left ");
+    EXPECT_EQ(take(suggestions()[1]), "");
+    EXPECT_EQ(reopen(suggestions()[0]), "");
+    EXPECT_EQ(states(), "Will you come?open Are you sure?took Quite sure?left ");
+    EXPECT_EQ(text(), with(yes, "", yes) + "\n");
+}
+
 TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
 {
     std::string const at_first = "She rose, and she ate an apple.", first = "She rose, and she ate a pear.", second = "She rose late, and she ate a pear.";
@@ -150,6 +202,33 @@ TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
     EXPECT_THAT(changes(), ElementsAre(first + " → " + second));
     take_all();
     EXPECT_EQ(text(), second + "\n");
+}
+
+// Its record knows neither who signed the copies nor which comments stand in them, and counts equal changes in their order.
+TEST_F(SavedOften, APassThatAnEarlierProgramBeganCanBeFinished)
+{
+    std::string const road = "The road was long and wet.", dry = "The road was long and dry.", sea = "Behind it lay the sea.";
+    std::string const no = "No.\n\n", late = "It was late.\n\n", later = "It was very late.\n\n";
+    send_one(late + no + sea + "\n\n" + no + road + "\n");
+    save(later + no + sea + "\n\n" + dry);
+    auto const tip = run("git rev-parse review/copyedit | tr -d '\\n'"), document = get("/api/passes")["passes"][0].value("document", "");
+    book.write("passes/copyedit.toml",
+        "name = \"copyedit\"\neditor = \"Mara\"\nabout = \"\"\ndocument = \"" + document
+            + "\"\nsent_at = \"2025-03-04T09:05:07Z\"\nread_in = \"2025-03-05T09:05:07Z\"\nbase = \"\"\nhead = \"\"\ntaken = 0\nleft = 0\n"
+              "draft = \"main\"\nanswers_to = \""
+            + tip + "\"\ncovered = [\"01-storm.md\"]\n\n[decisions]\n203521ccf22f2ac3 = false\n\n"
+                    "[[queries]]\nid = \"0123456789abcdef\"\nauthor = \"Mara\"\nraised = \"2025-03-05T08:00:00Z\"\nchapter = \"One\"\nabout = \"road\"\n"
+                    "passage = \"The road was long and dry.\"\ntext = \"Which?\"\nanswered = \"\"\nsent = false\ndismissed = false\n\n"
+                    "[[queries.messages]]\nwho = \"Mara\"\nmine = false\nat = \"2025-03-05T08:00:00Z\"\ntext = \"Which?\"\nsent = true\n");
+    EXPECT_THAT(changes(), ElementsAre("It was late. → It was very late.", "No. → ", road + " → " + dry));
+    EXPECT_EQ(suggestions()[0]["state"], "left");
+    EXPECT_EQ(take(suggestions()[2]), "");
+    save(later + no + sea + "\n\nThe road was long and very dry.");
+    EXPECT_EQ(suggestions()[0]["state"], "left");
+    take_all();
+    EXPECT_EQ(get("/api/suggestions")["questions"].size(), 1);
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(text(), later + no + sea + "\n\nThe road was long and very dry.\n");
 }
 
 TEST_F(SavedOften, AQuestionIsAskedOnce)

@@ -14,7 +14,10 @@ export interface Suggestion {
   follows: string // the last paragraph before it that the editor left alone
   state: "open" | "took" | "left"
   anchored: boolean // false once the author has rewritten its place
-  mine?: string // what the author has there instead
+  mine?: string // what the book has there instead
+  mine_by?: string // whose version that is, if the author has taken it from another editor
+  in_book?: boolean // it says so already: by the author's own hand, or another editor's
+  in_word?: boolean // its chapter is kept as a Word document, which is never written
   moves_behind?: string // the paragraph that a moved one comes to follow
   splits_chapter?: boolean // at this place; `after` is the title of its second half
   new_chapter?: boolean // behind this one; `after` is its title
@@ -72,6 +75,13 @@ export const setQuestionAside = (pass: string, id: string, aside: boolean): Prom
 
 // ---- Passes ----
 
+// What an editor corrected and the author does by hand: titles, lists, notes, italics and the like.
+export interface Correction {
+  chapter: string
+  before: string // as Markdown; empty for what was added
+  after: string // empty for what was cut
+}
+
 export interface Landing {
   on: string // the line of work
   at: string
@@ -114,6 +124,7 @@ export interface PassView {
   landed?: Landing | null
   elsewhere?: boolean // it is open on another machine, and its line of work has not come here
   documents?: ReviewDocument[] // newest first
+  by_hand: Correction[]
   outstanding?: { chapter: string; open: number }[]
   adrift?: number
 }
@@ -134,17 +145,31 @@ export const giveUpPass = (pass: string): Promise<Answer<unknown>> => post("/api
 
 // ---- Copies that come back ----
 
+// One document can go to several readers.
+export type WhoseCopy = "same" | "another" | "nobody" // the last one's newest; another's; not to be read
+
+export interface Doubt {
+  older: boolean // it says what the book, or an earlier copy, said before
+  lacks: number // changes that were made since, or by somebody else
+}
+
 export interface BroughtIn {
   document: string
   pass: string
   asked: number
+  by_hand?: Correction[]
   waits_for?: string // the line of work that the book must be back on before the copy is read
+  doubt?: Doubt // nothing was read: the author has to say whose copy it is
 }
-export const bringInCopy = (name: string, data: string, pass: string): Promise<Answer<BroughtIn>> =>
-  post("/api/review/bring-in", { name, data, pass })
+export const bringInCopy = (name: string, data: string, pass: string, whose?: WhoseCopy): Promise<Answer<BroughtIn>> =>
+  post("/api/review/bring-in", { name, data, pass, whose })
 
-export const readTouchedCopies = (): Promise<Answer<{ read_in: unknown[]; trouble: { pass: string; why: string }[] }>> =>
-  post("/api/review/catch-up")
+export interface CaughtUp {
+  read_in: { by_hand?: Correction[] }[]
+  trouble: { pass: string; why: string }[]
+  doubts?: { pass: string; document: string; doubt: Doubt }[]
+}
+export const readTouchedCopies = (pass?: string, whose?: WhoseCopy): Promise<Answer<CaughtUp>> => post("/api/review/catch-up", { pass, whose })
 
 // ---- Landing ----
 
@@ -163,6 +188,7 @@ export interface Plan {
   moved: string[] // that the editor put in another order
   joined: { chapter: string; to: string }[] // by the editor
   adrift: { chapter: string; before: string; after: string; mine: string }[] // changes to words that the author has rewritten
+  by_hand: Correction[]
 }
 
 export interface Finishing {

@@ -39,7 +39,7 @@ async function refreshWaiting(): Promise<void> {
   if (mine !== countings) return
   margin.editors = editors
   margin.waiting = {}
-  for (const { source, state } of suggestions) if (state === "open") margin.waiting[source] = (margin.waiting[source] ?? 0) + 1
+  for (const { source, state, in_word } of suggestions) if (state === "open" && !in_word) margin.waiting[source] = (margin.waiting[source] ?? 0) + 1
   renderOutline()
 }
 

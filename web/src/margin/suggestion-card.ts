@@ -1,6 +1,6 @@
 // A change that an editor proposes, to take or to leave.
 import type { Suggestion } from "../api/review.js"
-import { slugOf } from "../text/passes.js"
+import { isWaiting, slugOf } from "../text/passes.js"
 import { nearTheChange, type Operation } from "../text/word-diff.js"
 import { bothInOne } from "../ui/differences.js"
 import { h } from "../ui/elements.js"
@@ -29,7 +29,7 @@ function change({ before, after }: Suggestion): Operation[] {
 
 function whatTheyDid({ before, after, moves_behind, new_chapter, splits_chapter }: Suggestion): string {
   if (new_chapter || splits_chapter) return "new chapter"
-  if (moves_behind !== undefined) return "moved"
+  if (moves_behind !== undefined) return before === after ? "moved" : "moved and rewrote"
   return !before ? "added" : !after ? "cut" : "rewrote"
 }
 
@@ -42,13 +42,20 @@ function whereTo({ moves_behind, new_chapter, splits_chapter }: Suggestion): HTM
   return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? `Behind “${beginning(moves_behind)}”` : "To the start of its chapter.")
 }
 
+function whyItHasNoPlace({ mine_by, in_word }: Suggestion): string {
+  if (in_word) return "This chapter is kept as a Word document, which Folvane never writes. Make the change there if you want it; finishing the pass doesn’t wait for it."
+  if (mine_by) return `You have taken ${mine_by}’s version of this passage, and both changed the same words. Put that one back to take this one.`
+  return "You have rewritten this passage since the pass went out, so there is nowhere to put their version. Your own words stand."
+}
+
 function answers(suggestion: Suggestion): HTMLElement[] {
   const button = (classes: string, label: string, state: Suggestion["state"]): HTMLElement =>
     h("button", { class: classes, onclick: () => settleSuggestion(suggestion, state) }, label)
+  if (suggestion.in_book) return [actions(verdict("Your book says so already"))]
   if (suggestion.state !== "open") return [actions(verdict(suggestion.state === "took" ? "Taken" : "Left"), button("fv-link", "Undo", "open"))]
-  if (suggestion.anchored) return [actions(button("fv-btn fv-take", "Take it", "took"), button("fv-btn", "Leave it", "left"))]
+  if (isWaiting(suggestion)) return [actions(button("fv-btn fv-take", "Take it", "took"), button("fv-btn", "Leave it", "left"))]
   return [
-    h("p", { class: "fv-hint" }, "You have rewritten this passage since the pass went out, so there is nowhere to put their version. Your own words stand."),
+    h("p", { class: "fv-hint" }, whyItHasNoPlace(suggestion)),
     ...(suggestion.mine ? [h("p", { class: "fv-change", dir: "auto" }, suggestion.mine)] : []),
     actions(button("fv-btn", "Dismiss", "left")),
   ]

@@ -1,5 +1,5 @@
 // What the margin, the review screen and the pass page all have to know of a pass and its conversations.
-import type { PassRecord, PassView, Query, Suggestion, Turn } from "../api/review.js"
+import type { Correction, PassRecord, PassView, Query, Suggestion, Turn } from "../api/review.js"
 import { whenText } from "./numbers.js"
 
 // Some answers name a pass as its author did, "Line Edit", and others as its line of work does, "line-edit".
@@ -16,7 +16,7 @@ export function decisionsIn(record: PassRecord | undefined): { taken: number; le
 }
 
 // One that has no place any more keeps nobody waiting.
-export const isWaiting = ({ state, anchored }: Suggestion): boolean => state === "open" && anchored
+export const isWaiting = ({ state, anchored, in_word }: Suggestion): boolean => state === "open" && anchored && !in_word
 
 export const turnsOf = ({ messages, author, text }: Query): Turn[] => (messages.length ? messages : [{ who: author, mine: false, text, sent: true }])
 
@@ -27,6 +27,12 @@ export const stageLabel = (stage: PassView["stage"]): string =>
   ({ landed: "Landed", "read-in": "Read in", waiting: "Come back", sent: "Out with somebody" })[stage]
 
 export const instantText = (instant: string): string => (Number.isNaN(Date.parse(instant)) ? instant : whenText(Date.parse(instant) / 1000))
+
+// Empty when there are none.
+export function leftToDoByHand(corrections: Correction[] = []): string {
+  const chapters = [...new Set(corrections.map(({ chapter }) => chapter))].join(", ")
+  return corrections.length ? `${corrections.length} of their correction(s) don’t land, and are yours to make: in ${chapters}. The pass lists them under Changes.` : ""
+}
 
 // Those of the parts that there are.
 export const listed = (parts: (string | number | false | null | undefined)[], between: string): string => parts.filter(Boolean).join(between)

@@ -14,7 +14,7 @@ namespace {
 
 Json suggestion_to_json(suggest::Suggestion const& suggestion)
 {
-    auto const* decided = suggestion.taken == true ? "took" : "left";
+    auto const* decided = suggestion.taken == false ? "left" : "took";
     Json json {
         { "after", suggestion.after },
         { "anchored", suggestion.is_anchored() },
@@ -25,7 +25,7 @@ Json suggestion_to_json(suggest::Suggestion const& suggestion)
         { "id", suggestion.id },
         { "pass", suggestion.pass },
         { "source", suggestion.source },
-        { "state", suggestion.taken ? decided : "open" },
+        { "state", suggestion.taken || suggestion.is_done() ? decided : "open" },
     };
     if (suggestion.kind == suggest::Suggestion::Kind::Move)
         json["moves_behind"] = suggestion.moves_behind;
@@ -33,6 +33,12 @@ Json suggestion_to_json(suggest::Suggestion const& suggestion)
         json["splits_chapter"] = true;
     if (suggestion.kind == suggest::Suggestion::Kind::NewChapter)
         json["new_chapter"] = true;
+    if (!suggestion.mine_by.empty())
+        json["mine_by"] = suggestion.mine_by;
+    if (suggestion.is_done())
+        json["in_book"] = true;
+    if (suggestion.is_in_word())
+        json["in_word"] = true;
     if (!suggestion.mine.empty())
         json["mine"] = suggestion.mine;
     return json;

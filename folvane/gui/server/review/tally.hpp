@@ -18,13 +18,13 @@ inline Result<Tally> tally_of(project::Project const& project, vcs::Repo const& 
     auto const suggestions = TRY(suggest::suggestions_on_draft(project, repo, name));
     Tally tally;
     for (auto const& suggestion : suggestions) {
-        if (suggestion.taken)
+        if (suggestion.taken || suggestion.is_done())
             ++tally.answered;
         else if (!suggestion.is_anchored())
             tally.adrift.push_back(suggestion);
-        else
+        else if (suggestion.is_waiting())
             ++tally.waiting_in[suggestion.chapter];
-        tally.waiting += suggestion.is_waiting();
+        tally.waiting += suggestion.is_waiting() ? 1 : 0;
     }
     return tally;
 }
