@@ -1,7 +1,7 @@
 #!/usr/bin/python3
 """Plays an editor: opens a Word document in LibreOffice, makes tracked changes and comments, and saves a copy.
 
-    play_editor.py DOCUMENT COPY [EDITS]
+    play_editor.py DOCUMENT COPY [EDITS [NAME]]
 
 EDITS is a JSON file with a list of edits. Each names its paragraph by words that stand in it ("at"), and which of several
 that is ("nth", from 0), as the document was before any edit:
@@ -30,8 +30,6 @@ from com.sun.star.lang import DisposedException
 from com.sun.star.text.ControlCharacter import PARAGRAPH_BREAK
 from com.sun.star.text.TextContentAnchorType import AS_CHARACTER
 
-FIRST_NAME, LAST_NAME = "Mara", "Lind"
-
 
 def properties(**values):
     return tuple(PropertyValue(Name=name, Value=value) for name, value in values.items())
@@ -42,7 +40,8 @@ def url_of(path):
 
 
 class Editor:
-    def __init__(self, office, document):
+    def __init__(self, office, document, name):
+        self.name = name
         self.office = office
         self.document = document
         self.text = document.Text
@@ -93,7 +92,7 @@ class Editor:
 
     def comment(self, paragraph, text):
         comment = self.document.createInstance("com.sun.star.text.textfield.Annotation")
-        comment.Author = f"{FIRST_NAME} {LAST_NAME}"
+        comment.Author = self.name
         comment.Content = text
         cursor = self.text.createTextCursorByRange(paragraph.Start)
         cursor.gotoEndOfParagraph(True)
@@ -124,19 +123,19 @@ def connect(pipe, process):
     sys.exit("LibreOffice did not start.")
 
 
-def sign_in(office):
+def sign_in(office, name):
     settings = service(office, "com.sun.star.configuration.ConfigurationProvider")
     access = "com.sun.star.configuration.ConfigurationUpdateAccess"
     user = settings.createInstanceWithArguments(access, properties(nodepath="/org.openoffice.UserProfile/Data"))
-    user.givenname, user.sn = FIRST_NAME, LAST_NAME
+    user.givenname, _, user.sn = name.partition(" ")
     user.commitChanges()
 
 
-def mark_up(office, desktop, source, target, edits):
-    sign_in(office)
+def mark_up(office, desktop, source, target, edits, name):
+    sign_in(office, name)
     document = desktop.loadComponentFromURL(url_of(source), "_blank", 0, properties(Hidden=True))
     document.RecordChanges = True
-    editor = Editor(office, document)
+    editor = Editor(office, document, name)
     paragraphs = [editor.find(edit.pop("at"), edit.pop("nth", 0)) for edit in edits]
     for paragraph, edit in zip(paragraphs, edits):
         getattr(editor, edit.pop("do"))(paragraph, **edit)
@@ -144,7 +143,7 @@ def mark_up(office, desktop, source, target, edits):
     document.close(True)
 
 
-def main(source, target, edits=None):
+def main(source, target, edits=None, name="Mara Lind"):
     with tempfile.TemporaryDirectory() as profile:
         pipe = pathlib.Path(profile).name
         options = ["--headless", "--norestore", f"-env:UserInstallation={url_of(profile)}", f"--accept=pipe,name={pipe};urp;"]
@@ -152,7 +151,7 @@ def main(source, target, edits=None):
             office = connect(pipe, process)
             desktop = service(office, "com.sun.star.frame.Desktop")
             try:
-                mark_up(office, desktop, source, target, json.loads(pathlib.Path(edits).read_text("utf-8")) if edits else [])
+                mark_up(office, desktop, source, target, json.loads(pathlib.Path(edits).read_text("utf-8")) if edits else [], name)
             finally:
                 try:
                     desktop.terminate()
@@ -161,6 +160,6 @@ def main(source, target, edits=None):
 
 
 if __name__ == "__main__":
-    if len(sys.argv) not in (3, 4):
+    if len(sys.argv) not in (3, 4, 5):
         sys.exit(__doc__)
     main(*sys.argv[1:])

@@ -49,6 +49,7 @@ struct Query { // an editor's question, or a note of the author's
     std::vector<Message> messages = {};
     std::string answer = {}, answered = {}; // from before there were conversations
     bool sent = false, dismissed = false;
+    std::string stands_in = {}; // the pass whose document has it as a comment; older records do without
 
     bool is_note() const { return !messages.empty() && messages.front().mine; }
     bool is_unanswered() const { return !dismissed && !messages.empty() && !messages.back().mine; }
@@ -73,7 +74,7 @@ struct Pass {
     std::vector<Query> queries = {};
     // These came later, and older records do without them.
     std::string draft = {}; // the line of work that it went out from
-    Texts signs_as = {}; // the names that the editor's copies carry, where the author calls the editor otherwise
+    Texts signs_as = {}; // the names that the editor's copies carry; the author may call the editor otherwise
     std::string answers_to = {}; // the version with the copy that the decisions are about
     std::vector<proposals::Answered> answered = {}; // what was taken of the copies before that one
     std::string held = {}; // by the document when it was last written or read: see held_by
@@ -175,15 +176,26 @@ Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string
 
 // ---- Reading a copy in ----
 
+// The same document can go to several readers. What one of them lacks, none of the others has taken back.
+enum class WhoseCopy {
+    NotSaid,
+    SameReaders, // and their newest
+    AnotherReaders,
+};
+struct Doubt { // whether a copy is the newest of its reader
+    bool is_older = false; // it says what the book, or an earlier copy, said before
+    std::uint64_t lacks = 0; // changes that were made since, or by somebody else
+};
 struct ReadInOutcome {
-    std::string version; // the new one on the pass's line
-    diff::Delta delta; // from the one before it
-    Pass record;
+    Pass record; // of its reader, who may have a new pass now
+    std::optional<Doubt> doubt = {}; // then nothing was read: the author has to say whose copy it is
+    std::string version = {}; // the new one on the pass's line
+    diff::Delta delta = {}; // from the one before it
     std::uint64_t accepted = 0, left = 0; // of the copy's tracked changes
 };
 // Of the book's own files only records change. A tracked change that the decisions do not name is taken.
-Result<ReadInOutcome> read_in(
-    project::Project const& project, vcs::Repo const& repo, Path const& document, std::string_view name, Decisions const& decisions);
+Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& repo, Path const& document, std::string_view name,
+    Decisions const& decisions, WhoseCopy whose = WhoseCopy::NotSaid);
 
 // ---- Landing ----
 

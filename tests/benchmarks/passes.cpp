@@ -105,7 +105,7 @@ void catch_up_with_nothing_new(benchmark::State& state)
 {
     Novel novel;
     for (auto _ : state)
-        catch_up_review(novel.context).value();
+        catch_up_review(novel.context, Json::object()).value();
 }
 
 void land(benchmark::State& state)

@@ -12,10 +12,10 @@ export const replace = (at: string, old: string, now: string): Edit => ({ do: "r
 export const comment = (at: string, text: string): Edit => ({ do: "comment", at, text })
 
 // Gives the path of the copy, which has a name of its own.
-export function markUp(document: string, edits: Edit[]): string {
+export function markUp(document: string, edits: Edit[], who = "Mara Lind"): string {
   const [copy, list] = [join(home, "Re- your book.docx"), join(home, "edits.json")]
   writeFileSync(list, JSON.stringify(edits))
-  execFileSync("/usr/bin/python3", ["tools/play_editor.py", document, copy, list], { stdio: "ignore" })
+  execFileSync("/usr/bin/python3", ["tools/play_editor.py", document, copy, list, who], { stdio: "ignore" })
   return copy
 }
 

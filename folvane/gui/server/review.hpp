@@ -41,7 +41,7 @@ Result<Json> start_pass(BookContext& context, std::string_view pass, std::option
 Result<Json> check_pass(BookContext& context, std::string_view pass, Json const& choices);
 Result<Json> finish_pass(BookContext& context, std::string_view pass, Json const& choices);
 Result<Json> give_up_review(BookContext& context, Json const& body);
-Result<Json> catch_up_review(BookContext& context);
+Result<Json> catch_up_review(BookContext& context, Json const& body);
 Result<Json> bring_in_review(BookContext& context, Json const& body);
 Result<Json> apply_review(BookContext& context, Json const& body);
 

@@ -141,7 +141,7 @@ constexpr std::array post_routes {
     ROUTE("/api/reveal", reveal_path(in.book(), in.text("what", "build"))),
     ROUTE("/api/review/apply", apply_review(in.book(), in.body())),
     ROUTE("/api/review/bring-in", bring_in_review(in.book(), in.body())),
-    ROUTE("/api/review/catch-up", catch_up_review(in.book())),
+    ROUTE("/api/review/catch-up", catch_up_review(in.book(), in.body())),
     ROUTE("/api/review/checks", check_pass(in.book(), in.text("pass"), in.choices())),
     ROUTE("/api/review/finish", finish_pass(in.book(), in.text("pass"), in.choices())),
     ROUTE("/api/review/give-up", give_up_review(in.book(), in.body())),

@@ -5,6 +5,7 @@
 #include "base/time.hpp"
 #include "folvane/versions/pass/carried.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
+#include "folvane/versions/pass/reader.hpp"
 
 #include <algorithm>
 
@@ -24,13 +25,16 @@ Result<std::vector<Pass>> all_records(Path const& book_folder, std::string_view 
     return records;
 }
 
-std::string editor_of(ImportedDocument const& document, std::string first_to_comment)
+// In the order of the text, changes first. The author may have marked the copy too.
+Texts signatures_in(copy::LineUp const& line_up, std::vector<Pass> records)
 {
-    for (auto const& change : document.suggestions) {
-        if (!trim(change.author).empty())
-            return std::string(trim(change.author));
-    }
-    return first_to_comment;
+    Texts signatures;
+    for (auto const& change : line_up.document.suggestions)
+        signatures.emplace_back(trim(change.author));
+    std::ranges::move(copy::bring_in(records, line_up), std::back_inserter(signatures));
+    auto const author = trim(line_up.book.book.meta.author);
+    std::erase_if(signatures, [&](std::string const& name) { return name.empty() || equals_ignoring_ascii_case(name, author); });
+    return signatures;
 }
 
 // The name that the author typed goes on naming the editor: "Mara" signs as "Mara Lind".
@@ -39,18 +43,18 @@ void name_editor(Pass& record, std::string const& signature)
     if (trim(record.editor).empty())
         record.editor = signature;
     auto const is_known = [&](std::string_view name) { return equals_ignoring_ascii_case(trim(name), signature); };
-    if (!signature.empty() && !is_known(record.editor) && std::ranges::none_of(record.signs_as, is_known))
+    if (!signature.empty() && std::ranges::none_of(record.signs_as, is_known))
         record.signs_as.push_back(signature);
 }
 
 // Leaves the pass's record and the counts in the outcome.
-Result<void> write_records(
-    Path const& book_folder, copy::LineUp const& line_up, std::vector<Pass> records, ReadInOutcome& outcome, FileChanges& changes)
+Result<void> write_records(Path const& book_folder, copy::LineUp const& line_up, Texts const& signatures, std::vector<Pass> records,
+    ReadInOutcome& outcome, FileChanges& changes)
 {
     auto const before = records;
-    auto const editor = editor_of(line_up.document, copy::bring_in(records, line_up));
+    copy::bring_in(records, line_up);
     auto& own = records.front();
-    name_editor(own, editor);
+    name_editor(own, signatures.empty() ? "" : signatures.front());
     own.read_in = utc_time_text(now());
     own.taken += outcome.accepted;
     own.left += outcome.left;
@@ -100,50 +104,78 @@ Result<ImportedDocument> read_copy(Path const& book_folder, Path const& path, De
     return decided;
 }
 
+// Of all passes, the reader's first.
+Result<std::vector<Pass>> records_for(
+    project::Project const& project, vcs::Repo const& repo, Pass const& asked, Reader const& reader, ReturnedCopy const& copy)
+{
+    auto records = TRY(all_records(project.root, reader.pass));
+    auto& own = records.front();
+    if (reader.is_new) {
+        own = record_for_new_reader(asked, reader, copy.signatures);
+        return records;
+    }
+    if (auto const noted = read_note(repo, reader.pass); noted && !noted->sent_at.empty())
+        own.sent_at = noted->sent_at;
+    if (auto const tip = TRY(vcs::resolve_version(repo, line_name(reader.pass))); own.answers_to.empty() && tip != copy.start)
+        own.answers_to = tip;
+    return records;
 }
 
-Result<ReadInOutcome> read_in(
-    project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name, Decisions const& decisions)
+// Gives the version. A new reader's line begins with the one that went out.
+Result<std::string> record_copy(vcs::Repo const& repo, Pass const& asked, Reader const& reader, ReturnedCopy const& copy, Path const& folder)
 {
-    std::string const name(asked_name);
-    auto const line = line_name(name);
+    if (reader.is_new)
+        TRY(open_for_new_reader(repo, asked, reader, copy.start));
+    auto const recorded = vcs::record_folder_onto(repo, line_name(reader.pass), std::string(copy_name_start) + reader.pass + " pass", folder);
+    if (!recorded && reader.is_new)
+        close_pass(repo, reader.pass);
+    return TRY(recorded).id;
+}
+
+}
+
+Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name,
+    Decisions const& decisions, WhoseCopy whose)
+{
+    auto const line = line_name(asked_name);
     if (!files::exists(path))
         return fail(path.string() + " is not there");
     if (!vcs::has_line_of_work(repo, line))
-        return fail("there is no pass called " + name);
+        return fail("there is no pass called " + std::string(asked_name));
     if (vcs::current_line(repo) == line)
         return fail("you are standing on " + line + ". Move to your own draft before reading their copy in.");
 
-    auto const tip = TRY(vcs::resolve_version(repo, line));
-    auto records = TRY(all_records(project.root, name));
-    auto const start = TRY(version_that_went_out(repo, records.front()));
-    auto const sent = TRY(written_book::at_version(repo, project, start));
-    auto const before = TRY(written_book::at_version(repo, project, tip));
-    records.front().held = held_by(path); // before it is read: a word processor may still be writing
+    auto const asked = TRY(load_pass(project.root, asked_name));
+    ReturnedCopy copy { .start = TRY(version_that_went_out(repo, asked)) };
+    copy.sent = TRY(written_book::at_version(repo, project, copy.start));
+    auto const held = held_by(path); // before it is read: a word processor may still be writing
     auto const document = TRY(read_copy(project.root, path, decisions));
-    auto const line_up = copy::line_up(*sent, document);
+    auto const line_up = copy::line_up(*copy.sent, document);
     if (line_up.chapters.empty())
         return fail(path.string() + " has no chapters in it");
     auto const scratch = TRY(scratch_folder("pass", "copy"));
-    auto const theirs = TRY(write_their_book(project, repo, start, scratch.path(), line_up, name));
+    copy.theirs = TRY(write_their_book(project, repo, copy.start, scratch.path(), line_up, asked.name));
+    copy.signatures = signatures_in(line_up, TRY(all_records(project.root, asked.name)));
+    auto const reader = TRY(reader_of(project, repo, asked, copy, whose));
+    if (reader.doubt)
+        return ReadInOutcome { .record = asked, .doubt = reader.doubt };
 
+    auto records = TRY(records_for(project, repo, asked, reader, copy));
+    records.front().held = held;
+    records.front().document = path.filename().string();
+    auto const before = TRY(written_book::at_version(repo, project, reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(reader.pass)))));
     ReadInOutcome outcome;
-    outcome.delta = diff::delta(before->book, theirs->book);
+    outcome.delta = diff::delta(before->book, copy.theirs->book);
     for (auto const& change : document.suggestions)
         ++(decisions.contains(change.id) && !decisions.at(change.id) ? outcome.left : outcome.accepted);
-    records.front().document = path.filename().string();
-    if (auto const noted = read_note(repo, name); noted && !noted->sent_at.empty())
-        records.front().sent_at = noted->sent_at;
-    if (records.front().answers_to.empty() && tip != start)
-        records.front().answers_to = tip;
 
     FileChanges changes(project.root);
-    TRY(write_records(project.root, line_up, std::move(records), outcome, changes));
-    outcome.version = TRY(vcs::record_folder_onto(repo, line, std::string(copy_name_start) + name + " pass", scratch.path())).id;
-    written_book::keep_version(project, outcome.version, theirs);
+    TRY(write_records(project.root, line_up, copy.signatures, std::move(records), outcome, changes));
+    outcome.version = TRY(record_copy(repo, asked, reader, copy, scratch.path()));
+    written_book::keep_version(project, outcome.version, copy.theirs);
     changes.keep();
     // The answers are carried over to this copy now, or whenever they are next asked for.
-    if (auto const caught_up = record_decisions(project, repo, name, {}, std::nullopt))
+    if (auto const caught_up = record_decisions(project, repo, reader.pass, {}, std::nullopt))
         outcome.record = *caught_up;
     return outcome;
 }

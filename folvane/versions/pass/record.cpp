@@ -48,6 +48,7 @@ std::string query_text(Query const& query)
     text += line("chapter", query.chapter) + line("about", query.about) + line("passage", query.passage) + line("text", query.text);
     text += line_if_none("messages", query.messages) + line_if_filled("answer", query.answer);
     text += line("answered", query.answered) + line("sent", query.sent) + line("dismissed", query.dismissed);
+    text += line_if_filled("stands_in", query.stands_in);
     for (auto const& turn : query.messages) {
         text += "\n[[queries.messages]]\n" + line("who", turn.who) + line("mine", turn.mine) + line("at", turn.at);
         text += line("text", turn.text) + line("sent", turn.sent);
@@ -153,6 +154,7 @@ Query read_query(Fields const& in)
         .answered = in.text("answered"),
         .sent = in.flag("sent"),
         .dismissed = in.flag("dismissed"),
+        .stands_in = in.text("stands_in"),
     };
     for (auto const& table : in.list<TomlTable>("messages")) {
         Fields const turn { table, in.fault };

@@ -73,8 +73,11 @@ Result<Conversations> conversations_for(project::Project const& project, vcs::Re
         auto const before = record;
         for (auto& query : record.queries) {
             auto turns = is_for(reader, query, record) ? take_turns(query, author) : std::vector<DocxQuery::Turn> {};
+            if (turns.empty() && query.stands_in == slug_of(sending.name)) // in the document of an earlier round
+                query.stands_in.clear();
             if (turns.empty())
                 continue;
+            query.stands_in = slug_of(sending.name);
             if (std::ranges::find(turns, author, &DocxQuery::Turn::who) != turns.end())
                 ++conversations.answers;
             conversations.carried.push_back(place_of(query, typography));
@@ -209,6 +212,8 @@ Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string
     if (vcs::current_line(repo) == line)
         return fail("you are standing on " + line + ". Move to your own draft before giving up on the pass.");
     auto record = TRY(load_pass(book_folder, name));
+    record.base = version_that_went_out(repo, record).value_or(""); // a copy of it may still come back, in another round
+    record.head.clear();
     record.given_up = utc_time_text(now());
     TRY(save_pass(book_folder, record, changes));
     TRY(vcs::remove_line_of_work(repo, line));

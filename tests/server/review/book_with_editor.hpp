@@ -126,13 +126,15 @@ protected:
 
     // ---- The way back ----
 
-    Json try_to_bring_in(std::string const& copy, std::string const& name = "copy.docx", std::string const& pass = "") const
+    Json try_to_bring_in(
+        std::string const& copy, std::string const& name = "copy.docx", std::string const& pass = "", std::string const& whose = "") const
     {
-        return post("/api/review/bring-in", { { "name", name }, { "data", encode_base64(copy) }, { "pass", pass } });
+        return post("/api/review/bring-in", { { "name", name }, { "data", encode_base64(copy) }, { "pass", pass }, { "whose", whose } });
     }
-    Json bring_in(std::string const& copy, std::string const& pass = "") const
+    // Where it can't be told whose copy it is, the answer says so, and nothing is read.
+    Json bring_in(std::string const& copy, std::string const& pass = "", std::string const& whose = "") const
     {
-        auto const answer = try_to_bring_in(copy, "copy.docx", pass);
+        auto const answer = try_to_bring_in(copy, "copy.docx", pass, whose);
         EXPECT_EQ(refusal(answer), "");
         return answer;
     }

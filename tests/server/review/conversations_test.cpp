@@ -70,10 +70,51 @@ TEST_F(Conversations, WhatWentOutDoesNotComeBackAsNew)
                 + "</w:p></w:comment></w:comments>" },
         { "</w15:commentsEx>", R"(<w15:commentEx w15:paraId="0A" w15:paraIdParent="10000001"/></w15:commentsEx>)" },
     });
-    for (auto const& copy : { from_libreoffice, from_word, from_libreoffice, from_word })
-        EXPECT_EQ(bring_in(copy)["asked"], 1);
+    for (auto const& copy : { from_word, from_libreoffice, from_word, from_libreoffice })
+        EXPECT_EQ(bring_in(copy)["asked"], copy == from_word ? 0 : 1);
     EXPECT_THAT(talk(), ElementsAre("first: Eleven? Yes. Good.", "first: Which night?", "first: Too many?", "second: Yes."));
     EXPECT_EQ(get("/api/pass", "name=second")["editor"], "mara lind");
+}
+
+TEST_F(Conversations, EachPlaceHasItsQuestionAsLongAsItStandsThere)
+{
+    Texts const paragraphs { "The lamp was out.", "Yes.", "The lamp was lit.", "Yes.", "The lamp went out again." };
+    write_book({ { storm, "# One\n\n" + join(paragraphs, "\n\n") + "\n" } });
+    send("first", "Mara");
+    auto const copy_with = [&](std::vector<std::pair<int, std::string>> const& remarks) {
+        std::vector<render::docx::DocxQuery> comments;
+        for (auto const& [at, text] : remarks)
+            comments.push_back({ "One", paragraphs[std::size_t(at)], "", { { "Mara", text } } });
+        return retyped(sections(), comments);
+    };
+    auto const asked = [&] {
+        Texts asked;
+        for (auto const& question : get("/api/suggestions").value("questions", Json()))
+            asked.push_back(question.value("text", "") + " @" + question.value("passage", "") + (question["messages"].size() > 1 ? " (answered)" : ""));
+        return asked;
+    };
+    auto const first = copy_with({ { 0, "Rep." }, { 2, "Rep." }, { 4, "Rep." }, { 4, "OK?" } });
+    for (auto time = 0; time < 2; ++time) {
+        EXPECT_EQ(bring_in(first)["asked"], 4);
+        EXPECT_THAT(asked(), ElementsAre("Rep. @The lamp was out.", "Rep. @The lamp was lit.", "Rep. @The lamp went out again.", "OK? @The lamp went out again."));
+    }
+    post("/api/pass/answer", { { "pass", "first" }, { "id", get("/api/suggestions")["questions"][1]["id"] }, { "answer", "On purpose." } });
+
+    auto members = members_of(first);
+    members["word/comments.xml"] = replace_all(members["word/comments.xml"], "OK?", "OK then?");
+    EXPECT_EQ(bring_in(word::archive(members))["asked"], 3);
+    EXPECT_THAT(asked(), testing::Contains("OK then? @The lamp went out again."));
+    EXPECT_EQ(bring_in(copy_with({ { 4, "Rep." } }))["asked"], 1);
+    EXPECT_THAT(asked(), ElementsAre("Rep. @The lamp was lit. (answered)", "Rep. @The lamp went out again."));
+
+    // What went out again and is deleted then does not go out a third time.
+    EXPECT_EQ(refusal(finish()), "");
+    send("second", "Mara");
+    EXPECT_THAT(comments(), ElementsAre("Mara: Rep. @The lamp ", "A. Writer replies: On purpose. @The lamp ", "Mara: Still open — Rep. @The lamp "));
+    bring_in(retyped(sections()));
+    EXPECT_EQ(refusal(finish()), "");
+    send("third", "Mara");
+    EXPECT_THAT(comments(), testing::IsEmpty());
 }
 
 TEST_F(Conversations, AnEditorIsKnownByTheNameThatTheAuthorTyped)

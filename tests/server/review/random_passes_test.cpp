@@ -4,6 +4,7 @@
 #include "folvane/versions/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
+#include <array>
 #include <random>
 #include <set>
 
@@ -12,7 +13,11 @@ namespace {
 
 struct Trial {
     unsigned seed;
-    std::size_t editors; // at once; with two, the book also changes its line of work in the middle
+    enum class Editors {
+        One,
+        Two, // at once; then the book also changes its line of work in the middle
+        TwoWithOneDocument,
+    } editors;
     enum class End {
         AllTaken,
         NothingTaken,
@@ -25,14 +30,12 @@ protected:
     struct Comment {
         std::string at; // how its paragraph begins
         std::string text;
-        bool was_saved = false;
     };
     struct Editor {
         std::string name, pass;
         std::size_t number = 0; // among the editors
         std::vector<ir::Section> copy = {};
         std::vector<Comment> comments = {}; // as long as their paragraphs are there
-        int saved_comments = 0;
         std::set<std::string> moved = {}, reshaped = {}; // paragraphs that were moved; and split, joined or cut: by their beginnings
     };
 
@@ -105,11 +108,13 @@ protected:
         case 2: { // moves one
             if (!may_move(editor, text))
                 return false;
-            auto const moved = *place;
             auto const to = random() % blocks.size();
             if (to == at || to == at + 1 || parts_words_of_other(editor, blocks, to))
                 return false;
             editor.moved.insert(beginning_of(text));
+            if (random() % 2 == 0 && may_reshape(editor, text))
+                words->v.insert(std::min(middle, words->v.size()), " word" + std::to_string(++written));
+            auto const moved = *place;
             blocks.insert(blocks.begin() + std::ptrdiff_t(to), moved);
             blocks.erase(blocks.begin() + std::ptrdiff_t(to < at ? at + 1 : at));
             return true;
@@ -158,8 +163,6 @@ protected:
                     auto const text = text_of(block);
                     if (!text.starts_with(comment.at))
                         continue;
-                    if (!std::exchange(comment.was_saved, true))
-                        ++editor.saved_comments;
                     comments.push_back({ section.title.value_or(section.id), text, text, { { editor.name, comment.text } } });
                     return false;
                 }
@@ -175,6 +178,22 @@ protected:
     }
 
     // ---- The author ----
+
+    // Lines that stand in many places, as in any dialogue.
+    void add_short_lines()
+    {
+        auto const files = run("ls manuscript/*.md");
+        for (auto const name : lines_of(std::string_view(files))) {
+            auto const all = read(std::string(name));
+            Texts texts;
+            for (auto const paragraph : split(std::string_view(all), "\n\n")) {
+                texts.emplace_back(paragraph);
+                if (random() % 4 == 0 && !paragraph.ends_with('\n'))
+                    texts.emplace_back(std::array { "“Yes.”", "“No.”", "“Who?”", "“What?”" }[random() % 4]);
+            }
+            book.write(std::string(name), join(texts, "\n\n"));
+        }
+    }
 
     void author_writes()
     {
@@ -197,7 +216,7 @@ protected:
             auto const is_taken = GetParam().end != Trial::End::NothingTaken && random() % 2 == 0;
             ASSERT_EQ(is_taken ? take(suggestion) : leave(suggestion), "") << suggestion;
         }
-        for (auto const& question : get("/api/suggestions")["questions"]) {
+        for (auto const& question : get("/api/suggestions").value("questions", Json())) {
             if (question["messages"].size() > 1 || random() % 2 == 0)
                 continue;
             post("/api/pass/answer", { { "pass", question["pass"] }, { "id", question["id"] }, { "answer", "Answer " + std::to_string(++answers) } });
@@ -270,12 +289,19 @@ protected:
 
     void expect_questions()
     {
-        auto const questions = get("/api/suggestions")["questions"];
-        std::size_t asked = 0;
-        for (auto const& editor : editors)
-            asked += std::size_t(editor.saved_comments);
-        EXPECT_EQ(questions.size(), asked);
-        EXPECT_EQ(std::ranges::count_if(questions, [](Json const& question) { return question["messages"].size() > 1; }), answers);
+        std::multiset<std::string> asked;
+        for (auto const& editor : editors) {
+            for (auto const& comment : editor.comments)
+                asked.insert(comment.text);
+        }
+        auto answered = 0;
+        for (auto const& question : get("/api/suggestions").value("questions", Json())) {
+            auto const is_answered = question["messages"].size() > 1;
+            answered += is_answered ? 1 : 0;
+            EXPECT_TRUE(asked.extract(question.value("text", "")) || is_answered) << question;
+        }
+        EXPECT_THAT(asked, testing::IsEmpty());
+        EXPECT_EQ(answered, answers);
     }
 
     std::mt19937 random { GetParam().seed };
@@ -286,24 +312,31 @@ protected:
 
 TEST_P(RandomPass, LosesNothingAndDoublesNothing)
 {
-    if (GetParam().editors > 1)
-        editors.push_back({ "Jon", "proofread", 1 });
+    auto const have_one_document = GetParam().editors == Trial::Editors::TwoWithOneDocument;
+    if (GetParam().editors != Trial::Editors::One)
+        editors.push_back({ "Jon", have_one_document ? "Jon" : "proofread", 1 });
     copy_novel();
     run("cd manuscript && ls | tail -n +3 | xargs rm");
+    add_short_lines();
     auto const at_first = paragraphs_of(sections());
     for (auto& editor : editors) {
-        send(editor.pass, editor.name);
+        if (editor.number == 0 || !have_one_document)
+            send(editor.pass, editor.name);
         editor.copy = sections();
+        while (editor.comments.empty()) // whose copy it is shows in what they have marked
+            edit_copy(editor);
     }
     for (auto save = 0; save < 5; ++save) {
-        auto const is_elsewhere = editors.size() > 1 && save == 2;
+        auto const is_elsewhere = GetParam().editors == Trial::Editors::Two && save == 2;
         if (is_elsewhere) {
             ASSERT_EQ(start("other"), "");
         }
         for (auto& editor : editors) {
             for (auto count = 0; count < 12; ++count)
                 edit_copy(editor);
-            EXPECT_EQ(bring_in(saved_copy(editor), editor.pass).contains("waits_for"), is_elsewhere);
+            auto const answer = bring_in(saved_copy(editor), have_one_document ? "copyedit" : editor.pass);
+            EXPECT_EQ(answer.contains("waits_for"), is_elsewhere);
+            EXPECT_FALSE(answer.contains("doubt")) << answer;
         }
         if (is_elsewhere) {
             author_writes(); // which the draft never sees
@@ -356,15 +389,19 @@ std::vector<Trial> trials()
     std::vector<Trial> trials;
     auto const first = setting("FOLVANE_FIRST_TRIAL", 0);
     for (auto seed = first; seed < first + setting("FOLVANE_TRIALS", 3); ++seed) {
-        for (std::size_t const editors : { 1U, 2U })
+        for (auto const editors : { Trial::Editors::One, Trial::Editors::Two, Trial::Editors::TwoWithOneDocument })
             trials.push_back({ seed, editors, Trial::End(seed % 3) });
     }
     return trials;
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, RandomPass, testing::ValuesIn(trials()), [](auto const& info) {
-    return std::to_string(info.param.seed) + (info.param.editors == 1 ? "_one_editor" : "_two_editors");
-});
+std::string name_of(testing::TestParamInfo<Trial> const& info)
+{
+    constexpr std::string_view names[] = { "_one_editor", "_two_editors", "_two_with_one_document" };
+    return std::to_string(info.param.seed) + std::string(names[std::size_t(info.param.editors)]);
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomPass, testing::ValuesIn(trials()), name_of);
 
 }
 }

@@ -217,10 +217,10 @@ TEST_F(RoundTrip, ChangedBlocksStayWhatTheyWere)
     EXPECT_THAT(on_line(keeper), HasSubstr("<!-- The reefs have numbers in chapter three. -->"));
     EXPECT_THAT(changes(), IsEmpty());
 
-    bring_in(patched({ { ">The island from the south", ">The island from the west" } }));
+    bring_in(patched({ { ">The island from the south", ">The island from the west" } }), "", "same");
     EXPECT_EQ(on_line(keeper), replace_all(read(keeper), "from the south", "from the west"));
 
-    bring_in(patched({ { ">Grey Widow<", "><" }, { ">3<", "><" } }));
+    bring_in(patched({ { ">Grey Widow<", "><" }, { ">3<", "><" } }), "", "same");
     auto const without_row = replace_all(read(keeper), "| Grey Widow  | 3     |                 |\n", "");
     EXPECT_EQ(chapter::outline(import::markdown::read(on_line(keeper))), chapter::outline(import::markdown::read(without_row)));
 }
@@ -280,7 +280,7 @@ TEST_F(RoundTrip, ACopyThatWasCutAboutCanBeTakenAndTakenBack)
             body.erase(start, random() % 4 == 0 ? 0 : length);
             body.insert(some_run(), random() % 4 == 0 ? "" : run);
         }
-        bring_in(word::archive(members));
+        bring_in(word::archive(members), "", "same");
         auto const all = shuffled_suggestions(seed);
         for (auto const& suggestion : all)
             EXPECT_EQ(take(suggestion), "") << seed << suggestion;
@@ -316,10 +316,10 @@ TEST_F(RoundTrip, TheWrongCopyDoesNoHarmToTheRightOne)
     auto half = sections();
     half.resize(3);
     for (auto const& wrong : { retyped("Some other words.\n\n# Elsewhere\n\nNothing of ours."), retyped("No chapter at all."), retyped(half) }) {
-        bring_in(wrong);
+        bring_in(wrong, "", "same");
         EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], Not(IsEmpty()));
     }
-    bring_in(patched({ { "Tuesday", "Friday" } }));
+    bring_in(patched({ { "Tuesday", "Friday" } }), "", "same");
     EXPECT_THAT(changes(), ElementsAre("The ice went out on a Tuesday. → The ice went out on a Friday."));
     EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], IsEmpty());
 }

@@ -17,6 +17,17 @@ namespace {
 
 // ---- Whose copy it is ----
 
+// Another reader's copy is one of the document that went out last, unless the author says more.
+Result<std::string> pass_sent_last(OpenedBook const& book)
+{
+    pass::Pass last;
+    for (auto const& name : TRY(pass::open_passes(book.repo))) {
+        if (auto record = TRY(pass::load_pass(book.project.root, name)); last.name.empty() || record.sent_at > last.sent_at)
+            last = std::move(record);
+    }
+    return last.name;
+}
+
 Result<std::string> pass_for_document(OpenedBook const& book, std::string const& document)
 {
     auto const open = TRY(pass::open_passes(book.repo));
@@ -86,6 +97,30 @@ Result<std::optional<std::string>> draft_elsewhere(OpenedBook const& book, std::
     return vcs::current_line(book.repo) == draft ? std::nullopt : std::optional(std::move(draft));
 }
 
+// ---- Reading it in ----
+
+pass::WhoseCopy whose_copy(Json const& body)
+{
+    auto const said = text_field(body, "whose");
+    if (said == "same")
+        return pass::WhoseCopy::SameReaders;
+    return said == "another" ? pass::WhoseCopy::AnotherReaders : pass::WhoseCopy::NotSaid;
+}
+
+Json doubt_to_json(pass::Doubt const& doubt) { return { { "lacks", doubt.lacks }, { "older", doubt.is_older } }; }
+
+// In the pass of its reader; and where it lies in the place of another reader's document, in that one's too.
+Result<void> note_as_read(OpenedBook const& book, std::string const& asked, pass::Pass const& reader, Path const& file)
+{
+    auto noted = pass::read_note(book.repo, asked).value_or(pass::NotedDocument {}); // none on another machine
+    noted = { noted.sent_at, pass::file_modified_ms(file) };
+    TRY(pass::note_document(book.repo, reader.name, noted));
+    if (pass::slug_of(asked) == pass::slug_of(reader.name) || TRY(pass::load_pass(book.project.root, asked)).document != reader.document)
+        return {};
+    noted.refused = reader.held;
+    return pass::note_document(book.repo, asked, noted);
+}
+
 // ---- What a copy has marked ----
 
 Json change_to_json(import::docx::ChangeSuggestion const& change)
@@ -139,8 +174,11 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
     auto const bytes = TRY(bytes_of_copy(document, text_field(body, "data")));
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
-    auto const asked = text_field(body, "pass");
-    auto const name = asked.empty() ? TRY(pass_for_document(book, document)) : asked;
+    auto name = text_field(body, "pass");
+    if (name.empty() && whose_copy(body) == pass::WhoseCopy::AnotherReaders)
+        name = TRY(pass_sent_last(book));
+    if (name.empty())
+        name = TRY(pass_for_document(book, document));
     auto const draft = TRY(draft_elsewhere(book, name));
 
     FileChanges changes(book.project.root); // a copy that can't be read leaves the folder as it was
@@ -154,19 +192,23 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
         changes.keep();
         return Json { { "accepted", 0 }, { "asked", 0 }, { "changed", false }, { "document", noted.waiting }, { "pass", name }, { "waits_for", *draft } };
     }
-    auto const outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}));
+    auto const outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}, whose_copy(body)));
+    if (outcome.doubt)
+        return Json { { "document", document }, { "doubt", doubt_to_json(*outcome.doubt) }, { "pass", name } };
     changes.keep();
-    TRY(pass::note_document(book.repo, name, { noted.sent_at, pass::file_modified_ms(file) }));
-    return Json {
+    TRY(note_as_read(book, name, outcome.record, file));
+    Json answer {
         { "accepted", outcome.accepted },
         { "asked", unanswered_queries(outcome.record) },
         { "changed", !outcome.delta.empty() },
         { "document", file.filename().string() },
-        { "pass", name },
+        { "pass", pass::slug_of(name) == pass::slug_of(outcome.record.name) ? name : outcome.record.name },
     };
+    return answer;
 }
 
-Result<Json> catch_up_review(BookContext& context)
+// The body may say whose copy one pass has: an earlier catch-up could not tell.
+Result<Json> catch_up_review(BookContext& context, Json const& body)
 {
     Json answer { { "read_in", Json::array() }, { "trouble", Json::array() } };
     auto const repo = TRY(vcs::open_repository(context.folder));
@@ -185,15 +227,23 @@ Result<Json> catch_up_review(BookContext& context)
         auto const file = pass::review_document_path(book.project.root, document).value_or(pass::document_path(book.project.root, name, title));
         if (noted.waiting.empty() && !pass::holds_news(file, record, noted))
             continue;
-        pass::NotedDocument now { noted.sent_at, pass::file_modified_ms(file) };
-        auto const held = pass::held_by(file); // before it is read: a word processor may still be writing
-        if (auto const outcome = pass::read_in(book.project, book.repo, file, name, {})) {
-            answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", name } });
-        } else {
-            answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
-            now.refused = held;
+        pass::NotedDocument const refused { noted.sent_at, pass::file_modified_ms(file), "", pass::held_by(file) }; // before it is read: a word processor may still be writing
+        auto const is_said = text_field(body, "pass") == name;
+        if (is_said && text_field(body, "whose") == "nobody") {
+            TRY(pass::note_document(book.repo, name, refused));
+            continue;
         }
-        TRY(pass::note_document(book.repo, name, now));
+        auto const outcome = pass::read_in(book.project, book.repo, file, name, {}, is_said ? whose_copy(body) : pass::WhoseCopy::NotSaid);
+        if (!outcome) {
+            answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
+            TRY(pass::note_document(book.repo, name, refused));
+        } else if (outcome->doubt) {
+            answer["doubts"].push_back({ { "document", file.filename().string() }, { "doubt", doubt_to_json(*outcome->doubt) }, { "pass", name } });
+        } else {
+            auto const reader = pass::slug_of(outcome->record.name);
+            answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", reader } });
+            TRY(note_as_read(book, name, outcome->record, file));
+        }
     }
     return answer;
 }
@@ -231,7 +281,7 @@ Result<Json> apply_review(BookContext& context, Json const& body)
     auto const name = TRY(pass_for_document(book, document));
     if (auto const draft = TRY(draft_elsewhere(book, name)))
         return fail(document + " is read in on the line of work that the pass went out from. Go to " + *draft + " first.");
-    auto outcome = TRY(pass::read_in(book.project, book.repo, file, name, decisions_of(body)));
+    auto outcome = TRY(pass::read_in(book.project, book.repo, file, name, decisions_of(body), pass::WhoseCopy::SameReaders));
 
     auto const author = TRY(pass::author_name(book.project));
     if (auto const answers = value_field(body, "answers"); answers.is_object()) {

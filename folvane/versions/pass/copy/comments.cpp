@@ -80,7 +80,11 @@ std::string without_notes(std::string text, LineUp const& line_up, std::optional
 
 bool has_same_words(std::string_view one, std::string_view other) { return seen_text(one, nullptr) == seen_text(other, nullptr); }
 
-std::string id_for(ImportedComment const& comment, Place const& place) { return id_of({ place.chapter, comment.about, comment.text }); }
+struct Opening { // a comment that opens a thread
+    ImportedComment const& comment;
+    Place place;
+    std::string about, passage; // as the book has them
+};
 
 class Conversations {
 public:
@@ -98,30 +102,39 @@ public:
         anchors_ = render::docx::anchors_of(line_up.book.book.sections, queries);
     }
 
-    std::string editor; // of the first comment that did not go out
+    Texts writers; // of the comments that did not go out
 
-    void open_thread(ImportedComment const& comment, Place const& place)
+    // Editors write "Rep." in many places. So the comments that are surely known from an earlier copy find their questions first.
+    void open_threads(std::vector<Opening> const& openings)
     {
-        auto thread = thread_of_earlier_copy(comment, place);
-        auto const is_theirs = thread || !(thread = thread_that_went_out(comment, place));
-        if (!thread)
-            thread = add_query(comment, place);
-        if (is_theirs) {
-            name_editor(comment);
-            is_met_.insert(thread->query);
-            auto& query = query_of(*thread);
-            query.about = without_notes(comment.about, line_up_, place.paragraph);
-            query.passage = without_notes(comment.passage, line_up_, place.paragraph);
-        }
-        if (!comment.para_id.empty())
-            threads_.emplace(comment.para_id, *thread);
+        auto const has_words = [](Query const& query, Opening const& opening) { return has_same_words(query.text, opening.comment.text); };
+        auto const is_of_that_time
+            = [](Query const& query, Opening const& opening) { return !opening.comment.date.empty() && query.raised == opening.comment.date; };
+        auto const is_there = [](Query const& query, Opening const& opening) { return query.about == opening.about && query.passage == opening.passage; };
+        auto const is_near = [](Query const& query, Opening const& opening) {
+            auto const is_same_passage = query.passage == opening.passage || proposals::is_reworded(query.passage, opening.passage);
+            return is_same_passage && (opening.comment.date.empty() || (query.about == opening.about && query.chapter == opening.place.chapter));
+        };
+        std::vector<std::optional<Thread>> threads(openings.size());
+        auto const find_those = [&](auto const& fits) {
+            for (std::size_t at = 0; at < openings.size(); ++at) {
+                if (!threads[at])
+                    threads[at] = thread_of_earlier_copy(openings[at], fits);
+            }
+        };
+        find_those([&](auto const& query, auto const& opening) { return has_words(query, opening) && is_of_that_time(query, opening) && is_there(query, opening); });
+        find_those([&](auto const& query, auto const& opening) { return has_words(query, opening) && is_of_that_time(query, opening); });
+        find_those([&](auto const& query, auto const& opening) { return has_words(query, opening) && is_near(query, opening); });
+        find_those([&](auto const& query, auto const& opening) { return is_of_that_time(query, opening) && is_there(query, opening); }); // reworded
+        for (std::size_t at = 0; at < openings.size(); ++at)
+            open_thread(openings[at], threads[at]);
     }
 
     void reply(ImportedComment const& comment, Place const& place)
     {
         auto const found = threads_.find(comment.thread);
         if (found == threads_.end())
-            return open_thread(comment, place);
+            return open_threads({ opening(comment, place) });
         auto& thread = found->second;
         auto& query = query_of(thread);
         if (auto const known = turn_of(query, comment.text)) {
@@ -139,8 +152,29 @@ public:
         thread.last_turn = at;
         if (!is_mine) {
             query.dismissed = false;
-            name_editor(comment);
+            add_writer(comment);
         }
+    }
+
+    // What the editor has deleted is asked no more. An answer of the author's stays, and so does what it answers.
+    void forget_deleted()
+    {
+        auto const is_deleted = [&](std::size_t record, std::size_t query) {
+            auto const& one = records_[record].queries[query];
+            return one.stands_in == own_slug() && !met_.contains({ record, query }) && std::ranges::none_of(one.messages, &Message::mine);
+        };
+        for (std::size_t record = 0; record < records_.size(); ++record) {
+            auto& queries = records_[record].queries;
+            for (auto query = queries.size(); query-- > 0;) {
+                if (is_deleted(record, query))
+                    queries.erase(queries.begin() + std::ptrdiff_t(query));
+            }
+        }
+    }
+
+    Opening opening(ImportedComment const& comment, Place const& place) const
+    {
+        return { comment, place, without_notes(comment.about, line_up_, place.paragraph), without_notes(comment.passage, line_up_, place.paragraph) };
     }
 
 private:
@@ -150,7 +184,34 @@ private:
     };
 
     Query& query_of(Thread const& thread) const { return records_[thread.record].queries[thread.query]; }
-    void name_editor(ImportedComment const& comment) { editor = editor.empty() ? std::string(trim(comment.author)) : editor; }
+    std::string own_slug() const { return slug_of(records_.front().name); }
+
+    void open_thread(Opening const& opening, std::optional<Thread> thread)
+    {
+        auto const& comment = opening.comment;
+        auto const is_theirs = thread || !(thread = thread_that_went_out(comment, opening.place));
+        if (!thread)
+            thread = add_query(opening);
+        met_[{ thread->record, thread->query }].insert(thread->last_turn);
+        auto& query = query_of(*thread);
+        query.stands_in = own_slug();
+        if (is_theirs) {
+            add_writer(comment);
+            query.about = opening.about;
+            query.passage = opening.passage;
+            query.text = comment.text; // perhaps in other words than before
+            if (!query.messages.empty())
+                query.messages.front().text = comment.text;
+        }
+        if (!comment.para_id.empty())
+            threads_.emplace(comment.para_id, *thread);
+    }
+
+    void add_writer(ImportedComment const& comment)
+    {
+        if (auto const name = trim(comment.author); !name.empty())
+            writers.emplace_back(name);
+    }
 
     static std::optional<std::size_t> turn_of(Query const& query, std::string_view text)
     {
@@ -175,22 +236,15 @@ private:
         return is_source || sent->seen == paragraph.seen || (!anchor.block && std::ranges::any_of(line_up_.chapters, is_its_title));
     }
 
-    // By its id; or, where the words around it have changed since, by who wrote it, when and what.
-    std::optional<Thread> thread_of_earlier_copy(ImportedComment const& comment, Place const& place) const
+    std::optional<Thread> thread_of_earlier_copy(Opening const& opening, auto const& fits)
     {
         auto const& queries = records_.front().queries;
-        std::optional<Thread> known;
         for (std::size_t at = 0; at < queries.size(); ++at) {
             auto const& query = queries[at];
-            if (is_met_.contains(at) || query.is_note() || query.author != comment.author || !has_same_words(query.text, comment.text))
-                continue;
-            if (query.id == id_for(comment, place))
+            if (!query.is_note() && query.author == opening.comment.author && fits(query, opening) && met_.emplace(std::pair(0, at), Turns { 0 }).second)
                 return Thread { 0, at };
-            auto const is_same = comment.date.empty() ? proposals::is_reworded(query.passage, comment.passage) : query.raised == comment.date;
-            if (is_same && !known)
-                known = Thread { 0, at };
         }
-        return known;
+        return std::nullopt;
     }
 
     std::optional<Thread> thread_that_went_out(ImportedComment const& comment, Place const& place) const
@@ -198,55 +252,62 @@ private:
         auto const words = std::string_view(comment.text).substr(comment.text.starts_with(still_open) ? still_open.size() : 0);
         for (std::size_t at = 0; at < known_.size(); ++at) {
             auto const turn = turn_of(query_of(known_[at]), words);
-            if (turn && (!place.paragraph || is_at(anchors_[at], *place.paragraph)))
+            // Some programs make a comment of each reply. But the same words elsewhere are another question.
+            auto const met = met_.find({ known_[at].record, known_[at].query });
+            auto const is_met = turn && met != met_.end() && met->second.contains(*turn);
+            if (turn && !is_met && (!place.paragraph || is_at(anchors_[at], *place.paragraph)))
                 return Thread { known_[at].record, known_[at].query, *turn };
         }
         return std::nullopt;
     }
 
-    Thread add_query(ImportedComment const& comment, Place const& place)
+    Thread add_query(Opening const& opening)
     {
+        auto const& comment = opening.comment;
         auto& queries = records_.front().queries;
-        auto const id = id_for(comment, place);
-        auto const at = static_cast<std::size_t>(std::ranges::find(queries, id, &Query::id) - queries.begin());
-        if (at == queries.size()) {
-            queries.push_back({
-                .id = id,
-                .author = comment.author,
-                .raised = comment.date,
-                .chapter = place.chapter,
-                .about = without_notes(comment.about, line_up_, place.paragraph),
-                .text = comment.text,
-                .messages = { { .who = comment.author, .at = comment.date, .text = comment.text, .sent = true } },
-            });
-        }
-        return { 0, at };
+        auto const id_with = [&](std::string_view number) { return id_of({ opening.place.chapter, comment.about, comment.text + std::string(number) }); };
+        auto id = id_with("");
+        for (auto number = 2; std::ranges::find(queries, id, &Query::id) != queries.end(); ++number)
+            id = id_with(" " + std::to_string(number));
+        queries.push_back({
+            .id = id,
+            .author = comment.author,
+            .raised = comment.date,
+            .chapter = opening.place.chapter,
+            .text = comment.text,
+            .messages = { { .who = comment.author, .at = comment.date, .text = comment.text, .sent = true } },
+        });
+        return { 0, queries.size() - 1 };
     }
 
     std::vector<Pass>& records_;
     LineUp const& line_up_;
     std::vector<Thread> known_; // before this copy
     std::vector<render::docx::Anchor> anchors_; // of those
-    std::set<std::size_t> is_met_; // the queries of the first record that this copy's own comments have
+    using Turns = std::set<std::size_t>;
+    std::map<std::pair<std::size_t, std::size_t>, Turns> met_; // by record and query: what the copy still has as comments
     std::map<std::string, Thread> threads_; // by the id of the comment that opens it
 };
 
 }
 
-std::string bring_in(std::vector<Pass>& records, LineUp const& line_up)
+Texts bring_in(std::vector<Pass>& records, LineUp const& line_up)
 {
     auto const& comments = line_up.document.comments;
     auto const places = places_of(line_up, comments);
     Conversations conversations(records, line_up);
+    std::vector<Opening> openings;
     for (std::size_t at = 0; at < comments.size(); ++at) {
         if (comments[at].thread.empty())
-            conversations.open_thread(comments[at], places[at]);
+            openings.push_back(conversations.opening(comments[at], places[at]));
     }
+    conversations.open_threads(openings);
     for (std::size_t at = 0; at < comments.size(); ++at) {
         if (!comments[at].thread.empty())
             conversations.reply(comments[at], places[at]);
     }
-    return conversations.editor;
+    conversations.forget_deleted();
+    return std::move(conversations.writers);
 }
 
 }

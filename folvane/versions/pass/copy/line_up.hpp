@@ -97,7 +97,7 @@ Result<void> write_document_sections(project::Project const& project, LineUp con
 
 // ---- comments.cpp ----
 
-// Comments become queries of the first record, or turns of conversations in any. Gives who wrote the first that did not go out.
-std::string bring_in(std::vector<Pass>& records, LineUp const& line_up);
+// Comments become queries of the first record, or turns of conversations in any. Gives who wrote those that did not go out.
+Texts bring_in(std::vector<Pass>& records, LineUp const& line_up);
 
 }

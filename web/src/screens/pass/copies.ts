@@ -1,10 +1,10 @@
 // An editor's copy comes back: chosen in a dialog, dropped on the window, or saved in the book's folder "review".
-import { bringInCopy, readTouchedCopies } from "../../api/review.js"
+import { bringInCopy, readTouchedCopies, type CaughtUp, type Doubt, type WhoseCopy } from "../../api/review.js"
 import { loadTheNotes } from "../../margin/loading.js"
 import { margin, openInBook } from "../../margin/notes.js"
-import { listed } from "../../text/passes.js"
+import { leftToDoByHand, listed } from "../../text/passes.js"
 import { byId } from "../../ui/elements.js"
-import { chooseAmong } from "../../ui/questions.js"
+import { chooseAmong, type Option } from "../../ui/questions.js"
 import { refreshScreen } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { load, onADesktop } from "../../workspace/book.js"
@@ -15,13 +15,26 @@ export const isWordDocument = ({ name }: File): boolean => /\.docx$/i.test(name)
 export const showThePassesAgain = (): Promise<unknown> => Promise.all([loadTheNotes(), refreshScreen("review")])
 
 // null when the author won't say. With one pass open there is nothing to ask.
-export async function whichPass(question: string): Promise<string | null> {
+export async function whichPass(question: string, ...others: Option<string>[]): Promise<string | null> {
   const { editors } = margin
   if (editors.length < 2) return editors[0]?.pass ?? ""
   const isShared = (name: string): boolean => editors.filter(({ editor }) => editor === name).length > 1
   const options = editors.map(({ pass, editor }) => ({ value: pass, label: listed([editor, (!editor || isShared(editor)) && pass], " · ") }))
-  return (await chooseAmong(question, options)) || null
+  return (await chooseAmong(question, [...options, ...others])) || null
 }
+
+const whoseIsIt = (document: string, { older, lacks }: Doubt): Promise<WhoseCopy | ""> =>
+  older
+    ? chooseAmong(`${document} is older than what Folvane knows.\nRead as the newest, it would take back ${lacks} change(s) that came since.`, [
+        { value: "same", label: "Read it all the same" },
+        { value: "another", label: "It is another reader’s" },
+      ])
+    : chooseAmong(`Is ${document} another reader’s copy?\nIt lacks ${lacks} change(s) of the copy before.`, [
+        { value: "another", label: "Another reader’s: keep both" },
+        { value: "same", label: "The same reader’s: they took these back" },
+      ])
+
+const anothers = "another reader’s" // no pass is called so: its name would be cut into a slug
 
 export async function bringIn(file: File | undefined, named = ""): Promise<void> {
   if (!file) return
@@ -29,16 +42,21 @@ export async function bringIn(file: File | undefined, named = ""): Promise<void>
   toast(`Reading ${file.name}…`, 4000)
   const data = await readAsBase64(file)
   if (data === null) return toast("that file could not be read", 7000)
-  const whose = named || (await whichPass(`Whose copy is ${file.name}?`))
-  if (whose === null) return
+  const pass = named || (await whichPass(`Whose copy is ${file.name}?`, { value: anothers, label: "Another reader’s" }))
+  if (pass === null) return
 
-  const answer = await bringInCopy(file.name, data, whose)
+  let answer = await (pass === anothers ? bringInCopy(file.name, data, "", "another") : bringInCopy(file.name, data, pass))
+  if ("value" in answer && answer.value.doubt) {
+    const whose = await whoseIsIt(file.name, answer.value.doubt)
+    if (!whose) return toast(`${file.name} was not read. Nothing has changed.`, 6000)
+    answer = await bringInCopy(file.name, data, pass, whose)
+  }
   if ("error" in answer) return toast(answer.error, 9000)
   await Promise.all([load(), showThePassesAgain()])
-  const { document, pass, asked, waits_for } = answer.value
+  const { document, asked, by_hand, waits_for } = answer.value
   if (waits_for) return toast(`${document} is kept, and read as soon as the book is back on ${waits_for}.`, 9000)
-  const found = [openInBook() && `${openInBook()} suggestion(s) are in the margins.`, asked && `${asked} question(s) to answer.`]
-  toast(listed([`Read ${document} into the ${pass} pass.`, ...found], " "), 8000)
+  const found = [openInBook() && `${openInBook()} suggestion(s) are in the margins.`, asked && `${asked} question(s) to answer.`, leftToDoByHand(by_hand)]
+  toast(listed([`Read ${document} into the ${answer.value.pass} pass.`, ...found], " "), 8000)
 }
 
 export function askForDocument(pass: string): void {
@@ -48,15 +66,21 @@ export function askForDocument(pass: string): void {
   input.click()
 }
 
-async function readWhatWasTouched(): Promise<void> {
-  const answer = await readTouchedCopies()
-  if ("error" in answer) return toast(answer.error, 6000)
-  const { read_in, trouble } = answer.value
+async function sayWhatCameBack({ read_in, trouble }: CaughtUp): Promise<void> {
   for (const { pass, why } of trouble) toast(`Could not read the ${pass} document: ${why}`, 9000)
   if (read_in.length || trouble.length) await showThePassesAgain()
   if (!read_in.length) return
-  const some = `${openInBook()} suggestion(s) came back. They are in the margin of the chapters they are about.`
-  toast(openInBook() ? some : "Their copy came back with nothing to decide.", 7000)
+  const byHand = leftToDoByHand(read_in.flatMap(({ by_hand = [] }) => by_hand))
+  const some = openInBook() && `${openInBook()} suggestion(s) came back. They are in the margin of the chapters they are about.`
+  toast(listed([some, byHand], " ") || "Their copy came back with nothing to decide.", byHand ? 9000 : 7000)
+}
+
+async function readWhatWasTouched(pass?: string, whose?: WhoseCopy): Promise<void> {
+  const answer = await readTouchedCopies(pass, whose)
+  if ("error" in answer) return toast(answer.error, 6000)
+  await sayWhatCameBack(answer.value)
+  const next = answer.value.doubts?.[0] // the answer to it brings the others again
+  if (next) await readWhatWasTouched(next.pass, (await whoseIsIt(next.document, next.doubt)) || "nobody")
 }
 
 let catchingUp: Promise<void> | null = null

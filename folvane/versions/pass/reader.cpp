@@ -1,0 +1,254 @@
+#include "folvane/versions/pass/reader.hpp"
+
+#include "base/files.hpp"
+#include "base/hash.hpp"
+#include "base/links.hpp"
+#include "base/text.hpp"
+
+#include <algorithm>
+#include <ranges>
+#include <span>
+#include <unordered_set>
+
+namespace folvane::pass {
+
+namespace {
+
+// ---- What was changed between two texts, wherever it stands ----
+
+// A book as runs of words, across its paragraphs: whatever is changed, added, cut or moved breaks some of them.
+class Runs {
+public:
+    explicit Runs(written_book::WrittenBook const& book)
+    {
+        constexpr std::size_t length = 4;
+        Keys words { 0 }; // an end of the book is a neighbour like any other
+        Texts paragraphs;
+        for (auto const& section : book.book.sections) {
+            paragraphs.push_back(section.title.value_or(""));
+            diff::paragraph_texts(section.blocks, paragraphs);
+        }
+        for (auto const& paragraph : paragraphs) {
+            for (auto const word : words_of(paragraph))
+                words.push_back(fnv1a_64(word));
+        }
+        words.push_back(0);
+        for (std::size_t at = 0; at < words.size(); ++at) {
+            std::uint64_t run = 0;
+            for (auto word = at; word < std::min(at + length, words.size()); ++word)
+                run = run * 0x100000001b3 + words[word];
+            in_order_.push_back(run);
+        }
+        all_.insert(in_order_.begin(), in_order_.end());
+    }
+
+    Keys const& in_order() const { return in_order_; }
+    bool has(std::uint64_t run) const { return all_.contains(run); }
+    std::size_t count(std::span<std::uint64_t const> runs) const
+    {
+        return static_cast<std::size_t>(std::ranges::count_if(runs, [&](std::uint64_t run) { return has(run); }));
+    }
+
+private:
+    Keys in_order_;
+    std::unordered_set<std::uint64_t> all_;
+};
+
+// The places of a text that others do not have, each with its runs.
+std::vector<std::span<std::uint64_t const>> places_unknown_to(Runs const& text, auto const& is_known)
+{
+    std::vector<std::span<std::uint64_t const>> places;
+    std::span const runs = text.in_order();
+    for (std::size_t first = 0, end = 0; first < runs.size(); first = end + 1) {
+        for (end = first; end < runs.size() && !is_known(runs[end]);)
+            ++end;
+        if (end > first)
+            places.push_back(runs.subspan(first, end - first));
+    }
+    return places;
+}
+
+struct Changes {
+    std::uint64_t places = 0, missing = 0; // of which the copy has none
+};
+
+// What a later text changed in an earlier one, and where the copy reads as at first again.
+Changes changes_taken_back(Runs const& was, Runs const& now, Runs const& copy)
+{
+    auto const places = places_unknown_to(was, [&](std::uint64_t run) { return now.has(run); });
+    auto const reads_as_at_first = [&](auto const& runs) { return copy.count(runs) * 2 > runs.size(); };
+    return { places.size(), static_cast<std::uint64_t>(std::ranges::count_if(places, reads_as_at_first)) };
+}
+
+// What stands in a text and in none of the earlier ones, and where the copy knows nothing of it.
+Changes news_missing(Runs const& text, std::vector<Runs> const& earlier, Runs const& copy)
+{
+    auto const is_known = [&](std::uint64_t run) { return std::ranges::any_of(earlier, [&](Runs const& one) { return one.has(run); }); };
+    auto const places = places_unknown_to(text, is_known);
+    auto const is_missing = [&](auto const& runs) { return copy.count(runs) * 4 < runs.size(); };
+    return { places.size(), static_cast<std::uint64_t>(std::ranges::count_if(places, is_missing)) };
+}
+
+// ---- Readers ----
+
+bool have_one_in_common(Texts const& names, Texts const& others)
+{
+    return std::ranges::any_of(names, [&](std::string const& name) {
+        return std::ranges::any_of(others, [&](std::string const& other) { return equals_ignoring_ascii_case(trim(name), trim(other)); });
+    });
+}
+
+class ReaderFinder {
+public:
+    ReaderFinder(project::Project const& project, vcs::Repo const& repo, ReturnedCopy const& copy)
+        : project_(project)
+        , repo_(repo)
+        , copy_(copy)
+        , sent_runs_(*copy.sent)
+        , copy_runs_(*copy.theirs)
+    {
+    }
+
+    // The one that was asked for comes first.
+    Result<std::vector<Pass>> passes_with_this_document(Pass const& asked) const
+    {
+        std::vector<Pass> passes { asked };
+        for (auto const& slug : TRY(open_passes(repo_))) {
+            auto pass = TRY(load_pass(project_.root, slug));
+            auto const start = version_that_went_out(repo_, pass);
+            if (slug != slug_of(asked.name) && start && *start == copy_.start)
+                passes.push_back(std::move(pass));
+        }
+        return passes;
+    }
+
+    Result<bool> has_copies(Pass const& pass) const { return TRY(vcs::resolve_version(repo_, line_name(pass.name))) != copy_.start; }
+
+    Result<bool> can_be_next_of(Pass const& pass) const
+    {
+        if (!TRY(has_copies(pass)))
+            return true;
+        if (is_signed_by_others(pass))
+            return false;
+        // A few are taken back by whoever made them. Half of them stand in no copy of another reader, but by chance.
+        auto const changes = TRY(changes_in(line_name(pass.name)));
+        auto const is_signed_alike = have_one_in_common(pass.signs_as, copy_.signatures);
+        return changes.missing == 0 || changes.missing * 2 < changes.places + (is_signed_alike ? 1 : 0);
+    }
+
+    bool is_signed_by_others(Pass const& pass) const
+    {
+        return !pass.signs_as.empty() && !copy_.signatures.empty() && !have_one_in_common(pass.signs_as, copy_.signatures);
+    }
+
+    // An older one reads as the document went out, or as a copy that was read before the latest.
+    Result<Doubt> doubt_about(Pass const& pass) const
+    {
+        auto version = TRY(vcs::version_entry(repo_, line_name(pass.name)));
+        Doubt doubt { .is_older = false, .lacks = TRY(changes_in(version.id)).missing };
+        while (!doubt.is_older && version.id != copy_.start && version.parent) {
+            version = TRY(vcs::version_entry(repo_, *version.parent));
+            doubt.is_older = Runs(*TRY(written_book::at_version(repo_, project_, version.id))).in_order() == copy_runs_.in_order();
+        }
+        return doubt;
+    }
+
+    // A copy of an earlier round, or of another document that is out, has nothing of what the author wrote before this one
+    // went out. The latest round after which something was written tells.
+    Result<std::optional<Doubt>> doubt_about_round() const
+    {
+        auto rounds = TRY(list_passes(project_.root));
+        std::ranges::sort(rounds, std::greater {}, &Pass::sent_at);
+        for (auto const& round : rounds) {
+            auto const texts = TRY(texts_of(round));
+            auto const since = texts.empty() ? Changes {} : news_missing(sent_runs_, texts, copy_runs_);
+            auto const reads_as_then = [&](std::uint64_t run) {
+                return !sent_runs_.has(run) && std::ranges::any_of(texts, [&](Runs const& text) { return text.has(run); });
+            };
+            if (since.missing * 2 > since.places && std::ranges::any_of(copy_runs_.in_order(), reads_as_then))
+                return Doubt { .is_older = true, .lacks = since.missing };
+            if (since.places > 0)
+                break;
+        }
+        return std::nullopt;
+    }
+
+private:
+    // As it went out, and as it came back in the end.
+    Result<std::vector<Runs>> texts_of(Pass const& round) const
+    {
+        std::vector<Runs> texts;
+        auto const open_since = version_that_went_out(repo_, round).value_or("");
+        for (auto const& version : { round.base, round.head, open_since }) {
+            if (!version.empty() && version != copy_.start && vcs::resolve_version(repo_, version))
+                texts.emplace_back(*TRY(written_book::at_version(repo_, project_, version)));
+        }
+        return texts;
+    }
+
+    Result<Changes> changes_in(std::string const& version) const
+    {
+        auto const book = TRY(written_book::at_version(repo_, project_, TRY(vcs::resolve_version(repo_, version))));
+        return changes_taken_back(sent_runs_, Runs(*book), copy_runs_);
+    }
+
+    project::Project const& project_;
+    vcs::Repo const& repo_;
+    ReturnedCopy const& copy_;
+    Runs sent_runs_, copy_runs_;
+};
+
+std::string free_name(project::Project const& project, vcs::Repo const& repo, std::string const& wanted)
+{
+    auto const is_taken = [&](std::string const& name) {
+        return files::exists(record_path(project.root, name)) || vcs::has_line_of_work(repo, line_name(name));
+    };
+    auto name = wanted;
+    for (auto number = 2; is_taken(name); ++number)
+        name = wanted + " " + std::to_string(number);
+    return name;
+}
+
+}
+
+Result<Reader> reader_of(project::Project const& project, vcs::Repo const& repo, Pass const& asked, ReturnedCopy const& copy, WhoseCopy whose)
+{
+    if (whose == WhoseCopy::SameReaders)
+        return Reader { asked.name };
+    ReaderFinder const finder(project, repo, copy);
+    auto const is_said = whose == WhoseCopy::AnotherReaders;
+    if (auto const doubt = is_said ? std::nullopt : TRY(finder.doubt_about_round()))
+        return Reader { .pass = asked.name, .doubt = doubt };
+    auto const passes = TRY(finder.passes_with_this_document(asked));
+    for (auto const& pass : passes | std::views::drop(is_said ? 1 : 0)) {
+        if (TRY(finder.can_be_next_of(pass)))
+            return Reader { pass.name };
+    }
+    auto const is_by_others = std::ranges::all_of(passes, [&](Pass const& pass) { return finder.is_signed_by_others(pass); });
+    if (!is_said && !is_by_others)
+        return Reader { .pass = asked.name, .doubt = TRY(finder.doubt_about(asked)) };
+    return Reader { .pass = free_name(project, repo, copy.signatures.empty() ? "Another reader" : copy.signatures.front()), .is_new = true };
+}
+
+Pass record_for_new_reader(Pass const& other, Reader const& reader, Texts const& signatures)
+{
+    return {
+        .name = reader.pass,
+        .editor = signatures.empty() ? "" : signatures.front(),
+        .about = other.about,
+        .sent_at = other.sent_at,
+        .covered = other.covered,
+        .draft = other.draft,
+    };
+}
+
+Result<void> open_for_new_reader(vcs::Repo const& repo, Pass const& other, Reader const& reader, std::string const& start)
+{
+    TRY(note_pass_start(repo, reader.pass, { TRY(draft_of(repo, other)), start }));
+    auto opened = vcs::create_line_of_work(repo, line_name(reader.pass), start);
+    if (!opened)
+        remove_note(repo, reader.pass);
+    return opened;
+}
+
+}

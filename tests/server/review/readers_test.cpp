@@ -1,0 +1,203 @@
+// Several people read the same book: each with a pass of their own, or all of them one document.
+#include "tests/server/review/book_with_editor.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class Readers : public BookWithEditor {
+protected:
+    // With tracked changes: "It was {late|early}."
+    static std::string copy_by(std::string const& who, Texts const& paragraphs)
+    {
+        auto body = word::heading("One");
+        auto changes = 0;
+        auto const tracked = [&](std::string const& tag, std::string const& text) {
+            return word::element(tag + " w:id='" + std::to_string(++changes) + "' w:author='" + who + "'", word::run(text));
+        };
+        for (auto const& paragraph : paragraphs) {
+            std::string runs;
+            for (auto const piece : split(std::string_view(paragraph), "{")) {
+                auto const middle = piece.find('|'), end = piece.find('}');
+                if (end == piece.npos) {
+                    runs += word::run(std::string(piece));
+                    continue;
+                }
+                runs += tracked("w:del", std::string(piece.substr(0, middle))) + tracked("w:ins", std::string(piece.substr(middle + 1, end - middle - 1)));
+                runs += word::run(std::string(piece.substr(end + 1)));
+            }
+            body += word::paragraph(runs);
+        }
+        return word::document(body);
+    }
+    void send_one(Texts const& paragraphs, std::string const& name = "copyedit")
+    {
+        write_book({ { storm, "# One\n\n" + join(paragraphs, "\n\n") + "\n" } });
+        send(name);
+    }
+    Texts cards() const
+    {
+        Texts cards;
+        for (auto const& one : suggestions())
+            cards.push_back(one.value("editor", "") + ": " + one.value("before", "") + " → " + one.value("after", "") + " (" + one.value("state", "") + ")");
+        return cards;
+    }
+    std::string text() const { return read(storm).substr(7); }
+
+    std::string const rain = "It rained all day on the hills.", road = "The road was long and very wet.", sea = "Behind it lay the sea, and it was calm.";
+    std::string const night = "It rained all night on the hills.", dry = "The road was long and very dry.", rough = "Behind it lay the sea, and it was rough.";
+};
+
+TEST_F(Readers, TheSecondCopyOfOneDocumentTakesNothingBack)
+{
+    send_one({ rain, road, sea });
+    bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, "Behind it lay the sea, and it was {calm|rough}." }));
+    EXPECT_EQ(take(suggestions()[0]), "");
+
+    EXPECT_EQ(bring_in(copy_by("Ben", { rain, "The road was long and very {wet|dry}.", sea }), "copyedit")["pass"], "Ben");
+    EXPECT_THAT(cards(), testing::UnorderedElementsAre("Anna: " + rain + " → " + night + " (took)", "Anna: " + sea + " → " + rough + " (open)", "Ben: " + road + " → " + dry + " (open)"));
+    EXPECT_THAT(get("/api/history")["stages"].dump() + get("/api/passes").dump(), HasSubstr("Ben"));
+
+    // Each goes on with their own, whichever pass the author names.
+    EXPECT_EQ(bring_in(copy_by("Ben", { rain, "The road was long and very {wet|dry}, they say.", sea }), "copyedit")["pass"], "Ben");
+    EXPECT_EQ(bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, "Behind it lay the sea, and it was {calm|wild}." }), "ben")["pass"], "copyedit");
+    take_all();
+    EXPECT_EQ(text(), night + "\n\nThe road was long and very dry, they say.\n\nBehind it lay the sea, and it was wild.\n");
+    EXPECT_EQ(refusal(finish(Json::object(), "copyedit")), "");
+    EXPECT_EQ(refusal(finish(Json::object(), "Ben")), "");
+    EXPECT_EQ(text(), night + "\n\nThe road was long and very dry, they say.\n\nBehind it lay the sea, and it was wild.\n");
+}
+
+TEST_F(Readers, TheAuthorIsAskedWhoseAnUnsignedCopyIs)
+{
+    send_one({ rain, road, sea });
+    bring_in(retyped("# One\n\n" + night + "\n\n" + road + "\n\n" + sea));
+    take_all();
+    auto const before = run("git status --short; git for-each-ref; ls review");
+    auto const second = retyped("# One\n\n" + rain + "\n\n" + dry + "\n\n" + sea);
+    auto const asked = try_to_bring_in(second);
+    EXPECT_EQ(asked.value("doubt", Json()), parse_json(R"({ "lacks": 1, "older": false })").value()) << asked;
+    EXPECT_EQ(run("git status --short; git for-each-ref; ls review"), before);
+
+    EXPECT_EQ(bring_in(second, "", "another")["pass"], "Another reader");
+    EXPECT_THAT(changes(), testing::UnorderedElementsAre(rain + " → " + night, road + " → " + dry));
+    // It is known again: of these two readers only one can have it.
+    EXPECT_EQ(bring_in(retyped("# One\n\n" + rain + "\n\n" + dry + "\n\n" + rough), "copyedit")["pass"], "Another reader");
+
+    post("/api/review/give-up", { { "pass", "Another reader" } });
+    EXPECT_EQ(bring_in(second, "", "same")["pass"], "copyedit");
+    EXPECT_THAT(changes(), ElementsAre(night + " → " + rain, road + " → " + dry));
+}
+
+TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
+{
+    send_one({ rain, road, sea });
+    auto const as_it_went_out = document(), first = copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea });
+    bring_in(first);
+    bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|rough}." }));
+    take_all();
+    auto const expect_doubt = [&](std::string const& copy) {
+        auto const versions = run("git for-each-ref; git status --short"), words = read(storm);
+        auto const answer = try_to_bring_in(copy);
+        EXPECT_EQ(answer.value("doubt", Json::object()).value("older", false), true) << answer;
+        EXPECT_EQ(run("git for-each-ref; git status --short"), versions);
+        EXPECT_EQ(read(storm), words);
+    };
+    expect_doubt(as_it_went_out);
+    expect_doubt(first);
+
+    // One of an earlier round lacks what the author has written since.
+    EXPECT_EQ(refusal(finish()), "");
+    book.write(storm, read(storm) + "\nA ship came in at dawn.\n");
+    send();
+    expect_doubt(as_it_went_out);
+    expect_doubt(first);
+    EXPECT_EQ(bring_in(copy_by("Anna", { night, dry, rough, "A ship came in at {dawn|dusk}." }))["changed"], true);
+    expect_doubt(first);
+}
+
+TEST_F(Readers, ACopyInTheReviewFolderIsAskedAboutToo)
+{
+    send_one({ rain, road, sea });
+    std::filesystem::path const place = sent.value("path", "");
+    auto const save = [&](std::string const& copy) {
+        ASSERT_TRUE(files::write(place, copy));
+        std::filesystem::last_write_time(place, std::filesystem::last_write_time(place) + std::chrono::seconds(5));
+    };
+    auto const catch_up = [&](Json const& body = Json::object()) { return post("/api/review/catch-up", body); };
+    auto const as_it_went_out = document();
+    save(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea }));
+    EXPECT_EQ(catch_up()["read_in"][0]["pass"], "copyedit");
+    save(as_it_went_out);
+    for (auto time = 0; time < 2; ++time) // as long as nobody has answered
+        EXPECT_THAT(json_text(catch_up()), HasSubstr(R"("older":true)"));
+    catch_up({ { "pass", "copyedit" }, { "whose", "nobody" } });
+    EXPECT_FALSE(catch_up().contains("doubts"));
+    EXPECT_THAT(changes(), ElementsAre(rain + " → " + night));
+
+    save(copy_by("Ben", { rain, "The road was long and very {wet|dry}.", sea }));
+    EXPECT_EQ(catch_up()["read_in"][0]["pass"], "ben");
+    EXPECT_THAT(catch_up()["read_in"], IsEmpty());
+}
+
+TEST_F(Readers, WhatTwoEditorsCorrectIsAskedOnce)
+{
+    send_one({ rain, road });
+    bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road }));
+    take_all();
+    bring_in(copy_by("Ben", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}." }), "copyedit");
+    auto const all = suggestions();
+    auto const find = [&](std::string const& before) {
+        return *std::ranges::find_if(all, [&](Json const& one) { return one["editor"] == "Ben" && one["before"] == before; });
+    };
+    EXPECT_TRUE(find(rain).contains("in_book")) << all;
+    EXPECT_EQ(leave(find(road)), "");
+    EXPECT_EQ(get("/api/review/plan", "pass=ben")["can_finish"], true);
+    EXPECT_EQ(refusal(finish(Json::object(), "ben")), "");
+    EXPECT_EQ(text(), night + "\n\n" + road + "\n");
+}
+
+TEST_F(Readers, DifferentWordsOfOneParagraphAreTakenTogether)
+{
+    struct Case {
+        std::string why, first, second, both; // none: they touch
+    };
+    Case const cases[] = {
+        { "far apart", "{It|Then it} rained all day on the hills.", "It rained all day on the {hills|moor}.", "Then it rained all day on the moor." },
+        { "one word between", "It {rained|poured} all day on the hills.", "It rained all {day|night} on the hills.", "It poured all night on the hills." },
+        { "the same word", "It rained all {day|night} on the hills.", "It rained all {day|week} on the hills.", "" },
+        { "neighbours", "It rained {all|every} day on the hills.", "It rained all {day|night} on the hills.", "" },
+    };
+    for (auto const& [why, first, second, both] : cases) {
+        send_one({ rain, road });
+        bring_in(copy_by("Anna", { first, road }));
+        bring_in(copy_by("Ben", { second, road }), "copyedit");
+        auto const all = suggestions();
+        ASSERT_EQ(all.size(), 2) << why;
+        EXPECT_EQ(take(all[0]), "");
+        auto const taken = text();
+        if (both.empty()) {
+            auto const card = suggestions()[1];
+            EXPECT_EQ(card["anchored"], false) << why;
+            EXPECT_EQ(card.value("mine_by", ""), all[0]["editor"]) << why;
+        } else {
+            EXPECT_EQ(take(all[1]), "") << why;
+            EXPECT_EQ(text(), both + "\n\n" + road + "\n") << why;
+            EXPECT_EQ(reopen(all[1]), "") << why;
+            EXPECT_EQ(text(), taken) << why;
+            EXPECT_EQ(take(all[1]), "") << why;
+            EXPECT_EQ(reopen(all[0]), "") << why;
+            EXPECT_EQ(reopen(all[1]), "") << why;
+            EXPECT_EQ(text(), rain + "\n\n" + road + "\n") << why;
+        }
+        for (std::string const pass : { "copyedit", "Ben" })
+            post("/api/review/give-up", { { "pass", pass } });
+        run("rm -f passes/ben.toml");
+    }
+}
+
+}
+}
