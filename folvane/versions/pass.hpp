@@ -10,6 +10,7 @@
 #include "folvane/file_changes.hpp"
 #include "folvane/project.hpp"
 #include "folvane/release/check.hpp"
+#include "folvane/versions/by_hand.hpp"
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/proposals.hpp"
 #include "folvane/versions/vcs.hpp"
@@ -156,6 +157,9 @@ struct Review {
     proposals::Steps steps = {};
 };
 Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record); // none before a copy was read
+
+// What the editor corrected and the author does by hand; also once the pass has landed. None before a copy was read.
+Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name);
 
 // ---- Sending out, and giving up ----
 

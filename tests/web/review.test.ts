@@ -148,6 +148,28 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
   })
 }
 
+test("One document has two readers, an older copy is asked about, and what doesn't land is listed", async t => {
+  const book = await openBook(t, { files: threeChapters })
+  const { page } = book
+  const document = await send(book)
+  await drop(page, markUp(document, [threeChanges[0]!, replace("Morning", "Morning", "Dawn")]))
+  await toastSays(page, "1 suggestion(s) are in the margins. 1 of their correction(s) don’t land, and are yours to make: in Morning.")
+  await drop(page, markUp(document, [threeChanges[1]!], "Ben Hall"))
+  await toastSays(page, "into the Ben Hall pass. 2 suggestion(s) are in the margins.")
+
+  await drop(page, document)
+  await page.getByText("Whose copy is From Mara.docx?").waitFor()
+  await press(page, "Mara Lind")
+  await page.getByText("From Mara.docx is older than what Folvane knows.").waitFor()
+  await press(page, "Never mind")
+  await toastSays(page, "was not read. Nothing has changed.")
+  assert.deepEqual(await counts(page), ["2"])
+
+  await page.locator("details", { hasText: "Mara Lind" }).getByText("See the whole pass").click()
+  await page.getByText("1 correction(s) that don’t land").waitFor()
+  await page.locator(".fv-pair", { hasText: "# Dawn" }).first().waitFor()
+})
+
 test("The veil for a drop goes with the drag, and leaves the cover alone", async t => {
   const { page } = await openBook(t, { files: twoChapters })
   const isUp = async (selector: string, ...events: string[]): Promise<boolean> => {

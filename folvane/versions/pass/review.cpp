@@ -112,4 +112,16 @@ Result<Pass> record_decisions(
     return record;
 }
 
+Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name)
+{
+    auto const record = TRY(load_pass(project.root, name));
+    auto const is_open = vcs::has_line_of_work(repo, line_name(name));
+    auto const base = is_open ? TRY(version_that_went_out(repo, record)) : record.base;
+    auto const head = is_open ? TRY(vcs::resolve_version(repo, line_name(name))) : record.head;
+    if (head.empty() || base == head)
+        return std::vector<by_hand::Correction> {};
+    auto const mine = is_open ? TRY(side_of_author(project, repo, name)).book : TRY(written_book::read(project));
+    return by_hand::corrections(*TRY(written_book::at_version(repo, project, base)), *TRY(written_book::at_version(repo, project, head)), *mine);
+}
+
 }

@@ -70,8 +70,11 @@ TEST_F(Landing, AWordChapterIsNeverWritten)
     bring_in(patched({ { "at six", "at ten" } }));
     EXPECT_EQ(on_line("manuscript/1.md"), "# Opening {#opening}\n\nThe boat left at ten.\n\nNobody waved.\n");
     ASSERT_THAT(changes(), ElementsAre("The boat left at six. → The boat left at ten."));
+    EXPECT_EQ(suggestions()[0]["in_word"], true);
     EXPECT_EQ(take(suggestions()[0]), "only text manuscripts can be edited here");
-    EXPECT_EQ(leave(suggestions()[0]), "");
+    auto const plan = get("/api/review/plan");
+    EXPECT_EQ(plan["can_finish"], true) << "it holds nothing up";
+    EXPECT_EQ(plan["plan"]["by_hand"].size(), 1);
     EXPECT_EQ(finish()["files"], 0);
 
     cut_add_and_retitle("manuscript/4.md");
@@ -137,6 +140,62 @@ TEST_F(Landing, ANewChapterComesWhereTheEditorPutIt)
         EXPECT_EQ(refusal(finish()), "");
         EXPECT_EQ(titles(), is_taken ? "Opening, Maps, Interlude, Interlude, Ending" : "Opening, Interlude, Interlude, Ending");
     }
+}
+
+TEST_F(Landing, ParagraphsThatMoveIntoANewChapterStandWhereTheEditorPutIt)
+{
+    std::string const sea = "The sea was calm, and the moon was up.", rope = "She took the rope and made it fast to the post.";
+    for (auto const is_taken : { true, false }) {
+        write_four();
+        book.write("manuscript/1.md", opening + "\n" + sea + "\n\n" + rope + "\n");
+        send();
+        auto copy = sections();
+        ir::Blocks const moved(copy[0].blocks.end() - 2, copy[0].blocks.end());
+        copy[0].blocks.resize(copy[0].blocks.size() - 2);
+        copy.insert(copy.begin() + 3, { .id = "at-sea", .title = "At Sea", .blocks = moved });
+        bring_in(retyped(copy));
+        ASSERT_EQ(suggestions().size(), 3);
+        for (auto const& one : suggestions())
+            EXPECT_EQ(is_taken ? take(one) : leave(one), "");
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(titles(), is_taken ? "Opening, Interlude, Interlude, At Sea, Ending" : "Opening, Interlude, Interlude, Ending");
+        EXPECT_EQ(run("cat manuscript/* | grep -c -e 'The sea was calm' -e 'She took the rope'"), "2\n");
+    }
+}
+
+TEST_F(Landing, WhatDoesNotLandIsCountedAndShown)
+{
+    struct Case {
+        std::string before, after; // in the chapter
+    };
+    std::vector<Case> const cases = {
+        { "## Then", "## Later" },
+        { "> He *said* so.", "> He *told* so." },
+        { "* one\n* two", "* one\n* three" },
+        { "| Rain  \n| Snow", "| Rain  \n| Sleet" },
+        { "It was *late*.", "It was late." },
+        { "A lamp.[^a]", "A lamp.[^b]" },
+    };
+    std::string book_text = "# Opening\n\nThe boat left.\n", copy = "# The Opening\n\nThe boat left.\n";
+    for (auto const& [before, after] : cases) {
+        book_text += "\n" + before + "\n\nThe boat left.\n";
+        copy += "\n" + after + "\n\nThe boat left.\n";
+    }
+    auto const notes = [](std::string const& label, std::string const& text) { return "\n[^" + label + "]: " + text + "\n"; };
+    write_book({ { "manuscript/1.md", book_text + notes("a", "Of brass.") }, { "manuscript/2.md", seals } });
+    send();
+    auto const answer = bring_in(retyped(copy + notes("b", "Of tin.") + "\n" + seals));
+    EXPECT_THAT(changes(), testing::IsEmpty());
+    auto const by_hand = answer.value("by_hand", Json());
+    ASSERT_EQ(by_hand.size(), 1 + cases.size()) << by_hand;
+    EXPECT_EQ(by_hand[5], parse_json(R"({ "after": "It was late.", "before": "It was *late*.", "chapter": "Opening" })").value());
+    EXPECT_THAT(by_hand[6].dump(), testing::AllOf(HasSubstr("Of brass."), HasSubstr("Of tin.")));
+
+    // What the author has made goes from the list.
+    book.write("manuscript/1.md", replace_all(read("manuscript/1.md"), "It was *late*.", "It was late."));
+    EXPECT_EQ(get("/api/review/plan")["plan"]["by_hand"].size(), cases.size());
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(get("/api/pass", "name=copyedit")["by_hand"].size(), cases.size());
 }
 
 TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)

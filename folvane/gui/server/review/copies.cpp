@@ -107,6 +107,12 @@ pass::WhoseCopy whose_copy(Json const& body)
     return said == "another" ? pass::WhoseCopy::AnotherReaders : pass::WhoseCopy::NotSaid;
 }
 
+void add_corrections_by_hand(Json& answer, OpenedBook const& book, std::string_view pass)
+{
+    if (auto corrections = corrections_by_hand(book, pass); !corrections.empty())
+        answer["by_hand"] = std::move(corrections);
+}
+
 Json doubt_to_json(pass::Doubt const& doubt) { return { { "lacks", doubt.lacks }, { "older", doubt.is_older } }; }
 
 // In the pass of its reader; and where it lies in the place of another reader's document, in that one's too.
@@ -204,6 +210,7 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
         { "document", file.filename().string() },
         { "pass", pass::slug_of(name) == pass::slug_of(outcome.record.name) ? name : outcome.record.name },
     };
+    add_corrections_by_hand(answer, book, outcome.record.name);
     return answer;
 }
 
@@ -242,6 +249,7 @@ Result<Json> catch_up_review(BookContext& context, Json const& body)
         } else {
             auto const reader = pass::slug_of(outcome->record.name);
             answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", reader } });
+            add_corrections_by_hand(answer["read_in"].back(), book, reader);
             TRY(note_as_read(book, name, outcome->record, file));
         }
     }

@@ -30,7 +30,7 @@ Json adrift_to_json(Tally const& tally)
     return adrift;
 }
 
-Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, std::string const& name)
+Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, Json by_hand, std::string const& name)
 {
     auto const plan = pass::compare_chapters(sides);
     auto conflicts = Json::array();
@@ -46,6 +46,7 @@ Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, std::stri
         joined.push_back({ { "chapter", chapter }, { "to", to } });
     return {
         { "adrift", adrift_to_json(tally) },
+        { "by_hand", std::move(by_hand) },
         { "conflicts", conflicts },
         { "from_editor", plan.from_editor },
         { "joined", joined },
@@ -129,7 +130,7 @@ Result<Json> get_review_plan(BookContext& context, std::string_view asked)
     return Json {
         { "can_finish", stops.empty() },
         { "pass", name },
-        { "plan", plan_to_json(sides, tally, name) },
+        { "plan", plan_to_json(sides, tally, corrections_by_hand(book, name), name) },
         { "stops", stops },
         { "summary", summary_of(record, tally, name) },
     };

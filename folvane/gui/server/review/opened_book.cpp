@@ -40,4 +40,12 @@ std::uint64_t unanswered_queries(pass::Pass const& record)
     return static_cast<std::uint64_t>(std::ranges::count_if(record.queries, &pass::Query::is_unanswered));
 }
 
+Json corrections_by_hand(OpenedBook const& book, std::string_view pass)
+{
+    auto list = Json::array();
+    for (auto const& [chapter, before, after] : pass::corrections_by_hand(book.project, book.repo, pass).value_or(std::vector<by_hand::Correction> {}))
+        list.push_back({ { "after", after }, { "before", before }, { "chapter", chapter } });
+    return list;
+}
+
 }

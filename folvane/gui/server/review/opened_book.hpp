@@ -26,5 +26,6 @@ Result<RecordsLock> lock_records(BookContext& context);
 std::string which_pass(vcs::Repo const& repo, std::string_view asked);
 
 std::uint64_t unanswered_queries(pass::Pass const& record);
+Json corrections_by_hand(OpenedBook const& book, std::string_view pass); // none where they can't be told
 
 }

@@ -115,7 +115,9 @@ Result<Json> get_pass(BookContext& context, std::string_view name)
     auto const record = TRY(pass::load_pass(context.folder, name));
     auto const repo = TRY(open_history(context));
     auto view = vcs::has_line_of_work(repo, pass::line_name(name)) ? TRY(open_view(context, repo, name, record)) : closed_view(repo, record);
+    auto const book = open_with_history(context);
     view.update({
+        { "by_hand", book ? corrections_by_hand(*book, name) : Json::array() },
         { "editor", record.editor },
         { "left", record.left },
         { "name", name },

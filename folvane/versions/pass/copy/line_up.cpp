@@ -76,6 +76,16 @@ std::vector<CopyParagraph> copy_paragraphs(ir::Blocks const& blocks)
 
 // ---- Whole paragraphs ----
 
+// Italics are seen in running text alone: elsewhere a style can bring them.
+bool is_set_alike(SentParagraph const& sent, CopyParagraph const& copy, render::docx::ReferenceWords const& references)
+{
+    if (sent.written.role != Role::Body || !sent.printed || *sent.printed == *copy.written.words)
+        return true;
+    auto const own = words_of(sent.written.lead, sent.written.words, sent.printed, references);
+    auto const theirs = words_of(copy.written.lead, copy.written.words, copy.written.words);
+    return std::ranges::equal(own, theirs, &Word::is_set_like);
+}
+
 void link_paragraphs(LineUp& line_up)
 {
     auto const keys_of = [](auto const& paragraphs) {
@@ -87,7 +97,7 @@ void link_paragraphs(LineUp& line_up)
     Links links;
     link_items(keys_of(line_up.sent), keys_of(line_up.copy), 1, links);
     for (std::size_t at = 0; at < links.size(); ++at) {
-        if (!links[at])
+        if (!links[at] || !is_set_alike(line_up.sent[*links[at]], line_up.copy[at], line_up.references))
             continue;
         line_up.copy[at].origin = links[at];
         line_up.copy[at].sources = { *links[at] };

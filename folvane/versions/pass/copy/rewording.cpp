@@ -118,6 +118,18 @@ private:
 
     SentWord const* source_of(CopyWord const& word) const { return word.source ? &sent_[*word.source] : nullptr; }
 
+    static Pieces with_other_italics(Pieces pieces)
+    {
+        Mark const italics { Mark::Style::Emph };
+        auto const is_italic = holds(pieces.front().marks, italics);
+        for (auto& piece : pieces) {
+            std::erase(piece.marks, italics);
+            if (!is_italic)
+                piece.marks.push_back(italics);
+        }
+        return pieces;
+    }
+
     void add_word(Run words, std::size_t at, Where where, Pieces& pieces) const
     {
         auto const& word = words[at];
@@ -125,7 +137,7 @@ private:
         auto const own_marks = source ? source->marks() : marks_for_new(words, at, where);
         add_space_before(words, at, own_marks, pieces);
         if (source) {
-            add(source->pieces, pieces);
+            add(word.is_set_like(*source) ? source->pieces : with_other_italics(source->pieces), pieces);
             add_pictures(source->behind, pieces);
         } else {
             pieces.push_back({ .text = word.seen, .marks = own_marks });

@@ -5,6 +5,7 @@
 #include "folvane/render/docx.hpp"
 #include "folvane/styled_text.hpp"
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <string>
@@ -28,6 +29,9 @@ struct Word { // or one mark of punctuation
     std::size_t note_paragraph = 0;
 
     std::vector<styled_text::Mark> const& marks() const { return pieces.front().marks; }
+    bool is_italic() const { return std::ranges::find(marks(), styled_text::Mark::Style::Emph, &styled_text::Mark::style) != marks().end(); }
+    // An editor can change that of all words but those of notes, which go out in italics.
+    bool is_set_like(Word const& other) const { return kind != Kind::Text || other.kind != Kind::Text || is_italic() == other.is_italic(); }
 };
 
 struct SentWord : Word { // the author's

@@ -3,7 +3,7 @@ import type { Answer } from "../../api/api.js"
 import { finishPass, getPlan, type Choices, type Finishing, type Landed, type Plan } from "../../api/review.js"
 import { rewriteTheBook, saveEverything } from "../../chapter/rewriting.js"
 import { putPassAway } from "../../margin/notes.js"
-import { listed } from "../../text/passes.js"
+import { leftToDoByHand, listed } from "../../text/passes.js"
 import { chapterFile } from "../../workspace/go-to-chapter.js"
 import { showThePassesAgain } from "./copies.js"
 
@@ -16,7 +16,7 @@ export const planOf = (pass: string): Promise<Answer<Finishing>> => afterSaving(
 const mostNamed = 8 // changes in one question
 
 // What no card in the margin tells: chapters that the editor cut, moved or joined, and changes whose places are gone.
-export function beyondTheMargin({ from_editor, moved, joined, adrift }: Plan): string {
+export function beyondTheMargin({ from_editor, moved, joined, adrift, by_hand }: Plan): string {
   const leave = from_editor.filter(chapterFile)
   const come = from_editor.filter(name => !chapterFile(name))
   const reordered = moved.length && `They also put these in another order, which stays yours to do in the contents: ${moved.join(", ")}.`
@@ -24,8 +24,8 @@ export function beyondTheMargin({ from_editor, moved, joined, adrift }: Plan): s
   const together = joined.length && `They joined chapters, which stays yours to do in the contents too: ${pairs}.`
   const rewritten = adrift.slice(0, mostNamed).map(({ chapter, before, after }) => `“${[...(after || before)].slice(0, 80).join("")}” (${chapter})`)
   const more = adrift.length > mostNamed && `and ${adrift.length - mostNamed} more`
-  const out = adrift.length && `These of their changes stay out, since you have rewritten the places: ${listed([...rewritten, more], "; ")}.`
-  return listed([leave.length && `These chapters leave the book: ${leave.join(", ")}.`, come.length && `These come into it: ${come.join(", ")}.`, reordered, together, out], " ")
+  const out = adrift.length && `These of their changes stay out, since the places have been rewritten: ${listed([...rewritten, more], "; ")}.`
+  return listed([leave.length && `These chapters leave the book: ${leave.join(", ")}.`, come.length && `These come into it: ${come.join(", ")}.`, reordered, together, out, leftToDoByHand(by_hand)], " ")
 }
 
 // Its switch goes with its card, and its conversations would stay out of sight for good.

@@ -1,7 +1,7 @@
 // What stands under each tab of the pass page.
 import type { Answer } from "../../api/api.js"
-import { getDiff, type Comparison } from "../../api/history.js"
-import type { Checks, Conflict, Landing, Plan, ReviewDocument } from "../../api/review.js"
+import { getDiff, type Comparison, type Passage } from "../../api/history.js"
+import type { Checks, Conflict, Correction, Landing, Plan, ReviewDocument } from "../../api/review.js"
 import { whenText } from "../../text/numbers.js"
 import { listed } from "../../text/passes.js"
 import { sideText } from "../../text/word-diff.js"
@@ -39,8 +39,18 @@ function comparison({ empty, delta }: Comparison): HTMLElement[] {
   return [holder]
 }
 
+// The comparison knows words alone. Here notes and italics show too, as the author would write them.
+function byHand(corrections: Correction[]): HTMLElement[] {
+  const chapters = new Map<string, Passage[]>()
+  for (const { chapter, before, after } of corrections) chapters.set(chapter, [...(chapters.get(chapter) ?? []), { mine: before || null, theirs: after || null }])
+  const card = ([chapter, passages]: [string, Passage[]]): HTMLElement =>
+    h("section", { class: "fv-card fv-edited" }, [h("h3", { dir: "auto" }, chapter), sideBySide(passages, { heads: ["Before", "After"], absent: ["(new)", "(cut)"] })])
+  const what = `${corrections.length} correction(s) that don’t land: titles, quotations, lists, verse, tables, notes, italics and the like. Make those you want in the chapters; what you have made goes from this list.`
+  return corrections.length ? [explanation(what), ...[...chapters].map(card)] : []
+}
+
 function changes(page: PassPage): HTMLElement[] {
-  const { stage, base, head, landed, elsewhere, documents = [] } = page.view
+  const { stage, base, head, landed, elsewhere, by_hand, documents = [] } = page.view
   if (stage === "sent") {
     const how = "This is the document to send. When it comes back with their marks in it, put it back in the book's "
     return [explanation([how, h("code", {}, "review"), " folder and it can be read in from here."]), ...documents.map(document => documentRow(document, "written"))]
@@ -51,7 +61,7 @@ function changes(page: PassPage): HTMLElement[] {
       ...documents.map(document => documentRow(document, "changed", readItNow(page))),
     ]
   }
-  if (base && head) return awaited("Reading what changed…", getDiff(base, head), comparison)
+  if (base && head) return [...byHand(by_hand), ...awaited("Reading what changed…", getDiff(base, head), comparison)]
   if (elsewhere) return [explanation("The editor’s copies have not come to this machine. They are versions on a line of work of their own: push it there, and fetch it here.")]
   if (stage === "landed" && !landed) return [explanation("This pass was given up, so there is nothing to show against.")]
   return [explanation("This pass landed before Folvane kept a record of what passes did, so there is nothing to show against.")]
