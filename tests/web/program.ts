@@ -268,7 +268,7 @@ export class Program {
     await until(`the focus in ${focused}`, async () => {
       await this.run(note)
       await this.click(selector)
-      return until("it", hasFocus, 3).then(() => true, () => false)
+      return until("it", hasFocus, 15).then(() => true, () => false) // sooner, a press that is only late would be taken for a lost one
     })
   }
 

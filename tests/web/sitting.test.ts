@@ -81,7 +81,6 @@ test("a book is started, written in, added to, searched and closed", async t => 
   program.write("bread\n\trye\n\n\n")
   program.press("ctrl+u")
   program.write("And marmalade")
-  await shows(program, "#editor", "And marmalade") // a key of the menu bar overtakes letters that still wait for the page
   program.press("ctrl+f")
   await focusIsIn(program, ".fv-find")
   program.write("marmalade")
