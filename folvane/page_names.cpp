@@ -23,7 +23,7 @@ constexpr struct {
     { Kind::Contents, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
                       "оглавление" },
     { Kind::Foreword, "foreword, vorwort, geleitwort, avant-propos, prefacio, prefácio, prefazione, voorwoord, förord, forord, przedmowa, předmluva, предисловие, הקדמה, تمهيد" },
-    { Kind::Preface, "preface, how to use this book, how to read this book, abstract, summary, zusammenfassung, résumé, content warning, content warnings, content note, content notes, trigger warning, trigger warnings, triggerwarnung, inhaltswarnung, vorbemerkung, préface, avertissement, "
+    { Kind::Preface, "preface, list of illustrations, list of maps, illustrations, abbreviations, a note on names, how to use this book, how to read this book, abstract, summary, zusammenfassung, résumé, content warning, content warnings, content note, content notes, trigger warning, trigger warnings, triggerwarnung, inhaltswarnung, vorbemerkung, préface, avertissement, "
                      "advertencia" },
     { Kind::Introduction, "introduction, einleitung, einführung, introducción, introduzione, introdução, inleiding, inledning, indledning, innledning, wstęp, wprowadzenie, úvod, введение, מבוא" },
     { Kind::Cast, "cast, cast of characters, characters, dramatis personae, personenverzeichnis, personen, personnages, personajes, personaggi, personagens, personages" },
@@ -44,6 +44,7 @@ constexpr struct {
     { Kind::Bibliography, "bibliography, works cited, references, sources, further reading, selected bibliography, literaturverzeichnis, literatur, quellen, bibliographie, bibliografía, bibliografia, "
                           "literatura, bibliografie, список литературы" },
     { Kind::Notes, "notes, endnotes" },
+    { Kind::Newsletter, "newsletter, join my newsletter, join the newsletter, sign up, stay in touch, keep in touch, let's stay in touch" },
     { Kind::Colophon, "colophon" },
 };
 
@@ -98,11 +99,11 @@ bool begins_with_words(std::string_view text, std::string_view words)
     return text.starts_with(words) && (at == text.size() || !is_letter_or_digit(next_character(text, at)));
 }
 
-// "Introduction: Why Bees?", "Epilogue – Ten Years Later"
+// "Introduction: Why Bees?", "Epilogue – Ten Years Later", "Foreword by Anna Lee"
 std::string_view name_before_words(std::string_view title)
 {
     auto end = title.size();
-    for (std::string_view const mark : { ":", " –", " —", " -" })
+    for (std::string_view const mark : { ":", " –", " —", " -", " by " })
         end = std::min(end, title.find(mark));
     return trim(title.substr(0, end));
 }

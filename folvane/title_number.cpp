@@ -55,6 +55,9 @@ std::string_view without_end_marks(std::string_view word)
 
 using NumberWords = std::unordered_map<std::string, std::uint32_t>;
 
+// Russian is written with or without the dots of "ё".
+std::string key_of(std::string_view word) { return replace_all(letters_and_digits(word), "ё", "е"); }
+
 // "One", "first", "eines", "erstes": whatever forms the language has.
 NumberWords spell_out(std::string const& language)
 {
@@ -68,7 +71,7 @@ NumberWords spell_out(std::string const& language)
             icu::FieldPosition place;
             format.format(static_cast<std::int64_t>(number), format.getRuleSetName(set), spelt, place, status);
             std::string text;
-            numbers.emplace(letters_and_digits(spelt.toUTF8String(text)), number);
+            numbers.emplace(key_of(spelt.toUTF8String(text)), number);
         }
     }
     auto const numerals = locale_words(language).number_style; // the letters of Hebrew
@@ -129,7 +132,7 @@ std::optional<Number> number_at(std::vector<std::string_view> const& words, std:
         auto const word = without_end_marks(words[at]);
         if (word.empty() || !is_letter_or_digit(characters_of(word).front()))
             break;
-        key += letters_and_digits(word);
+        key += key_of(word);
         if (auto const value = read_number(key, language))
             found = { *value, at + 1 };
         if (word.size() < words[at].size())

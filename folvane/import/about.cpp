@@ -137,7 +137,9 @@ DocumentAbout word_document_about(std::string_view bytes)
     if (said.title && said.author)
         return said;
     auto const document = docx::read_docx(bytes);
-    auto const guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
+    auto guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
+    if (guessed.title && document->largest_line && guessed.title != document->largest_line && is_written_like_name(*guessed.title))
+        guessed = { document->largest_line, guessed.title }; // the author's name stands first
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
 

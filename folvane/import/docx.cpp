@@ -2,8 +2,10 @@
 
 #include "base/files.hpp"
 #include "base/language.hpp"
+#include "base/text.hpp"
 #include "folvane/import/docx/comments.hpp"
 #include "folvane/import/docx/guesses.hpp"
+#include "folvane/import/docx/lines.hpp"
 #include "folvane/import/docx/notes.hpp"
 #include "folvane/import/docx/pictures.hpp"
 #include "folvane/import/docx/walk.hpp"
@@ -74,12 +76,35 @@ Result<ImportedDocument> read_file(std::filesystem::path const& path, DecidedCha
     return read_docx(bytes, decided_changes, guesses);
 }
 
-Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses)
+// The title, where the author's name stands above it.
+static std::optional<std::string> largest_line(ir::Blocks const& blocks, std::span<Line const> lines)
+{
+    constexpr std::size_t furthest = 12;
+    std::uint32_t largest = 0, next = 0;
+    std::optional<std::string> found;
+    for (auto const& [position, standing] : lines) {
+        if (position >= furthest || (position > 0 && standing.opens_page))
+            break;
+        auto const* heading = std::get_if<ir::Heading>(&blocks[position].kind);
+        auto const text = heading ? std::string(trim(ir::plain_text(heading->c))) : paragraph_text(blocks[position]).value_or("");
+        if (text.empty())
+            continue;
+        if (standing.size > largest) {
+            next = std::exchange(largest, standing.size);
+            found = text;
+        } else
+            next = std::max(next, standing.size);
+    }
+    return largest > next ? found : std::nullopt;
+}
+
+Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses, Holds holds)
 {
     auto package = TRY(Package::open(bytes));
     auto body = TRY(read_body(package, decided_changes));
     auto& records = body.records;
-    guess_structure(body.blocks, guesses, records.lines, records.report);
+    auto title = largest_line(body.blocks, records.lines);
+    guess_structure(body.blocks, guesses, records.lines, records.report, holds);
     move_attachments_out_of_titles(body.blocks, 1);
 
     ImportedDocument document;
@@ -89,6 +114,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     document.paragraphs = std::move(records.paragraphs);
     document.report = std::move(records.report);
     document.language = main_language(records.languages);
+    document.largest_line = std::move(title);
     TRY(collect_pictures(package, document));
     return document;
 }

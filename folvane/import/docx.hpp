@@ -120,6 +120,7 @@ struct ImportedDocument {
     std::vector<ReviewParagraph> paragraphs = {}; // one for each paragraph with text
     ImportReport report = {};
     std::string language = {}; // that most of the text is in: "de"; empty when nothing says so
+    std::optional<std::string> largest_line = {}; // of the first page, if one is larger than the others there
     std::map<std::string, std::string> media = {}; // the pictures by the names that the blocks give them
 };
 
@@ -127,8 +128,13 @@ struct ImportedDocument {
 // decisions are given, be it none, does a paragraph whose mark no longer stands join the next one.
 using DecidedChanges = std::optional<std::map<std::string, bool>>;
 
+enum class Holds {
+    WholeBook,
+    OneChapter, // as one of several documents: then only heading styles, new pages and "Chapter 2" begin another
+};
+
 Result<ImportedDocument> read_file(std::filesystem::path const& path, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {});
-Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {});
+Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes = {}, Guesses const& guesses = {}, Holds holds = Holds::WholeBook);
 
 // The same guesses for a text that has no styles at all.
 void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report);

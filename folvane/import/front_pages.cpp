@@ -135,14 +135,46 @@ bool is_running_text(ir::Block const& block)
     return ir::count_words(block) >= enough_words && !is_about_rights(text_of(block));
 }
 
+bool is_page_break(ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); }
+
+// A page about rights says much, but it is no text. Without a new page behind it, only its single lines are known.
+std::vector<std::span<ir::Block const>> pages_with_text(std::span<ir::Block const> blocks)
+{
+    constexpr std::uint64_t most_words = 400;
+    std::vector<std::span<ir::Block const>> pages;
+    while (!blocks.empty()) {
+        auto const end = static_cast<std::size_t>(std::ranges::find_if(blocks, is_page_break) - blocks.begin());
+        auto const page = blocks.first(end);
+        std::uint64_t words = 0;
+        for (auto const& block : page)
+            words += ir::count_words(block);
+        if (end == blocks.size() || words > most_words || std::ranges::none_of(page, [](ir::Block const& line) { return is_about_rights(text_of(line)); }))
+            pages.push_back(page);
+        blocks = blocks.subspan(std::min(end + 1, blocks.size()));
+    }
+    return pages;
+}
+
 // Talk has short paragraphs, but many of them.
 bool has_running_text(std::span<ir::Block const> blocks)
 {
     constexpr std::uint64_t enough_words = 60;
     std::uint64_t words = 0;
-    for (auto const& block : blocks)
-        words += is_about_rights(text_of(block)) ? 0 : ir::count_words(block);
-    return words >= enough_words || std::ranges::any_of(blocks, is_running_text);
+    auto has_paragraph = false;
+    for (auto const& page : pages_with_text(blocks))
+        for (auto const& block : page) {
+            words += is_about_rights(text_of(block)) ? 0 : ir::count_words(block);
+            has_paragraph = has_paragraph || is_running_text(block);
+        }
+    return words >= enough_words || has_paragraph;
+}
+
+std::size_t first_running_text(std::span<ir::Block const> blocks) // or their number
+{
+    for (auto const& page : pages_with_text(blocks))
+        if (auto const found = std::ranges::find_if(page, is_running_text); found != page.end())
+            return static_cast<std::size_t>(&*found - blocks.data());
+    return blocks.size();
 }
 
 std::size_t next_heading(ir::Blocks const& blocks, std::size_t from)
@@ -182,11 +214,11 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
     auto end = next_heading(blocks, 0);
     if (end == blocks.size() || has_running_text(all.first(end))) {
         // The text begins without a heading. What belongs to it on its first page stays there.
-        end = static_cast<std::size_t>(std::ranges::find_if(all.first(end), is_running_text) - all.begin());
+        end = first_running_text(all.first(end));
         if (end < blocks.size())
-            return { end, end > 0 && !std::holds_alternative<ir::PageBreak>(blocks[end - 1].kind) };
+            return { end, end > 0 && !is_page_break(blocks[end - 1]) };
         // A picture book: its title page alone stands before the text.
-        auto const first_page = static_cast<std::size_t>(std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); }) - blocks.begin());
+        auto const first_page = static_cast<std::size_t>(std::ranges::find_if(blocks, is_page_break) - blocks.begin());
         auto const is_title_page = first_page < blocks.size() && std::ranges::any_of(all.first(first_page), [&](ir::Block const& line) { return same_words(text_of(line), book.title) || names_author(text_of(line), book); });
         return { is_title_page ? first_page + 1 : 0 };
     }
@@ -252,11 +284,15 @@ public:
         make_page(std::move(page));
     }
 
-    void add_page_with_text(ir::Blocks page)
+    // Of a page that the text begins on.
+    ir::Blocks without_title(ir::Blocks page)
     {
         leave_out_title(page, IsTitlePage::No);
-        std::ranges::move(page, std::back_inserter(front_));
+        return page;
     }
+
+    bool has_pages() const { return !front_.empty(); }
+    void add_text(ir::Blocks text) { std::ranges::move(text, std::back_inserter(front_)); }
 
     Arranged finish(ir::Blocks& front)
     {
@@ -325,6 +361,27 @@ private:
         if (title_end > 0 && title_end + 1 == page.size() && !names_someone && !is_dedication(text_of(page[title_end])))
             take_subtitle(page, title_end, page.size());
         std::erase(page, ir::Block { ir::PageBreak {} });
+        if (title_end > 0 && names_someone && is_title_page == IsTitlePage::Perhaps)
+            take_rest_of_title_page(page);
+    }
+
+    // "A Novel", "Translated by Ruth Carver", the publisher
+    void take_rest_of_title_page(ir::Blocks& page)
+    {
+        auto const belongs = [](ir::Block const& line) {
+            auto const text = text_of(line);
+            return std::holds_alternative<ir::Para>(line.kind) && is_short(text) && !is_dedication(text) && !is_about_rights(text) && !text.starts_with("“") && !text.starts_with('"')
+                && !is_source_of_quotation(text) && !text.ends_with('.') && text.find_first_of("0123456789") == text.npos;
+        };
+        if (!std::ranges::all_of(page, belongs) || !is_plain_text(page))
+            return;
+        for (auto& line : page) {
+            auto const text = text_of(line);
+            auto& detail = arranged_.details.subtitle ? arranged_.details.colophon : arranged_.details.subtitle;
+            detail = detail ? *detail + "\n\n" + text : text;
+            leave_out(line);
+        }
+        page.clear();
     }
 
     // What stands between title and author. Without a title that the book knows, the first line there is one.
@@ -347,7 +404,7 @@ private:
 
     void take_lines_about_rights(ir::Blocks& page)
     {
-        auto const first = std::ranges::find_if(page, [](ir::Block const& block) { return is_about_rights(text_of(block)); });
+        auto first = std::ranges::find_if(page, [](ir::Block const& block) { return is_about_rights(text_of(block)); });
         if (first == page.end())
             return;
         auto const is_something_else = [](ir::Block const& block) {
@@ -355,6 +412,8 @@ private:
             return !std::holds_alternative<ir::Para>(block.kind) || is_dedication(text) || text.starts_with("“") || text.starts_with('"');
         };
         auto const end = std::find_if(first + 1, page.end(), is_something_else);
+        while (first != page.begin() && !is_something_else(*(first - 1))) // "First published in 2023"
+            --first;
         std::for_each(first, end, [&](ir::Block& line) { take_line_about_rights(line); });
         page.erase(first, end);
     }
@@ -446,16 +505,30 @@ void put_before(ir::Blocks& blocks, ir::Blocks front)
 
 }
 
+// Without a heading the text would run on from the last page in front.
+static ir::Blocks heading_of_text(ir::Blocks const& text, BookDetails const& book)
+{
+    auto const next = next_heading(text, 0);
+    if (std::ranges::all_of(std::span(text).first(next), [](ir::Block const& block) { return ir::count_words(block) == 0; }))
+        return {};
+    auto const is_whole_book = next == text.size() && !book.title.empty();
+    ir::Heading heading { .c = { { ir::Str { is_whole_book ? book.title : "Opening" } } } };
+    heading.classes = is_whole_book ? std::vector<std::string> { "chapter", "unnumbered" } : std::vector<std::string> { "untitled", "unlisted" };
+    return { { std::move(heading) } };
+}
+
 Arranged arrange(ir::Blocks& blocks, BookDetails const& book)
 {
     auto const [end, runs_into_text] = find_front(blocks, book);
     auto pages = take_pages(blocks, end);
+    auto page_with_text = runs_into_text ? std::exchange(pages.back(), {}) : ir::Blocks {};
     Arranger arranger(book);
     for (auto& page : pages)
-        if (runs_into_text && &page == &pages.back())
-            arranger.add_page_with_text(std::move(page));
-        else
-            arranger.add_page(std::move(page));
+        arranger.add_page(std::move(page));
+    if (arranger.has_pages())
+        arranger.add_text(heading_of_text(blocks, book));
+    if (runs_into_text)
+        arranger.add_text(arranger.without_title(std::move(page_with_text)));
     ir::Blocks front;
     auto arranged = arranger.finish(front);
     put_before(blocks, std::move(front));
@@ -474,6 +547,8 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
         front.push_back(heading_of_page("Opening page"));
         std::ranges::move(centred(std::move(page)), std::back_inserter(front));
     }
+    if (!front.empty())
+        std::ranges::move(heading_of_text(blocks, book), std::back_inserter(front));
     put_before(blocks, std::move(front));
 }
 

@@ -137,10 +137,17 @@ bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
 
 bool makes_guesses(Path const& document) { return is_word_document(document) || extension_of(document) == "txt"; }
 
+// Many novelists keep a document for each chapter.
+static import::docx::Holds held_by(Path const& document)
+{
+    auto const files = files::read_dir(document.parent_path()).value_or(std::vector<Path> {});
+    return std::ranges::count_if(files, is_word_document) > 1 ? import::docx::Holds::OneChapter : import::docx::Holds::WholeBook;
+}
+
 Result<import::docx::ImportedDocument> read_word_document(Path const& file, ImportSettings const& settings)
 {
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
-    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings));
+    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings, held_by(file)));
 }
 
 }

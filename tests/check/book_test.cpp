@@ -102,6 +102,18 @@ TEST(CheckOfTheBook, LooksAtItsStructure)
             "@ manuscript/02-more.md"));
 }
 
+TEST(CheckOfTheBook, TellsWhereFilesStandInTheOrderOfTheirNames)
+{
+    constexpr std::string_view hint = " | Files are read in the order of their names. Drag the chapters into their order in the contents, or name the files 01, 02 and so on. @ manuscript/";
+    CheckedBook const book;
+    book.write("manuscript/Chapter 10.md", "# Chapter 10\n\n" + words(50));
+    book.write("manuscript/Chapter 2.md", "# The Ferry\n\n" + words(50));
+    EXPECT_THAT(book.findings(), ElementsAre("warn structure: 'Chapter 10' stands before 'The Ferry'." + std::string(hint) + "Chapter 10.md"));
+    std::filesystem::rename(book.path / "manuscript/Chapter 10.md", book.path / "manuscript/Chapter 3.md");
+    book.write("manuscript/Prologue.md", "# Prologue\n\n" + words(50));
+    EXPECT_THAT(book.findings(), ElementsAre(StartsWith("warn structure: 'Prologue' stands behind ")));
+}
+
 TEST(CheckOfTheBook, CountsHabitsOfTyping)
 {
     CheckedBook const book;

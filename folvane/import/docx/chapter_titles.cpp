@@ -38,7 +38,7 @@ bool is_opening_page(Kind const& kind)
 
 class Roles {
 public:
-    Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses);
+    Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses, std::set<std::size_t> const& in_contents);
 
     Role operator[](std::size_t line) const { return roles_[line]; }
     std::uint8_t level() const { return level_; } // of the chapters' heading style; 0 without one
@@ -64,6 +64,7 @@ private:
 
     Role role_of(std::size_t i) const;
     Role role_above(std::size_t i) const;
+    bool leaves(ShortLine const& line) const;
     bool is_part(ShortLine const& line) const;
     bool is_page(std::size_t i) const;
     bool leads_to_chapters(std::size_t i) const;
@@ -79,6 +80,7 @@ private:
     std::vector<ShortLine> const& lines_;
     TitleSeries const& series_;
     Guesses const& guesses_;
+    std::set<std::size_t> const& in_contents_;
     std::vector<std::size_t> numbered_ = {}; // those of the series that say their number
     std::uint8_t level_;
     std::uint32_t size_;
@@ -86,11 +88,12 @@ private:
     std::vector<Role> roles_;
 };
 
-Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses)
+Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses const& guesses, std::set<std::size_t> const& in_contents)
     : document_(document)
     , lines_(document.lines())
     , series_(series)
     , guesses_(guesses)
+    , in_contents_(in_contents)
     , level_(usual([](ShortLine const& line) { return line.level; }))
     , size_(usual([](ShortLine const& line) { return line.standing.size; }))
     , are_prominent_(most([](ShortLine const& line) { return line.is_prominent(); }))
@@ -135,8 +138,8 @@ Role Roles::role_of(std::size_t i) const
         return Role::Part;
     if (line.names_page && is_page(i))
         return Role::Page;
-    if (is_in_series) // a sign or a heading within a chapter may look like the titles
-        return stands_alike(line) || line.level > 0 || (line.is_larger && line.standing.size == size_) || (series_.counted >= nearly_all && line.number) ? Role::Chapter : Role::None;
+    if (is_in_series)
+        return leaves(line) ? Role::None : Role::Chapter;
     if (is_styled_alike(line))
         return line.level == level_ ? Role::Chapter : Role::None;
     if (i < series_.lines.front() || line.is_speech)
@@ -145,6 +148,13 @@ Role Roles::role_of(std::size_t i) const
         return Role::Chapter;
     auto const is_heading_within = level_ > 0 && line.level > level_ && !is_slip(line);
     return !is_heading_within && is_missing_title(line) ? Role::Chapter : Role::None;
+}
+
+// A sign or a heading within a chapter may look like the titles, but it stands elsewhere.
+bool Roles::leaves(ShortLine const& line) const
+{
+    auto const is_sure = line.level > 0 || in_contents_.contains(line.position) || (line.is_larger && line.standing.size == size_) || (series_.counted >= nearly_all && line.number);
+    return !is_sure && !stands_alike(line);
 }
 
 bool Roles::is_part(ShortLine const& line) const
@@ -221,12 +231,13 @@ bool Roles::is_title_of_part(std::size_t i) const
 bool Roles::is_group(std::size_t i) const
 {
     constexpr std::uint64_t hardly_a_word = 15;
+    constexpr std::size_t most_blocks = 4; // of its page: a subtitle, or a motto
     auto const& line = lines_[i];
     auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
     if (roles_[i] != Role::Chapter || line.number || next == roles_.end() || *next != Role::Chapter)
         return false;
     auto const& below = lines_[static_cast<std::size_t>(next - roles_.begin())];
-    return line.level == below.level && !below.number && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()
+    return line.level == below.level && below.position <= line.position + most_blocks && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()
         && line.standing.size >= below.standing.size;
 }
 
@@ -305,16 +316,16 @@ void drop_decoration(ir::Inlines& title)
 
 }
 
-void guess_chapter_titles(Draft& draft, Guesses const& guesses, std::vector<std::size_t> const& titles_in_contents, ImportReport& report)
+void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std::vector<std::size_t> const& titles_in_contents, ImportReport& report)
 {
     std::set<std::size_t> const in_contents(titles_in_contents.begin(), titles_in_contents.end());
     ShortLines const document(draft);
     auto const& lines = document.lines();
     report.has_prominent_lines = report.has_styled_headings || std::ranges::any_of(lines, &ShortLine::is_prominent);
-    auto const series = find_title_series(document, guesses, in_contents);
+    auto const series = find_title_series(document, guesses, holds, in_contents);
     if (!series)
         return;
-    Roles const roles(document, *series, guesses);
+    Roles const roles(document, *series, guesses, in_contents);
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto const& line = lines[i];
         auto& block = draft.blocks[line.position];

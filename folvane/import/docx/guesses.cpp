@@ -72,20 +72,20 @@ void part_pages_in_front(Draft& draft)
             draft.insert(i++, { ir::PageBreak {} });
 }
 
-void guess_titles(Draft& draft, Guesses const& guesses, ImportReport& report)
+void guess_titles(Draft& draft, Guesses const& guesses, Holds holds, ImportReport& report)
 {
     correct_titles(draft);
     auto const contents = guesses.titles_in_contents ? take_contents_list(draft) : std::nullopt;
     report.has_typed_contents = contents.has_value();
     report.has_styled_headings = count_headings(draft.blocks) > 0;
-    guess_chapter_titles(draft, guesses, contents ? contents->titles : std::vector<std::size_t> {}, report);
+    guess_chapter_titles(draft, guesses, holds, contents ? contents->titles : std::vector<std::size_t> {}, report);
 }
 
 }
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report) { guess_structure(blocks, guesses, {}, report); }
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report) { guess_structure(blocks, guesses, {}, report, Holds::WholeBook); }
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report)
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report, Holds holds)
 {
     Draft draft(std::move(blocks), lines);
     part_pages_in_front(draft);
@@ -93,7 +93,7 @@ void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line 
         blocks = std::move(draft.blocks);
         return;
     }
-    guess_titles(draft, guesses, report);
+    guess_titles(draft, guesses, holds, report);
     if (guesses.chapter_numbers)
         report.numbers_above_titles = join_numbers_and_titles(draft);
     if (guesses.headings)

@@ -6,7 +6,7 @@
 
 namespace folvane::import::docx {
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report);
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report, Holds holds);
 
 struct ContentsList {
     std::vector<std::size_t> titles; // where the text has its entries again
@@ -16,7 +16,7 @@ std::optional<ContentsList> take_contents_list(Draft& draft); // out of the text
 void correct_titles(Draft& draft); // where they were typed wrong
 
 // Makes headings of level 1 of what begins a chapter, a part or a page that is known by its name.
-void guess_chapter_titles(Draft& draft, Guesses const& guesses, std::vector<std::size_t> const& titles_in_contents, ImportReport& report);
+void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std::vector<std::size_t> const& titles_in_contents, ImportReport& report);
 
 void mark_scenes(Draft& draft); // that nothing but a gap or a drawn line parts
 std::vector<std::string> join_numbers_and_titles(Draft& draft); // gives the lines with the numbers

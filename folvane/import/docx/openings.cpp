@@ -71,11 +71,12 @@ bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
 std::optional<std::size_t> text_below(Draft const& draft, std::size_t position)
 {
     constexpr std::uint64_t longer_than_a_line = 15;
-    constexpr std::size_t furthest = 6;
+    constexpr std::size_t furthest = 12;
     std::uint64_t words = 0;
     for (auto below = position + 1; below < std::min(draft.blocks.size(), position + furthest); ++below) {
         auto const* gap = std::get_if<ir::SceneBreak>(&draft.blocks[below].kind);
-        if (!std::holds_alternative<ir::Para>(draft.blocks[below].kind) && !(gap && gap->style == "blank"))
+        auto const may_stand_between = std::holds_alternative<ir::Para>(draft.blocks[below].kind) || std::holds_alternative<ir::Image>(draft.blocks[below].kind);
+        if (!may_stand_between && !(gap && gap->style == "blank"))
             break;
         if ((words += ir::count_words(draft.blocks[below])) >= longer_than_a_line)
             return below;

@@ -42,14 +42,16 @@ constexpr std::pair<double Shares::*, double> worth[] = {
 };
 
 constexpr std::uint8_t deepest_level = 6;
+constexpr std::uint64_t most_words_of_chapter = 25'000;
 constexpr double nearly_all = 0.92; // of the words: then nothing is parted
 
 class Finder {
 public:
-    Finder(ShortLines const& document, Guesses const& guesses, std::set<std::size_t> const& in_contents)
+    Finder(ShortLines const& document, Guesses const& guesses, Holds holds, std::set<std::size_t> const& in_contents)
         : document_(document)
         , lines_(document.lines())
         , guesses_(guesses)
+        , holds_(document.words() < most_words_of_chapter ? holds : Holds::WholeBook)
         , in_contents_(in_contents)
     {
     }
@@ -88,6 +90,7 @@ private:
     ShortLines const& document_;
     std::vector<ShortLine> const& lines_;
     Guesses const& guesses_;
+    Holds holds_;
     std::set<std::size_t> const& in_contents_;
     std::vector<Candidate> candidates_;
 };
@@ -99,6 +102,11 @@ std::optional<TitleSeries> Finder::find()
         return styled;
     gather();
     weigh_looks();
+    if (holds_ == Holds::OneChapter)
+        std::erase_if(candidates_, [&](Candidate const& candidate) {
+            auto const says_chapter = std::ranges::all_of(candidate.series.lines, [&](std::size_t i) { return lines_[i].says_chapter(); });
+            return candidate.series.on_new_pages < 0.7 && !says_chapter;
+        });
     auto const best = std::ranges::max_element(candidates_, {}, [](Candidate const& candidate) { return candidate.series.points; });
     if (best != candidates_.end() && best->series.points >= fewest_points)
         return std::move(best->series);
@@ -119,6 +127,8 @@ std::optional<TitleSeries> Finder::styled_titles() const
         auto const say_chapter = std::ranges::any_of(titles, [&](std::size_t i) { return lines_[i].says_chapter(); });
         if (titles.size() == 1 && say_chapter && std::ranges::count_if(lines_, &ShortLine::says_chapter) == 1)
             return TitleSeries { .lines = titles, .on_new_pages = 1, .set_off = 1, .counted = 1 };
+        if (titles.size() == 1 && holds_ == Holds::OneChapter)
+            return TitleSeries { .lines = titles, .on_new_pages = 1, .set_off = 1 };
         if (titles.size() < 2)
             continue;
         auto series = document_.words() > 0 ? weigh(titles, Evidence::Style) : TitleSeries { .lines = titles }; // nothing is written yet
@@ -343,9 +353,9 @@ std::optional<TitleSeries> Finder::only_title() const
 
 }
 
-std::optional<TitleSeries> find_title_series(ShortLines const& document, Guesses const& guesses, std::set<std::size_t> const& in_contents)
+std::optional<TitleSeries> find_title_series(ShortLines const& document, Guesses const& guesses, Holds holds, std::set<std::size_t> const& in_contents)
 {
-    return Finder(document, guesses, in_contents).find();
+    return Finder(document, guesses, holds, in_contents).find();
 }
 
 }

@@ -14,6 +14,6 @@ struct TitleSeries {
 };
 
 // None where nothing parts the text, and no line alone begins a chapter.
-std::optional<TitleSeries> find_title_series(ShortLines const& document, Guesses const& guesses, std::set<std::size_t> const& in_contents);
+std::optional<TitleSeries> find_title_series(ShortLines const& document, Guesses const& guesses, Holds holds, std::set<std::size_t> const& in_contents);
 
 }
