@@ -159,7 +159,8 @@ private:
         auto line = last ? last->source.lines.end : before.empty() ? line_without_blocks
                                                                    : before.front().source.lines.first;
         Change change { Change::Kind::Written, { line, line }, now };
-        set_margin(change, last ? margin_of_next_lines(margin_before(*last)) : "", now.is_item ? lead : Lead {});
+        // The chapter itself has no margin, whatever some of its blocks stand behind.
+        set_margin(change, last && !is_whole_chapter ? margin_of_next_lines(margin_before(*last)) : "", now.is_item ? lead : Lead {});
         change.is_apart = !now.is_item || are_apart(before);
         return std::vector<Change> { std::move(change) };
     }

@@ -36,9 +36,11 @@ TextLines TextLines::with(std::vector<Edit> edits) const
     std::size_t next = 0;
     Edit const* last = nullptr;
     auto copy_up_to = [&](std::size_t end) {
-        // A block that has gone takes the empty lines behind it along.
-        while (last && last->lines.empty() && !is_open() && next < end && is_blank_line(lines[next]))
-            ++next;
+        // A block that has gone takes the empty lines behind it along. The one that is left is no line of a quotation that ends there.
+        for (; last && last->lines.empty() && !is_open() && next < end && is_blank_line(lines[next]); ++next) {
+            if (!out.empty() && out.back().size() > lines[next].size())
+                out.back() = lines[next];
+        }
         if (last && last->is_apart && is_open() && next < end && !is_blank_line(lines[next]))
             out.push_back(parting_line(out.back(), lines[next], last->blank));
         if (next < end)

@@ -4,7 +4,7 @@ import type { Node as DocNode } from "prosemirror-model"
 
 export function seen(node: DocNode, frame = ""): string[] {
   if (node.type.name === "verse_line") return lineOf(node).split("\n").map(line => `${frame}verse_line ${line.trim()}`)
-  if (node.isTextblock) return [`${frame}${nameOf(node)} ${lineOf(node)}`.trimEnd().replace(/(blockquote > paragraph) [-–—]+ */, "$1 — ")] // said by somebody
+  if (node.isTextblock) return [`${frame}${nameOf(node)} ${lineOf(node)}`.trimEnd().replace(/(blockquote > paragraph) ([-–—]+ *)+/, "$1 — ")] // said by somebody
   if (node.isLeaf) return [frame + nameOf(node)]
   const inner = frame + (node.type.name === "doc" ? "" : `${nameOf(node)} > `)
   const children = node.children.filter(child => child.type.name !== "message" || child.children.some(lineOf))
@@ -14,7 +14,7 @@ export function seen(node: DocNode, frame = ""): string[] {
 const isEmpty = (node: DocNode | undefined): boolean => node?.type.name === "paragraph" && !lineOf(node)
 const isWritten = (node: DocNode | undefined): boolean => node?.type.name === "paragraph" && !isEmpty(node)
 
-const isSign = ({ type, textContent, children }: DocNode): boolean => type.name === "paragraph" && /^[^\p{L}\p{N}]+$/u.test(textContent) && children.every(({ isText }) => isText)
+const isSign = ({ type, textContent, children }: DocNode): boolean => type.name === "paragraph" && /^[^\p{L}\p{N}]+$/u.test(textContent) && children.every(({ isText, type: { name } }) => isText || name === "hard_break")
 
 function gapAt(parent: DocNode, at: number): string[] {
   const next = parent.children.slice(at).find(node => !isEmpty(node))

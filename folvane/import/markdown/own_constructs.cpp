@@ -318,7 +318,7 @@ ir::Message split_message_line(ir::Inlines inlines)
         return { {}, std::move(inlines) };
     auto speaker = first->v.substr(0, colon);
     auto length = character_count(speaker);
-    if (length == 0 || length > longest_speaker || words_of(speaker).size() > most_words || speaker.find_first_of("!,.;?") != speaker.npos)
+    if (length == 0 || length > longest_speaker || words_of(speaker).size() > most_words || speaker.find_first_of("!,.;?:") != speaker.npos)
         return { {}, std::move(inlines) };
     first->v.erase(0, colon + 2);
     if (first->v.empty())
