@@ -7,7 +7,8 @@ export function seen(node: DocNode, frame = ""): string[] {
   if (node.isTextblock) return [`${frame}${nameOf(node)} ${lineOf(node)}`.trimEnd().replace(/(blockquote > paragraph) ([-–—]+ *)+/, "$1 — ")] // said by somebody
   if (node.isLeaf) return [frame + nameOf(node)]
   const inner = frame + (node.type.name === "doc" ? "" : `${nameOf(node)} > `)
-  const children = node.children.filter(child => child.type.name !== "message" || child.children.some(lineOf))
+  const isNothing = ({ type: { name }, children }: DocNode): boolean => /^(table_caption|aside_title)$/.test(name) ? !children.length : name === "message" && !children.some(lineOf)
+  const children = node.children.filter(child => !isNothing(child))
   return children.flatMap((child, at) => (isEmpty(child) ? gapAt(node, at) : isSign(child) ? [`${inner}scene_break`] : (pictureOf(child) ?? seen(child, inner))))
 }
 

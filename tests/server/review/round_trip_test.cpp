@@ -241,6 +241,8 @@ TEST_F(RoundTrip, TheCopyIsLinedUpByItsWords)
         { "the word beside a picture", "Ring ![b](gone.png) the bell.", "Ring a bell.", "Ring a ![b](gone.png) bell." },
         { "a line of verse written anew", "| One  \n| Two  \n| Three", "One\n\nZwei\n\nThree", "| One  \n| Zwei  \n| Three" },
         { "a new line of verse", "| One  \n| Two", "One\n\nAnd\n\nTwo", "| One  \n| And  \n| Two" },
+        { "a speaker with a long name", "::: messages\n\n**Mr. Smith:** Yes.\n\nAnna: No.\n\n:::", "::: messages\n\n**Mr. Smith:** Yes.\n\nAnna: Never.\n\n:::",
+            "::: messages\n\n**Mr. Smith:** Yes.\n\nAnna: Never.\n\n:::" },
         { "a new item", "* one\n* two\n\nEnd.", "* one\n* two\n* three\n\nEnd.", "* one\n* two\n* three\n\nEnd." },
         { "a paragraph where a quotation was", "A.\n\n> Said.\n\nB.", "A.\n\nTold\n\nB.", "A.\n\nTold\n\nB." },
         { "a picture that never went out", "A.\n\n![](gone.png)\n\nB.", "New.\n\nB.", "New.\n\n![](gone.png)\n\nB." },

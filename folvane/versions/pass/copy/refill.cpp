@@ -77,7 +77,8 @@ public:
             [&](ir::Messages const& old) {
                 ir::Messages messages;
                 for (auto const& message : old.items)
-                    std::ranges::transform(lines_[&message.c], std::back_inserter(messages.items), import::markdown::split_message_line);
+                    for (auto const& line : lines_[&message.c])
+                        messages.items.push_back(message_of(line, message.from));
                 add_unless_empty(messages, messages.items.empty());
             },
             [&](ir::Written const& old) { add_division(old); },
@@ -91,6 +92,13 @@ public:
     }
 
 private:
+    // Who speaks keeps a name that would be taken for words: "Mr. Smith".
+    static ir::Message message_of(ir::Inlines const& line, std::string const& speaker)
+    {
+        auto const said = speaker.empty() ? std::nullopt : import::markdown::after_prefix(line, speaker + ":");
+        return said ? ir::Message { speaker, *said } : import::markdown::split_message_line(line);
+    }
+
     static void add_paragraphs(std::span<ir::Inlines const> lines, ir::Blocks& blocks)
     {
         for (auto const& line : lines)
