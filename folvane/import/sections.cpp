@@ -5,6 +5,7 @@
 #include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/title_notes.hpp"
 #include "folvane/page_names.hpp"
 #include "folvane/styled_text.hpp"
 
@@ -196,7 +197,6 @@ private:
         return current_->author.has_value();
     }
 
-    // Title, subtitle and author are plain words, so their notes hang on the first paragraph.
     void take_notes(ir::Block const& block)
     {
         ir::visit_inlines(ir::Blocks { block }, [&](ir::Inline const& run) {
@@ -205,19 +205,10 @@ private:
         });
     }
 
-    void hang_notes()
-    {
-        auto& blocks = current_->blocks;
-        auto first = std::ranges::find_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); });
-        if (first == blocks.end())
-            first = blocks.insert(first, { ir::Para {} });
-        std::ranges::move(std::exchange(notes_of_title_, {}), std::back_inserter(std::get<ir::Para>(first->kind).c));
-    }
-
     void close()
     {
-        if (!notes_of_title_.empty())
-            hang_notes();
+        if (current_)
+            title_notes::hang(std::exchange(notes_of_title_, {}), current_->blocks);
         if (current_ && (!current_->blocks.empty() || current_->title)) {
             mark_first_paragraph(*current_);
             if (current_->kind == Kind::Dedication) // the same as one that the program writes

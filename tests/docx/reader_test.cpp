@@ -168,6 +168,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
         { "in a title", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("B") + picture("a"), style("Heading2")) + line("Text."),
             "# A / ## B / ![](word/media/a.png) / Text.[^1] / [^1]: One." },
+        { "in the title of a poem", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("b") + in_run("<w:br/>") + run("c") + in_run("<w:br/>") + run("d") + in_run("<w:br/>") + run("e")), "# A / b[^1]  \nc  \nd  \ne / [^1]: One." },
         { "in a title with no text below", paragraph(run("A") + note("1"), style("Heading1")) + heading("B"), "# A / [^1] / # B / [^1]: One." },
     });
 

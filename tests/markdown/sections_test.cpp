@@ -2,6 +2,7 @@
 #include "base/text.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/render/markdown.hpp"
 
 #include <gtest/gtest.h>
 
@@ -62,6 +63,25 @@ TEST(Sections, OfTheStoriesAreChapters)
         firsts += sections.ends_with(" first\n") ? "1" : "0";
     }
     EXPECT_EQ(firsts, "011111111111") << "the first story begins with a heading, “I”";
+}
+
+TEST(Sections, HangTheNotesOfATitleOnTheFirstWords)
+{
+    struct {
+        std::string_view why, below_title, with_note;
+    } const cases[] = {
+        { "a paragraph", "One.\n\nTwo.", "One.[^1]\n\nTwo." },
+        { "the first line of a poem", "| One\n| two", "| One[^1]  \n| two" },
+        { "above the poet's name too", "| One\n| two\n\n— A poet", "| One[^1]  \n| two\n\n— A poet" },
+        { "a poem that is typed as a paragraph", "One\\\ntwo\\\nthree\\\nfour", "One[^1]  \ntwo  \nthree  \nfour" },
+        { "but an address is prose", "12 Harbour Road\\\nPorthaven\n\nDear keeper, your light is seen.", "12 Harbour Road  \nPorthaven[^1]\n\nDear keeper, your light is seen." },
+        { "words in a quotation, where there are no others", "> One.", "> One.[^1]" },
+        { "or nothing", "![](map.png)", "[^1]\n\n![](map.png)" },
+    };
+    for (auto const& [why, below_title, with_note] : cases) {
+        auto const sections = classify(markdown::read("# A title[^1]\n\n" + std::string(below_title) + "\n\n[^1]: A note.\n"), 1, "01.md", {});
+        EXPECT_EQ(render::markdown::blocks_to_markdown(sections.at(0).blocks), std::string(with_note) + "\n\n[^1]: A note.\n") << why;
+    }
 }
 
 TEST(Sections, TakeTheAuthorFromTheLineBelow)

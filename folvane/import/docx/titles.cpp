@@ -1,6 +1,7 @@
 #include "folvane/import/docx.hpp"
 
 #include "folvane/import/docx/attachments.hpp"
+#include "folvane/import/title_notes.hpp"
 
 #include <algorithm>
 #include <utility>
@@ -19,13 +20,14 @@ template <typename List> void move_all(List& from, List& to)
 
 void move_attachments_out_of_titles(ir::Blocks& blocks, std::uint8_t split_level)
 {
-    ir::Blocks moved;
+    ir::Blocks moved, below_title;
     moved.reserve(blocks.size());
     Attachments waiting;
-    auto const set_down_pictures = [&] { move_all(waiting.pictures, moved); };
+    auto const set_down_pictures = [&] { move_all(waiting.pictures, below_title); };
     auto const end_section = [&] {
         set_down_pictures();
-        keep_attachments(std::exchange(waiting.notes, {}), moved);
+        title_notes::hang(std::exchange(waiting.notes, {}), below_title);
+        move_all(below_title, moved);
     };
 
     bool follows_title = true; // the file's name is the title of what stands before the first heading
@@ -39,10 +41,8 @@ void move_attachments_out_of_titles(ir::Blocks& blocks, std::uint8_t split_level
             take_attachments(heading->c, waiting);
         else
             set_down_pictures();
-        if (auto* paragraph = std::get_if<ir::Para>(&block.kind))
-            move_all(waiting.notes, paragraph->c);
         follows_title = is_title;
-        moved.push_back(std::move(block));
+        (is_title ? moved : below_title).push_back(std::move(block));
     }
     end_section();
     blocks = std::move(moved);
