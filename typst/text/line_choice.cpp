@@ -265,11 +265,12 @@ private:
             return room < -1e-6 ? too_long : std::max(room, 0.0) / (ragged_room * width_ + 1e-9);
         auto const spaces = place.at_end.spaces - start.extent.spaces;
         auto const letters = letter_stretch * (place.at_end.letters - start.extent.letters) + 1e-9;
-        auto const stretch = room / ((room < 0 ? space_shrink : space_stretch) * spaces + letters);
+        auto const excess = place.at_end.excess - start.extent.excess;
+        auto const stretch = room / ((room < 0 ? excess : space_stretch * spaces) + letters);
         if (stretch >= -1)
             return stretch;
         auto const more = letters * (utmost_letter_shrink / letter_stretch - 1);
-        auto const squeezed = (room + space_shrink * spaces + letters) / more;
+        auto const squeezed = (room + excess + letters) / more;
         return spaces > 0 && squeezed >= -1 ? squeezed - 1 : too_long;
     }
 

@@ -13,6 +13,9 @@ namespace folvane::typst {
 // more is needed, the spaces alone go on growing. A space that shrinks further catches the eye among usual ones.
 constexpr double space_stretch = 1.0 / 2, space_shrink = 0.29, letter_stretch = 0.006;
 
+// In sizes of the type: where words stand closer they run together. Some faces have spaces that are hardly wider.
+constexpr double narrowest_space = 0.162;
+
 // Before a space grows by more than this part of its width and the line looks loose, the letters give once more, up to this
 // in all. They also close up once more before a word goes to the next line and leaves this one gaping.
 constexpr double widest_space = 0.55, utmost_letter_stretch = 0.02, utmost_letter_shrink = 0.012;

@@ -180,16 +180,21 @@ private:
             return;
         auto const growing = room_ > 0;
         auto const letters = letter_stretch * extent_.letters;
-        auto const part = std::min(1.0, std::abs(room_) / ((growing ? space_stretch : space_shrink) * extent_.spaces + letters));
+        auto const part = std::min(1.0, std::abs(room_) / ((growing ? space_stretch * extent_.spaces : extent_.excess) + letters));
         per_letter_ = (growing ? part : -part) * letter_stretch;
         if (auto const excess = room_ - widest_space * extent_.spaces; excess > letters && extent_.letters > 0)
             per_letter_ = std::min(excess / extent_.letters, utmost_letter_stretch);
-        if (auto const lack = room_ + space_shrink * extent_.spaces; lack < -letters && extent_.letters > 0)
+        if (auto const lack = room_ + extent_.excess; lack < -letters && extent_.letters > 0)
             per_letter_ = std::max(lack / extent_.letters, -utmost_letter_shrink);
         auto const rest = room_ - per_letter_ * extent_.letters;
-        per_space_ = growing ? rest / extent_.spaces : std::max(rest / extent_.spaces, -space_shrink);
-        room_ -= per_letter_ * extent_.letters + per_space_ * extent_.spaces;
+        if (growing)
+            per_space_ = rest / extent_.spaces;
+        else if (extent_.excess > 0)
+            per_excess_ = std::max(rest / extent_.excess, -1.0);
+        room_ -= per_letter_ * extent_.letters + change_of_spaces(extent_);
     }
+
+    double change_of_spaces(Extent const& extent) const { return per_space_ * extent.spaces + per_excess_ * extent.excess; }
 
     double hanging_at_begin() const
     {
@@ -277,7 +282,7 @@ private:
         auto const& run = *part.run;
         auto const extent = extent_of(run, *part.glyphs, cluster, part.characters(cluster));
         auto const is_last = cluster.last == part.last;
-        auto extra = (is_last ? tracking_behind(index) : tracking_of(index)) + per_space_ * extent.spaces;
+        auto extra = (is_last ? tracking_behind(index) : tracking_of(index)) + change_of_spaces(extent);
         if (!is_last || index + 1 < parts_.size())
             extra += per_letter_ * extent.letters;
         auto const widened = static_cast<float>(extra / run.size);
@@ -410,7 +415,7 @@ private:
     double ink_behind_ = 0;
     double room_ = 0, share_ = 0; // what is left, and what each share of it comes to
     double hangs_at_begin_ = 0, hangs_at_end_ = 0;
-    double per_space_ = 0, per_letter_ = 0; // what each gives, in widths of the space and in font sizes
+    double per_space_ = 0, per_excess_ = 0, per_letter_ = 0; // what each gives, in widths of the space, of what it can do without, and in font sizes
     double x_ = 0;
     std::vector<Item> items_;
     struct DrawnLine { // under text or through it

@@ -1,5 +1,7 @@
 #include "typst/text/measured_places.hpp"
 
+#include "typst/text/line_choice.hpp"
+
 #include <algorithm>
 
 namespace folvane::typst {
@@ -159,9 +161,9 @@ Extent extent_of(ShapedRun const& run, std::vector<ShapedGlyph> const& glyphs, C
         return extent;
     auto const first = static_cast<unsigned char>(characters.front());
     if (first == ' ' || (first == 0xC2 && characters == "\u00A0"))
-        return { .width = width, .spaces = width };
+        return { .width = width, .spaces = width, .excess = std::clamp(width - narrowest_space * run.size, 0.0, space_shrink * width) };
     else if (first >= 0xE3 && first <= 0xE9) // U+3000 to U+9FFF
-        extent.spaces = ideograph_stretch * run.size;
+        extent.spaces = ideograph_stretch * run.size, extent.excess = space_shrink * extent.spaces;
     return extent;
 }
 

@@ -12,18 +12,19 @@ namespace folvane::typst {
 
 struct Extent { // in points
     double width = 0;
-    double spaces = 0; // the part of the width that stretches freely
+    double spaces = 0; // the part of the width that stretches freely …
+    double excess = 0; // … and what it can do without
     double letters = 0; // the font sizes of all characters, each of which gives a little
     double shares = 0; // of the gaps that take what is left
 
     Extent& operator+=(Extent const& other)
     {
-        width += other.width, spaces += other.spaces, letters += other.letters, shares += other.shares;
+        width += other.width, spaces += other.spaces, excess += other.excess, letters += other.letters, shares += other.shares;
         return *this;
     }
     friend Extent operator-(Extent const& left, Extent const& right)
     {
-        return { left.width - right.width, left.spaces - right.spaces, left.letters - right.letters, left.shares - right.shares };
+        return { left.width - right.width, left.spaces - right.spaces, left.excess - right.excess, left.letters - right.letters, left.shares - right.shares };
     }
 };
 

@@ -89,6 +89,18 @@ TEST_F(Lines, OfANovelPlease)
     EXPECT_EQ(free.third_hyphens, 0u);
 }
 
+TEST_F(Lines, KeepTheirWordsApartInAFaceOfNarrowSpaces)
+{
+    auto narrowest = 1.0f;
+    for (auto const& paragraph : book_paragraphs(caches_.text_styles, book_style("EB Garamond")))
+        for (auto const& line : lines(paragraph, 298.8))
+            for (auto const& item : line.frame->items)
+                if (auto const* const words = std::get_if<TextItem>(&item.kind))
+                    for (auto const& glyph : words->glyphs)
+                        narrowest = words->text[glyph.begin] == ' ' ? std::min(narrowest, glyph.x_advance) : narrowest;
+    EXPECT_GE(narrowest, 0.16) << "the letter before a space may stand a little closer too";
+}
+
 TEST_F(Lines, OfManyParagraphsCanBeOneMoreOrLess)
 {
     auto paragraphs = book_paragraphs(caches_.text_styles, book_style());
