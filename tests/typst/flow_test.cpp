@@ -50,9 +50,9 @@ Child with_note(Child text, Child note)
 {
     auto& child = std::get<TextChild>(text.kind);
     auto broken = std::make_shared<TextLines>(*child.lines);
-    broken->back().anchors = { { 0, 50 } };
+    broken->back().anchors.push_back({ child.riders.size(), 50 });
     child.lines = broken;
-    child.riders = { { 0, NoteCall { std::make_shared<Note>(Note { { std::move(note) } }) } } };
+    child.riders.push_back({ child.riders.size(), NoteCall { std::make_shared<Note>(Note { { std::move(note) } }) } });
     return text;
 }
 Child with_note(Child text, std::string_view note) { return with_note(std::move(text), lines(note)); }
@@ -99,6 +99,15 @@ Child prose(std::string_view names, Variants const* variants = nullptr, bool orp
     return child;
 }
 
+Child picture(int lines)
+{
+    auto frame = Frame { { 50, 12.0 * lines - 2 } };
+    for (auto line = 0; line < lines; ++line)
+        frame.items.push_back({ { 0, 12.0 * line }, Group { words("P") } });
+    auto const space = SoftSpace { SoftSpace::Kind::Paragraph, 2 };
+    return { FrameChild { std::make_shared<Frame const>(std::move(frame)), 0, space, space } };
+}
+
 Child ending_full(Child text)
 {
     auto& child = std::get<TextChild>(text.kind);
@@ -113,6 +122,15 @@ Child apart(std::string_view names) // by an empty line from others
     auto child = prose(names);
     auto& text = std::get<TextChild>(child.kind);
     text.above.size = text.below.size = 14;
+    return child;
+}
+
+Child stanza(std::string_view names) // lines that are too long would turn over
+{
+    auto child = apart(names);
+    auto& text = std::get<TextChild>(child.kind);
+    text.paragraph->hanging_indent = 10;
+    text.lines = std::get<TextChild>(poem(names).kind).lines;
     return child;
 }
 
@@ -175,6 +193,7 @@ TEST(Flow, MergesTheSpacesOfNeighbours)
 TEST(Flow, EndsPagesWhereLittleIsTornApart)
 {
     auto heading = OpenChild { .above = own(0), .below = own(2), .sticky = true };
+    auto title = OpenChild { .above = own(0), .below = own(2), .breakable = false, .sticky = true };
     auto wrapped = OpenChild { .above = paragraph_space, .below = paragraph_space };
     auto whole = OpenChild { .above = own(6), .below = own(6), .breakable = false };
     struct Case {
@@ -198,6 +217,9 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
             { lines("a"), space(50), block({ .height = 22, .above = paragraph_space, .below = paragraph_space, .line = 12 }), block(heading), lines("H"), close(), close(), lines("bc", false) }, "a0 | H0 b16 c28" },
         { "a block of fixed height takes the space at its head along",
             { lines("a"), space(50), block({ .height = 30, .above = paragraph_space, .below = paragraph_space }), space(4), block(heading), lines("H"), close(), close(), lines("b") }, "a0 | H20 b36" },
+        { "a line alone below it is no text yet",
+            { lines("a"), space(38), block(title), lines("H"), close(), lines("b"), lines("c"), lines("d"), lines("e") }, "a0 | H0 b12 c28 d44 e60" },
+        { "unless the next heading follows", { lines("a"), space(38), block(title), lines("H"), close(), lines("b"), block(title), lines("I"), close(), lines("cd") }, "a0 H48 b60 | I0 c12 d24" },
         { "a block that doesn't break moves on", { lines("a"), space(60), block(whole), lines("b"), lines("c"), close(), lines("d") }, "a0 | b0 c16 d32" },
         { "unless no page can hold it", { lines("a"), block(whole), lines("bcdefghijk"), close() }, "a0 b16 c28 d40 e52 f64 g76 h88 | i0 j12 k24" },
         { "a strong space is used up at the foot", { lines("a"), space(200), lines("b"), lines("c") }, "a0 | b0 c16" },
@@ -213,12 +235,8 @@ TEST(Flow, EndsPagesWhereLittleIsTornApart)
 TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
 {
     Variants const longer { .longer = Variant { 0.1 } }, shorter { .shorter = Variant { 0.1 } }, worse { .longer = Variant { 0.9 } }, in_need { .longer = Variant { 9 } };
-    auto tall = Frame { { 50, 106 } };
-    for (auto line = 0; line < 9; ++line)
-        tall.items.push_back({ { 0, 12.0 * line }, Group { words("T") } });
-    auto const grid_space = SoftSpace { SoftSpace::Kind::Paragraph, 2 };
-    Child const tall_row { FrameChild { std::make_shared<Frame const>(tall), 0, grid_space, grid_space } };
     auto const name = block({ .above = own(14), .below = own(2), .sticky = true });
+    auto const opening = block({ .height = 10, .above = own(0), .below = own(2) });
     struct Case {
         std::string_view why;
         Children children;
@@ -235,14 +253,16 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "or three, in need", { prose("aaa"), block({ .above = own(14), .below = own(2) }), prose("bbb"), close(), prose("cc"), prose("ddd") }, "aaa|bbb|ccddd" },
         { "which pages face each other depends on the first", { prose("aaaaaa"), prose("bbbbb"), prose("cccccccc") }, "aaaaaa|bbbbb|ccccc|ccc", Hand::Right },
         { "or the text begins lower below its title",
-            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "T_aabb|ccddee|fff" },
-        { "also that of a single page that is all but full", { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("aa"), prose("bb") }, "T_aabb", Hand::Right },
+            { opening, lines("T"), close(), prose("aa"), prose("bb"), prose("cc"), prose("dd"), prose("ee"), prose("fff") }, "T_aabb|ccddee|fff" },
+        { "but not that of a single page, which ends where it ends", { opening, lines("T"), close(), prose("aa"), prose("bb") }, "Taabb", Hand::Right },
+        { "nor for the sake of a picture: what it leaves free stays at the foot", { opening, lines("T"), close(), prose("aa"), picture(4), prose("bb") }, "Taa|PPPPbb", Hand::Right },
+        { "or of a stanza", { opening, lines("T"), close(), block(), stanza("ABC"), stanza("DEF"), close() }, "TABC|DEF", Hand::Right },
         { "or that of the contents, for the last page", { space(12), prose("T"), space(12), prose("a"), prose("b"), prose("c"), prose("d") }, "_T__ab|cd", Hand::Right },
         { "there is a line more of white above a quotation",
             { prose("aa"), block({ .above = own(14), .below = own(14) }), prose("qq"), close(), prose("bbb"), prose("ccc"), prose("ddd") }, "aa__qq|bbbccc|ddd" },
         { "or between paragraphs that stand apart", { apart("aa"), apart("bb"), apart("cc"), apart("ddd"), apart("eee") }, "aa__bb|cc_ddd|eee" },
         { "but not below a heading", { block({ .above = own(14), .below = own(14), .sticky = true }), prose("h"), close(), prose("bbb"), prose("ccc"), prose("ddd"), prose("eee") }, "h_bbb|cccddd|eee" },
-        { "nor above the names in a play", { name, prose("N"), close(), prose("a"), name, prose("N"), close(), prose("b"), name, prose("N"), close(), prose("cccccccc") }, "Na_Nb|Ncccc|cccc" },
+        { "nor above the names in a play", { name, prose("N"), close(), prose("a"), name, prose("N"), close(), prose("b"), name, prose("N"), close(), prose("cccccccc") }, "Na_Nb|Nccccc|ccc", Hand::Right },
         { "nor between stanzas", { block(), apart("aa"), apart("bb"), close(), prose("ccc"), prose("ddd"), prose("eee") }, "aa_bb|cccddd|eee" },
         { "the mark of a scene break at the foot counts as a line", { prose("aaa"), prose("bbb", &shorter), space(12), prose("ccc"), prose("ddd"), prose("eee") }, "aaa--|cccddd|eee" },
         { "higher up nobody would see it", { prose("aaaa", &in_need), space(12), prose("bbb") }, "+++++|bbb" },
@@ -259,10 +279,12 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaa__x|++++++|cccccc|ccc" },
         { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aa__uv|bb__wx|bbbb" },
         { "or the text begins lower, lest the note's end stands alone",
-            { block({ .height = 10, .above = own(0), .below = own(2) }), lines("T"), close(), prose("b"), with_note(prose("a"), "uvw") }, "T____b|a__uvw", Hand::Right },
+            { opening, lines("T"), close(), prose("b"), with_note(prose("a"), "uvw") }, "T___b|a__uvw", Hand::Right },
+        { "so does a pair of them, and the title keeps its text",
+            { opening, lines("T"), close(), with_note(with_note(prose("aa"), "uvwxyz"), "UVWXYZ"), prose("bbbbbb") }, "Taa__u|__vwxy|_zUVW|b__XYZ|bbbbb", Hand::Right },
         { "and divides no word there", { with_note(prose("a"), divided_at(2, lines("uvwx"))), prose("bbbbbb") }, "a___uv|bb__wx|bbbb" },
         { "behind a row that has to be cut the search goes on",
-            { tall_row, prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "TTTTTT|TTTaa|++++++|cccccc|ccc" },
+            { picture(9), prose("aa"), prose("bbbbb", &longer), prose("ccccccccc") }, "PPPPPP|PPPaa|++++++|cccccc|ccc" },
     };
     for (auto const& [why, children, pages, first_page] : cases)
         EXPECT_EQ(on_grid(children, first_page), pages) << why;
@@ -306,6 +328,8 @@ TEST(Flow, SetsNotesAtTheFootOfTheirLine)
         { "a line moves on when its note finds no room", { lines("a"), space(50), with_note(lines("b"), "x"), lines("c") }, "a0 | b0 c16 -85 x90" },
         { "a long note goes on overleaf and lets no line follow on its own page",
             { lines("a"), space(30), with_note(lines("b"), "uvwx"), lines("c") }, "a0 b46 -73 u78 v90 | c0 -73 w78 x90" },
+        { "only the last note of a page is cut: others of its line begin behind the rest",
+            { space(30), with_note(with_note(lines("a"), "uvwx"), "yz"), lines("c") }, "a30 -61 u66 v78 w90 | c0 -58 x63 y78 z90" },
     };
     for (auto const& [why, children, places] : cases)
         EXPECT_EQ(dealt(children), places) << why;

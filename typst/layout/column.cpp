@@ -105,6 +105,8 @@ private:
         auto const other = other_lines_.find(child_);
         auto const& lines = other == other_lines_.end() ? *text.lines : *other->second;
         auto const count = static_cast<std::uint32_t>(lines.size());
+        if (right_below_title_ && count == 1) // such as “For six persons” above what they need
+            ++lines_of_title_;
         auto const verse = lines_of_verse(lines, text.paragraph->hanging_indent > 0);
         auto const below_heading = tie_ == Tie::Sticky;
         for (std::uint32_t i = 0; i < count; ++i) {
@@ -146,6 +148,8 @@ private:
     void add(OpenChild const& open)
     {
         next_to(open.above, open.below, false);
+        if (is_title(open))
+            lines_of_title_ = 0;
         auto const parent = level().container;
         auto const& outer = column_.containers[parent];
         auto const id = static_cast<std::uint32_t>(column_.containers.size());
@@ -179,6 +183,10 @@ private:
             tie_together(closed.first);
         levels_.pop_back();
         level().sticky = sticky;
+        if (is_title(open))
+            right_below_title_ = true, lines_of_title_ = 2;
+        else if (is_opening(open) && closed.holds_ink)
+            lines_of_title_ = 1;
         level().shares |= closed.shares && !open.height;
     }
 
@@ -302,6 +310,11 @@ private:
         strip.child = child_;
         strip.gap = std::exchange(gap_, 0);
         if (strip.ink()) {
+            right_below_title_ = false;
+            if (lines_of_title_ > 0) {
+                --lines_of_title_;
+                tie_ = std::max(tie_, Tie::Paragraph);
+            }
             strip.tie = std::exchange(tie_, Tie::Loose);
             for (auto& level : levels_)
                 level.holds_ink = true;
@@ -324,12 +337,15 @@ private:
     std::vector<Level> levels_ = {};
     std::vector<WaitingRider> waiting_riders_ = {};
     Child const* child_ = nullptr;
+    int lines_of_title_ = 0; // so many that are still to come stay with it
+    bool right_below_title_ = false;
     double gap_ = 0;
     Tie tie_ = Tie::Loose;
 };
 
 }
 
+bool is_title(OpenChild const& open) { return open.sticky && !open.breakable; }
 bool is_opening(OpenChild const& open) { return open.height && open.above.kind == SoftSpace::Kind::Own && open.above.size == 0; }
 
 std::shared_ptr<Frame const> const& ink_frame(Strip const& strip)

@@ -81,6 +81,7 @@ Column make_column(Children const& children, double width, double page_height = 
 
 double height_on_grid(OpenChild const& open, double height); // of a block that takes up whole lines
 
+bool is_title(OpenChild const& open); // inside a chapter
 bool is_opening(OpenChild const& open); // of a chapter: a block of fixed height without space above it
 
 bool holds_to_line_above(TextChild const& text, std::size_t line, std::size_t lines); // lest one of the two stand alone on its page

@@ -74,37 +74,20 @@ bool Foot::full() const
 
 double Foot::least(std::vector<NoteColumn*> const& notes) const
 {
-    if (notes.empty())
-        return 0;
-    auto height = before_first();
-    for (auto* note : notes)
-        height += before_each() + first_height({ .note = note });
-    return height;
+    return notes.empty() ? 0 : before_first() + before_each() + first_height({ .note = notes.front() });
 }
 
+// The first of them has been promised its first line. One that goes on overleaf lets no other stand behind it: there only the
+// number says which note a line belongs to.
 void Foot::take(std::vector<NotePart> const& notes, double room)
 {
-    if (notes.empty())
-        return;
-    room -= height() + before_first();
-    auto firsts = std::vector<double>(notes.size());
-    for (std::size_t i = 0; i < notes.size(); ++i)
-        room -= firsts[i] = before_each() + first_height(notes[i]);
-    for (std::size_t i = 0; i < notes.size(); ++i) {
-        room += firsts[i];
-        // A note that goes on overleaf lets none stand behind it, unless the text has promised its first line.
-        auto const promised = notes[i].begin == 0;
-        if (full() && !promised) {
-            waiting_.push_back(notes[i]);
+    for (auto const& note : notes) {
+        if (full()) {
+            waiting_.push_back(note);
             continue;
         }
-        auto const part = fitting(*notes[i].note, notes[i].begin, room - before_each(), promised || parts_.empty());
-        if (part.end == part.begin) {
-            waiting_.push_back(notes[i]);
-            continue;
-        }
-        room -= before_each() + part.height;
-        parts_.push_back(part);
+        auto const part = fitting(*note.note, note.begin, room - height() - before_first() - before_each(), &note == &notes.front());
+        (part.end > part.begin ? parts_ : waiting_).push_back(part);
     }
 }
 

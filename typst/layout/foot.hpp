@@ -1,5 +1,5 @@
 // The notes at the foot of one page: what an earlier page has left of them, and what the lines of this page call. A line
-// takes room for the first line of each of its notes; the rest of a note has what the page has left, and then the next one.
+// takes room for the first line of its first note; what finds no room stands overleaf. Only the last note of a page goes on there.
 #pragma once
 
 #include "typst/layout/setter.hpp"
@@ -50,7 +50,7 @@ public:
     bool full() const; // a note goes on overleaf, and no line may follow
     bool empty() const { return parts_.empty(); }
 
-    // How much more it takes for at least the first line of each of these notes.
+    // How much more it takes for at least the first line of the first of these notes.
     double least(std::vector<NoteColumn*> const& notes) const;
     // The parts still to come begin where an earlier page has ended.
     void take(std::vector<NotePart> const& notes, double room);

@@ -46,6 +46,14 @@ bool is_play(Column const& column)
     }) >= fewest_names;
 }
 
+bool stands_in_title(Column const& column, Strip const& strip)
+{
+    for (auto id = strip.container; id != 0; id = column.containers[id].parent)
+        if (is_title(*column.containers[id].open))
+            return true;
+    return false;
+}
+
 bool is_centred(Strip const& strip) // as marks between scenes are
 {
     auto const* text = std::get_if<TextChild>(&strip.child->kind);
@@ -64,6 +72,12 @@ bool begins_unseen(Strip const& strip) // overleaf, when the page before ends in
     return text && strip.line == 0 && text->paragraph->first_line_indent == 0 && text->paragraph->begins_at_start();
 }
 
+bool is_verse(Strip const& strip)
+{
+    auto const* text = std::get_if<TextChild>(&strip.child->kind);
+    return text && text->paragraph->hanging_indent > 0;
+}
+
 double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
 {
     auto const outermost = [&](std::size_t strip) {
@@ -72,11 +86,7 @@ double charge_for_white(Column const& column, std::size_t above, std::size_t bel
             id = column.containers[id].parent;
         return id;
     };
-    auto const is_verse = [&](std::size_t strip) {
-        auto const* text = std::get_if<TextChild>(&column.strips[strip].child->kind);
-        return text && text->paragraph->hanging_indent > 0;
-    };
-    if (is_verse(above) && is_verse(below))
+    if (is_verse(column.strips[above]) && is_verse(column.strips[below]))
         return 0; // the stanzas of a poem keep their distance
     auto const upper = outermost(above), lower = outermost(below);
     if (upper != lower || ends_scene)
@@ -135,6 +145,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .begins_unseen = begins_unseen(strip),
             .after_white = white,
             .after_break = white,
+            .is_figure = strip.height > 2 * line || stands_in_title(column, strip) || (white_may_grow && is_verse(strip)),
         };
         look_around(column, i, ink_before, progress, row);
         if (above != &nothing && top - above->bottom > line) {

@@ -10,7 +10,8 @@ namespace folvane::typst {
 namespace {
 
 // A paragraph with another number of lines costs from 1, when it is as good as the best setting, to 13.
-constexpr double uneven_charge = 1000; // for a page that ends short of the one it faces
+constexpr double uneven_charge = 1000; // for a page that ends short of the one it faces …
+constexpr double uneven_at_figure_charge = 130; // … where the reader sees why, as the next one begins with a picture, a title or verse
 constexpr double nearly_full_charge = 600; // for a last page that seems to do so, rather than to end the chapter
 constexpr double scanty_charge = 800, scanty_line_charge = 40; // for a last page with too few lines, and for each that it lacks
 constexpr double widow_charge = 600, orphan_charge = 500; // where they are allowed at all: only an uneven spread is worse
@@ -22,12 +23,16 @@ constexpr double unseen_paragraph_charge = 30; // for one without an indent, aft
 constexpr double short_charge = 10, shorter_charge = 100; // for each page that is a line short, and for each line more
 constexpr double short_again_charge = 45; // for a short spread right after another one
 constexpr double above_notes_charge = 3; // for an empty line between text and notes
-constexpr double lower_charge = 50; // for each line by which the text of a chapter begins lower
+constexpr double above_figure_charge = 2; // for one that a figure leaves at the foot of the page before
+constexpr double late_note_charge = 200; // for a note that stands overleaf, behind the rest of another
+constexpr double bare_notes_charge = 400; // for a page without text
+constexpr double lower_charge = 150; // for each line by which the text of a chapter begins lower: never for the sake of a figure
 // A run knows nothing of its neighbours. Its first page may face the last of another: best if that is not full, and this is.
 constexpr double short_opening_charge = 60, full_end_charge = 60;
+constexpr double short_single_charge = 140; // at most, for a run of a single page
 
 constexpr double level = 0.25; // in lines
-constexpr int most_lines_lower = 12;
+constexpr int most_lines_lower = 3;
 
 // So many of the cheapest ways go on from each page to the next. That keeps the search linear.
 constexpr std::size_t most_ways = 40;
@@ -56,17 +61,22 @@ public:
     }
 
 private:
+    struct Ending {
+        double short_by;
+        bool at_figure; // that is why
+    };
+
     struct Page { // the last one of a way through the run
         std::size_t previous = 0, number = 0; // number 0 is no page: it only says where the run begins
         Filling filling = {};
         double cost = 0; // of the whole way
-        std::optional<double> short_by = {}; // of a left-hand page: the next one has to match it
+        std::optional<Ending> facing = {}; // of a left-hand page: the next one has to match it
         long short_steps = 0; // the same, in steps that nobody sees
         bool after_short_spread = false; // the last whole spread was short
         int lines_lower = 0; // where the run begins
 
         // Ways that are alike in this go on alike.
-        auto future() const { return std::tuple(filling.next.spot, short_steps, after_short_spread); }
+        auto future() const { return std::tuple(filling.next.spot, short_steps, facing && facing->at_figure, after_short_spread); }
     };
 
     // Adds a page to all ways from `first` on. Those that go on with the same line stand side by side.
@@ -100,19 +110,17 @@ private:
     void go_on(std::size_t previous, Filling const& filling, Hand hand, std::vector<Page>& further) const
     {
         auto const& before = pages_[previous];
-        auto const is_short = short_by(filling) > 0.5;
+        auto const is_short = short_by(filling) > 0.5 && !filling.ends_at_figure;
         auto page = Page { previous, before.number + 1, { .next = { filling.next.spot } } };
-        page.cost = before.cost + charge_of_depth(filling) + charge_of_end(filling, hand);
+        page.cost = before.cost + (filling.holds_text ? charge_of_depth(filling) + charge_of_end(filling, hand) : bare_notes_charge);
         if (hand == Hand::Left) {
-            page.short_by = short_by(filling);
-            page.short_steps = std::lround(*page.short_by / level);
+            page.facing = { short_by(filling), filling.ends_at_figure };
+            page.short_steps = std::lround(page.facing->short_by / level);
             page.cost += is_short && before.after_short_spread ? short_again_charge : 0;
         } else {
             page.after_short_spread = is_short;
-            if (!before.short_by)
-                page.cost += is_short * short_opening_charge * std::pow(short_by(filling), 3);
-            else if (std::abs(short_by(filling) - *before.short_by) > level)
-                page.cost += uneven_charge;
+            page.cost += before.facing ? charge_of_spread(*before.facing, { short_by(filling), filling.ends_at_figure })
+                                       : is_short * short_opening_charge * std::pow(short_by(filling), 3);
         }
         if (finished_ && page.cost >= finished_->cost)
             return;
@@ -125,6 +133,14 @@ private:
         (rival == further.end() ? further.emplace_back() : *rival) = std::move(page);
     }
 
+    static double charge_of_spread(Ending const& left, Ending const& right)
+    {
+        if (std::abs(left.short_by - right.short_by) <= level)
+            return 0;
+        auto const& shorter = left.short_by > right.short_by ? left : right;
+        return shorter.at_figure ? uneven_at_figure_charge : uneven_charge;
+    }
+
     void finish(std::size_t previous, Filling const& filling, Hand hand)
     {
         auto const& before = pages_[previous];
@@ -134,19 +150,27 @@ private:
                                                                                           : 0;
         if (lacking > 0.5)
             cost += scanty_charge + scanty_line_charge * lacking;
-        auto const facing = hand == Hand::Right ? before.short_by.value_or(0) : 0;
-        if (short_by(filling) < nearly_full && std::abs(short_by(filling) - facing) > level)
-            cost += before.number > 0 ? nearly_full_charge : short_opening_charge * std::pow(short_by(filling), 3);
-        else if (hand == Hand::Left && short_by(filling) < nearly_full)
-            cost += full_end_charge;
+        cost += late_note_charge * filling.late_notes;
+        if (short_by(filling) < nearly_full && !filling.ends_at_figure)
+            cost += charge_of_full_end(before, short_by(filling), hand);
         if (!finished_ || cost < finished_->cost)
             finished_ = Page { previous, before.number + 1, filling, cost };
+    }
+
+    static double charge_of_full_end(Page const& before, double short_by, Hand hand)
+    {
+        auto const facing = hand == Hand::Right && before.facing ? before.facing->short_by : 0;
+        if (std::abs(short_by - facing) <= level)
+            return hand == Hand::Left ? full_end_charge : 0;
+        return before.number > 0 ? nearly_full_charge : std::min(short_opening_charge * std::pow(short_by, 3), short_single_charge);
     }
 
     // Of two pages that are otherwise as good, the fuller one wins.
     static double charge_of_depth(Filling const& filling)
     {
         auto const empty = filling.empty_lines;
+        if (filling.ends_at_figure)
+            return filling.changes + above_figure_charge * empty;
         if (filling.has_notes)
             return filling.changes + above_notes_charge * std::min(empty * empty, 9.0) + (empty > 3.5 ? shorter_charge : 0);
         return filling.changes + 0.001 * empty + (empty > 1.5 ? shorter_charge * (empty - 1) : empty > 0.5 ? short_charge
@@ -166,6 +190,7 @@ private:
         auto const is_text = std::holds_alternative<TextChild>(galley_.passages()[next.passage].child->kind);
         return orphan_charge * (next.line == 1)
             + widow_charge * (next.line > 0 && is_last_line)
+            + late_note_charge * filling.late_notes
             + (next.line == 0 && galley_.row(next).after_white ? charge_of_hidden_break(filling) : 0)
             + turn_charge * (hand == Hand::Right && galley_.ends_divided(filling.last))
             + unseen_paragraph_charge * (galley_.row(next).begins_unseen && next.line == 0 && galley_.row(filling.last).full)

@@ -1,7 +1,7 @@
 // Where the pages of a run end, chosen for all of them together as the line ends of a paragraph are. A compositor's
 // means keep facing pages level and lonely lines away: a paragraph runs a line longer or shorter, a spread ends a line
 // short, or the white around a quotation, a heading or a scene break is a line deeper. Where they don't suffice, the text
-// of a chapter begins some lines lower below its title.
+// of a chapter begins up to three lines lower below its title. What a picture or a stanza leaves free stays at the foot.
 #pragma once
 
 #include "typst/layout/page_fillings.hpp"

@@ -1,5 +1,6 @@
 #include "typst/layout/page_fillings.hpp"
 
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <optional>
@@ -9,7 +10,7 @@ namespace folvane::typst {
 namespace {
 
 constexpr int most_gained = 3; // lines by which the paragraphs of one page grow or shrink together
-constexpr double most_room = 4; // in lines: no page ends by choice with so much room left
+constexpr double most_room = 4, most_room_at_break = 7; // in lines: no page ends by choice with so much room left
 constexpr double worst_variant_charge = 12; // on top of the 1 that each costs
 constexpr double mark_at_foot = 0.8; // in lines: so far below its text a page shows that empty lines between scenes follow
 
@@ -29,7 +30,9 @@ public:
 
     std::vector<Filling> find()
     {
-        if (carried_.full() || !offer_fullest())
+        if (carried_.full())
+            return { { .last = start_.spot, .next = { start_.spot, start_.head, carried_.left_over() }, .has_notes = true, .holds_text = false } };
+        if (!offer_fullest())
             return {};
         Ways ways;
         ways[most_gained] = Way {};
@@ -100,13 +103,13 @@ private:
     void go_down(Spot spot, Way way, Ways& further)
     {
         auto const last = Spot { spot.passage, galley_.lines(spot) - 1, spot.more_lines };
-        if (room_below(last, way) >= most_room * line_)
+        if (room_below(last, way) >= most_room_at_break * line_)
             spot = last;
         for (; spot.line <= last.line; ++spot.line) {
             auto const room = room_below(spot, way);
             if (room < 0)
                 return;
-            if ((room < most_room * line_ || galley_.is_end(galley_.next(spot))) && may_end_page(spot))
+            if (room < most_room_before(galley_.next(spot)) && may_end_page(spot))
                 offer(spot, way);
         }
         way.gained += spot.more_lines;
@@ -114,6 +117,14 @@ private:
             return;
         if (auto& known = further[way.gained + most_gained]; !known || way.cost < known->cost)
             known = way;
+    }
+
+    double most_room_before(Spot next) const
+    {
+        if (galley_.is_end(next))
+            return area_.size.height;
+        auto const& row = galley_.row(next);
+        return line_ * (row.is_figure || row.begins_anew ? most_room_at_break : most_room);
     }
 
     bool may_end_page(Spot last) const
@@ -158,6 +169,7 @@ private:
             .lines = row.lines_before - first_.lines_before + way.gained + std::max(1.0, std::floor((row.bottom - row.top) / line_))
                 + (galley_.beyond(last) - galley_.beyond(start_.spot)) / line_,
             .has_notes = notes_above(row) + row.notes > 0,
+            .ends_at_figure = galley_.row(galley_.is_end(next) ? last : next).is_figure,
         };
         if (filling.has_notes) {
             filling.empty_lines = std::floor(std::max(0.0, room_below(last, way) + row.least_notes - row.notes) / line_);
@@ -165,6 +177,7 @@ private:
             Foot foot(area_.text_size, area_.below_notes());
             foot.take_new(row.called, room_for_notes(last, way));
             filling.next.left_over = foot.left_over();
+            filling.late_notes = static_cast<int>(std::ranges::count(filling.next.left_over, std::size_t { 0 }, &NotePart::begin));
         } else {
             filling.empty_lines = (area_.full_height() - row.reading_bottom - shift(last, way)) / line_;
             if (!galley_.is_end(next) && next.line == 0 && galley_.row(next).after_white)

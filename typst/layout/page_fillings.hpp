@@ -29,10 +29,13 @@ struct Filling {
     double empty_lines = 0; // below its text
     double lines = 0;
     bool has_notes = false;
+    bool holds_text = true; // else the notes of the pages before fill it
+    int late_notes = 0; // those that its lines call, but of which it holds nothing
+    bool ends_at_figure = false; // that is why it has the empty lines
 };
 
-// None when the page holds what can't be told from the galley: a row that has to be cut, lines that must stay together
-// and can't, or nothing but notes.
+// None when the page holds what can't be told from the galley: a row that has to be cut, or lines that must stay together
+// and can't.
 std::vector<Filling> fillings_from(PageStart const& start, Galley const& galley, TextArea const& area);
 
 }

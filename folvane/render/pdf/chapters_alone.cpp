@@ -46,6 +46,8 @@ struct ShortChapter {
     std::size_t opening_page = 0; // in the book; 0 when its opening was not found
 };
 
+// Each line of space moves a line of text. What asks for more is a picture or a long note, and for its sake no chapter begins
+// lower than the others.
 Result<ChapterSpace> find_space(ShortChapter const& chapter, SettingInputs const& inputs, LayoutFixes fixes, std::size_t minimum)
 {
     auto& lines = fixes.chapter_lines[chapter.id];
@@ -62,7 +64,7 @@ Result<ChapterSpace> find_space(ShortChapter const& chapter, SettingInputs const
     alone.first_page = chapter.opening_page;
     auto const expected_page = chapter.opening_page % 2 == 1 ? 1u : 2u;
     auto most_lines = minimum - chapter.lacking;
-    for (int attempt = 0; attempt < most_attempts; ++attempt) {
+    for (int attempt = 0; attempt < most_attempts && lines < minimum; ++attempt) {
         auto const measure = TRY(measure_chapter(alone, fixes, chapter.id));
         if (!measure.found || measure.opener_page != expected_page || measure.opening_lines < fewest_opening_lines)
             break;

@@ -29,7 +29,9 @@ Result<void> measure_piece(Setting& setting, SettingInputs const& inputs, Source
             break;
         auto chapter_lines = setting.fixes.chapter_lines;
         for (auto const& [id, lines] : lacking)
-            chapter_lines[id] += lines;
+            chapter_lines[id] = std::min<std::uint64_t>(chapter_lines[id] + lines, minimum - 1);
+        if (chapter_lines == setting.fixes.chapter_lines)
+            break;
         TRY(set_with_space(setting, std::move(chapter_lines), inputs, target));
     }
     return {};
