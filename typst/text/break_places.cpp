@@ -1,8 +1,8 @@
 #include "typst/text/break_places.hpp"
 
 #include "base/internal_fault.hpp"
+#include "base/utf16_text.hpp"
 #include "typst/text/hyphenation.hpp"
-#include "typst/text/utf16_text.hpp"
 
 #include <algorithm>
 #include <map>

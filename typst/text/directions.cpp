@@ -1,13 +1,9 @@
 #include "typst/text/directions.hpp"
 
-#include "base/internal_fault.hpp"
-#include "typst/text/utf16_text.hpp"
+#include "base/directions.hpp"
 
 #include <algorithm>
-#include <memory>
 #include <numeric>
-#include <unicode/ubidi.h>
-#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
 namespace folvane::typst {
@@ -15,9 +11,9 @@ namespace folvane::typst {
 namespace {
 
 // Code is a stretch of its own among words that run from right to left. Empty where there is none.
-std::vector<UBiDiLevel> levels_around_code(ParagraphText const& text, Utf16Text const& wide)
+std::vector<std::uint8_t> levels_around_code(ParagraphText const& text, Utf16Text const& wide)
 {
-    std::vector<UBiDiLevel> levels;
+    std::vector<std::uint8_t> levels;
     auto const unit_at = [&](std::uint32_t byte) { return std::ranges::lower_bound(wide.bytes, byte) - wide.bytes.begin(); };
     for (auto const& styled : text.styles) {
         if (!styled.style->raw)
@@ -26,28 +22,6 @@ std::vector<UBiDiLevel> levels_around_code(ParagraphText const& text, Utf16Text 
         std::fill(levels.begin() + unit_at(styled.begin), levels.begin() + unit_at(styled.end), 2);
     }
     return levels;
-}
-
-std::vector<DirectedText> levels_of(ParagraphText const& text, bool right_to_left)
-{
-    Utf16Text const wide(text.text);
-    auto known = right_to_left ? levels_around_code(text, wide) : std::vector<UBiDiLevel> {};
-    std::unique_ptr<UBiDi, decltype(&ubidi_close)> const bidi(ubidi_open(), ubidi_close);
-    auto status = U_ZERO_ERROR;
-    auto const length = static_cast<std::int32_t>(wide.units.size());
-    ubidi_setPara(bidi.get(), wide.units.data(), length, right_to_left ? 1 : 0, known.empty() ? nullptr : known.data(), &status);
-    if (U_FAILURE(status))
-        throw InternalFault("The directions of a text can't be worked out.");
-
-    std::vector<DirectedText> stretches;
-    for (std::int32_t at = 0; at < length;) {
-        std::int32_t end = 0;
-        UBiDiLevel level = 0;
-        ubidi_getLogicalRun(bidi.get(), at, &end, &level);
-        stretches.push_back({ wide.bytes[at], wide.bytes[end], HB_SCRIPT_LATIN, level });
-        at = end;
-    }
-    return stretches;
 }
 
 // Characters that many scripts share go with what stands before them, at the beginning with what follows.
@@ -72,21 +46,6 @@ void split_by_script(std::string_view text, DirectedText stretch, std::vector<Di
     result.push_back({ stretch.begin, stretch.end, current, stretch.level });
 }
 
-// Such a text keeps its last point at its end, also in a book that reads the other way.
-bool has_only_words_from_left(std::string_view text)
-{
-    auto found = false;
-    for (std::int32_t at = 0; at < static_cast<std::int32_t>(text.size());) {
-        UChar32 character;
-        U8_NEXT_OR_FFFD(text.data(), at, static_cast<std::int32_t>(text.size()), character);
-        auto const direction = u_charDirection(character);
-        if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
-            return false;
-        found |= direction == U_LEFT_TO_RIGHT;
-    }
-    return found;
-}
-
 }
 
 std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to_left)
@@ -96,8 +55,10 @@ std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to
     if (text.simple && !right_to_left)
         return { { 0, size, HB_SCRIPT_LATIN, 0 } };
     std::vector<DirectedText> result;
-    for (auto const& stretch : levels_of(text, right_to_left))
-        split_by_script(text.text, stretch, result);
+    Utf16Text const wide(text.text);
+    auto const known = right_to_left ? levels_around_code(text, wide) : std::vector<std::uint8_t> {};
+    for (auto const& [begin, end, level] : parts_by_direction(wide, right_to_left, known))
+        split_by_script(text.text, { begin, end, HB_SCRIPT_LATIN, level }, result);
     return result;
 }
 

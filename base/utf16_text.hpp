@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-namespace folvane::typst {
+namespace folvane {
 
 struct Utf16Text {
     explicit Utf16Text(std::string_view text); // valid UTF-8

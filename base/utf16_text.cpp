@@ -1,9 +1,9 @@
-#include "typst/text/utf16_text.hpp"
+#include "base/utf16_text.hpp"
 
 #include <unicode/utf16.h>
 #include <unicode/utf8.h>
 
-namespace folvane::typst {
+namespace folvane {
 
 Utf16Text::Utf16Text(std::string_view text)
 {
