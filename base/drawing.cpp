@@ -1,11 +1,15 @@
 #include "base/drawing/drawer.hpp"
 #include "base/drawing/faces.hpp"
+#include "base/drawing/plain.hpp"
+#include "base/drawing/styles.hpp"
+#include "base/drawing/words.hpp"
 #include "base/owned.hpp"
 #include "base/pdf_pages.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
 #include <cairo-pdf.h>
+#include <cairo-svg.h>
 #include <cmath>
 #include <librsvg/rsvg.h>
 #include <poppler.h>
@@ -100,10 +104,11 @@ bool has_text(std::string_view svg) { return svg.contains("<text") || svg.contai
 }
 
 struct OpenDrawing {
-    std::shared_ptr<std::string const> file;
+    std::shared_ptr<std::string const> file; // of an SVG, as librsvg understands it
     Size size; // in points
     Handle svg; // none: the file is a PDF
     std::shared_ptr<Faces const> faces; // none: there is no text
+    bool has_uneven_words = false;
 };
 
 namespace {
@@ -180,6 +185,34 @@ Pixels samples_of(cairo_surface_t* canvas, PixelSize size, int channels)
 
 }
 
+// The widths of the texts "w0", "w1" …, or of none when a text can't be measured.
+static std::vector<double> measured(std::string const& svg, std::size_t texts, Faces const& faces)
+{
+    FacesInUse const in_use(faces);
+    std::vector<double> widths(texts);
+    auto const handle = open_svg(svg);
+    for (std::size_t text = 0; handle && text < texts; ++text) {
+        RsvgRectangle ink {};
+        auto const id = "#w" + std::to_string(text);
+        if (rsvg_handle_get_geometry_for_element(handle->get(), id.c_str(), &ink, nullptr, nullptr))
+            widths[text] = ink.width;
+    }
+    return widths;
+}
+
+static std::string in_plain_svg(std::string const& svg, std::shared_ptr<Faces const>& faces)
+{
+    auto root = svg::read(svg);
+    if (!root)
+        return svg; // librsvg will say why, or forgive more
+    auto named = named_faces(*root);
+    if (!named.empty())
+        faces = std::make_shared<Faces const>(faces->own(), faces->installed(), std::move(named));
+    make_plain(*root);
+    place_letters(*root, [&](std::string const& texts, std::size_t count) { return measured(texts, count, *faces); });
+    return svg::write(*root);
+}
+
 Result<std::shared_ptr<OpenDrawing const>> open(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces)
 {
     auto drawing = std::make_shared<OpenDrawing>();
@@ -189,12 +222,16 @@ Result<std::shared_ptr<OpenDrawing const>> open(std::shared_ptr<std::string cons
             return fail("The PDF has no pages.");
         drawing->size = pages.pages.front().size;
     } else {
+        if (!faces)
+            faces = usual_faces();
+        if (!is_plain(*file))
+            file = std::make_shared<std::string const>(in_plain_svg(*file, faces));
         drawing->svg = TRY(open_svg(*file));
         auto [width, height] = own_size(drawing->svg.get());
         constexpr double scale = points_per_inch / units_per_inch;
         drawing->size = { width * scale, height * scale };
         if (has_text(*file))
-            drawing->faces = faces ? std::move(faces) : usual_faces();
+            drawing->faces = std::move(faces), drawing->has_uneven_words = has_uneven_words(*file);
     }
     drawing->file = std::move(file);
     return drawing;
@@ -220,12 +257,31 @@ bool begins_as_svg(std::string_view text)
 
 DrawingShape shape_of(OpenDrawing const& drawing) { return { drawing.size, drawing.svg != nullptr, drawing.faces != nullptr }; }
 
+Result<std::string> draw_svg(OpenDrawing const& drawing)
+{
+    if (!is_drawable(drawing.size))
+        return fail("The drawing has no width or no height.");
+    std::string file;
+    Canvas canvas(cairo_svg_surface_create_for_stream(append_bytes, &file, drawing.size.width, drawing.size.height));
+    TRY(draw(drawing, canvas.get(), drawing.size));
+    cairo_surface_finish(canvas.get());
+    if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
+        return fail(cairo_status_to_string(status));
+    auto root = TRY(svg::read(file));
+    svg::number_ids(root);
+    return svg::write(root);
+}
+
 Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
 {
     if (!drawing.svg)
         return *drawing.file;
     if (!is_drawable(size) || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
+    if (drawing.has_uneven_words) { // cairo puts their letters in wrong places, but not when they are lines
+        auto const lines = TRY(open(std::make_shared<std::string const>(TRY(draw_svg(drawing))), nullptr));
+        return draw_pdf(*lines, size);
+    }
 
     std::string file;
     Canvas canvas(cairo_pdf_surface_create_for_stream(append_bytes, &file, size.width, size.height));

@@ -37,6 +37,11 @@ Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> f
 Size size(Drawing const& drawing); // in points. An SVG's own width and height, else those of its viewBox (96 units to the inch)
 bool is_svg(Drawing const& drawing);
 Result<std::string> to_pdf(Drawing const& drawing, Size size); // a PDF 1.4 of one page; a PDF gives its own file
+
+// The drawing that is printed, as an SVG that every program shows alike: its words are lines.
+Result<std::string> to_plain_svg(Drawing const& drawing);
+bool is_plain(std::string_view svg); // programs show it alike as it is; a quick look
+
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page); // no page colour: see-through
 
 // A glyph of a colour font that is an SVG: the element "glyph" with the number behind it.

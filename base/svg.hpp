@@ -27,11 +27,16 @@ struct Node {
 Result<Node> read(std::string_view drawing);
 std::string write(Node const& root);
 
+void number_ids(Node& root); // "a1", "a2" …: some programs write others each time
+
+// Some programs keep the words of a drawing in a form that only they, or only web browsers, set. The tree is without them.
+bool loses_words(std::string_view drawing);
+
 // The bytes of a file that the drawing names, or nothing for one that is not to be had.
 using LinkedFile = std::function<std::optional<std::string>(std::string const& name)>;
 
 // Puts the pictures that a drawing links to into the drawing itself. One that is not to be had goes: no program would show it.
 void carry_linked_pictures(Node& root, LinkedFile const& linked_file);
-bool needs_rewriting(std::string_view drawing); // a quick look: it links to pictures, or viewers would show it differently
+bool links_to_pictures(std::string_view drawing); // a quick look
 
 }

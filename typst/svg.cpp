@@ -164,12 +164,9 @@ private:
         if (!bytes)
             return draw_empty_frame(at, item.size);
         auto const& file = **bytes;
-        if (file.starts_with("%PDF"))
-            return draw_pdf(at, item);
-        // A drawing of the author is always a picture, never markup of this page: a script in it doesn't run.
         auto const format = picture_format(file);
         if (!format)
-            return draw_picture(at, item.size, {}, "image/svg+xml", file);
+            return draw_drawing(at, item);
         constexpr std::string_view types[] = { "image/png", "image/jpeg", "image/gif", "image/webp" };
         auto const info = picture_info(file);
         draw_picture(at, item.size, info ? info->orientation : 1, types[static_cast<int>(*format)], file);
@@ -179,6 +176,17 @@ private:
     {
         Color const grey { ColorSpace::Luma, { 0.6 } };
         draw(at, ShapeItem { .shape = Rect { size }, .stroke = Stroke { .paint = grey, .thickness = 0.5 } });
+    }
+
+    // What shows it here is a browser, which knows more of SVG than a press gets to see. So it is given the drawing that is
+    // printed, and always as a picture, never as markup of this page.
+    void draw_drawing(Point at, ImageItem const& item)
+    {
+        if (!item.image->drawing || !drawing::is_svg(*item.image->drawing))
+            return draw_pdf(at, item);
+        if (auto const plain = drawing::to_plain_svg(*item.image->drawing))
+            return draw_picture(at, item.size, {}, "image/svg+xml", *plain);
+        draw_empty_frame(at, item.size);
     }
 
     // No browser shows a PDF in a picture, so its page becomes pixels. Where it can't, a frame stands for it.

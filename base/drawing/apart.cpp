@@ -59,6 +59,12 @@ Result<Found> drawn_as_pdf(Given const& given)
     return Found { TRY(draw_pdf(*drawing, value_of<Size>(given[1]))) };
 }
 
+Result<Found> drawn_as_svg(Given const& given)
+{
+    auto const drawing = TRY(opened(given));
+    return Found { TRY(draw_svg(*drawing)) };
+}
+
 struct WantedPixels {
     PixelSize size;
     bool has_page;
@@ -130,6 +136,8 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size)
         return *drawing.file;
     return TRY(draw(drawing, drawn_as_pdf, bytes_of(size))).text;
 }
+
+Result<std::string> to_plain_svg(Drawing const& drawing) { return TRY(draw(drawing, drawn_as_svg, "")).text; }
 
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
 {

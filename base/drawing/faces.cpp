@@ -58,6 +58,18 @@ FcFontSet const& carried_faces()
     return *FcConfigGetFonts(config.get(), FcSetApplication);
 }
 
+void add_named_face(FcFontSet& faces, NamedFace const& face)
+{
+    int count = 0;
+    auto* const pattern = FcFreeTypeQuery(reinterpret_cast<FcChar8 const*>(lasting_file(*face.file).c_str()), 0, nullptr, &count);
+    if (!pattern)
+        return;
+    for (auto const* name : { FC_FAMILY, FC_FAMILYLANG, FC_FULLNAME, FC_FULLNAMELANG })
+        FcPatternDel(pattern, name);
+    FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<FcChar8 const*>(face.family.c_str()));
+    FcFontSetAdd(&faces, pattern);
+}
+
 // Names that every drawing program writes, whatever is installed.
 constexpr char const* usual_names = R"(<?xml version="1.0"?><!DOCTYPE fontconfig SYSTEM "fonts.dtd"><fontconfig>
 <alias><family>serif</family><prefer><family>EB Garamond</family></prefer></alias>
@@ -77,9 +89,10 @@ void add_installed(FcConfig* config)
 
 }
 
-Faces::Faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed)
+Faces::Faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed, std::vector<NamedFace> named)
     : own_(std::move(own))
     , installed_(installed)
+    , named_(std::move(named))
 {
 }
 
@@ -105,6 +118,8 @@ FcConfig* Faces::config() const
         auto* faces = FcConfigGetFonts(config_, FcSetApplication);
         for (int i = 1; i < carried.nfont; ++i)
             FcFontSetAdd(faces, FcPatternDuplicate(carried.fonts[i]));
+        for (auto const& face : named_)
+            add_named_face(*faces, face);
         if (installed_ == Installed::Too)
             add_installed(config_);
     });

@@ -12,9 +12,15 @@
 
 namespace folvane::drawing {
 
+// A typeface that lies in a drawing, under the name that the drawing has for it.
+struct NamedFace {
+    std::string family;
+    std::shared_ptr<std::string const> file;
+};
+
 class Faces {
 public:
-    Faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed);
+    Faces(std::vector<std::shared_ptr<std::string const>> own, Installed installed, std::vector<NamedFace> named = {});
     ~Faces();
 
     FcConfig* config() const; // made when it is first asked for
@@ -24,6 +30,7 @@ public:
 private:
     std::vector<std::shared_ptr<std::string const>> own_;
     Installed installed_;
+    std::vector<NamedFace> named_;
     mutable std::once_flag made_;
     mutable FcConfig* config_ = nullptr;
 };

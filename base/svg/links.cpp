@@ -69,15 +69,15 @@ void carry_linked_pictures(Node& node, LinkedFile const& linked_file)
     });
 }
 
-bool needs_rewriting(std::string_view drawing)
+bool links_to_pictures(std::string_view drawing)
 {
-    if (drawing.contains("switch>") || drawing.contains("<animate") || drawing.contains("<set "))
-        return true;
-    for (auto at = drawing.find("mage"); at != drawing.npos; at = drawing.find("mage", at + 1)) {
-        auto const tag = drawing.substr(at, drawing.find('>', at) - at);
+    for (auto at = drawing.find("mage"); at != drawing.npos; at = drawing.find("mage")) {
+        auto const end = std::min(drawing.find('>', at), drawing.size());
+        auto const tag = drawing.substr(at, end - at);
         auto const link = tag.find("href=");
         if (link != tag.npos && !lies_inside(trim(tag.substr(std::min(tag.size(), link + 6)))))
             return true;
+        drawing.remove_prefix(end);
     }
     return false;
 }

@@ -5,6 +5,7 @@
 #include "base/text.hpp"
 
 #include <algorithm>
+#include <deque>
 #include <exception>
 #include <expat.h>
 #include <memory>
@@ -14,6 +15,7 @@ namespace folvane::svg {
 namespace {
 
 constexpr char between = '\x01'; // a namespace, a name and its prefix, as Expat gives them
+constexpr std::string_view other_texts[] = { "foreignObject", "flowRoot" }; // HTML, and what was left out of SVG 1.2
 constexpr std::string_view svg_space = "http://www.w3.org/2000/svg", link_space = "http://www.w3.org/1999/xlink", xml_space = "http://www.w3.org/XML/1998/namespace";
 
 struct Name {
@@ -30,7 +32,7 @@ void add_attribute(Node& node, Name const& name, std::string_view value, std::st
 {
     if (name.space == link_space && name.local == "href")
         node.set("xlink:href", std::string(value));
-    else if (name.space == xml_space)
+    else if (name.space == xml_space && (name.local == "space" || name.local == "lang"))
         node.set("xml:" + std::string(name.local), std::string(value));
     else if (name.space.empty() && std::ranges::binary_search(drawing_attributes, name.local))
         node.set(name.local, std::string(value));
@@ -50,11 +52,15 @@ public:
         auto const status = XML_Parse(parser, drawing.data(), static_cast<int>(drawing.size()), XML_TRUE);
         if (exception_)
             std::rethrow_exception(exception_);
-        if (status != XML_STATUS_OK || document_.children.empty())
+        if (status != XML_STATUS_OK)
             return fail(XML_ErrorString(XML_GetErrorCode(parser)));
+        if (document_.children.empty())
+            return fail("It is no drawing.");
         tidy(document_.children.front());
         return std::move(document_.children.front());
     }
+
+    bool loses_words() const { return loses_words_; }
 
 private:
     static constexpr std::size_t deepest = 512;
@@ -76,6 +82,7 @@ private:
         auto const name = name_of(given);
         auto const is_svg = name.space == svg_space || name.space.empty();
         if (left_out_ > 0 || !is_svg || !std::ranges::binary_search(drawing_elements, name.local)) {
+            is_left_out_text_ |= left_out_ == 0 && is_svg && std::ranges::count(other_texts, name.local);
             ++left_out_;
             return;
         }
@@ -92,6 +99,8 @@ private:
             std::erase_if(node.attributes, [](auto const& attribute) { return attribute.first.ends_with("href"); });
         if (!newer_styles.empty()) // the element's own styles count more
             node.set("style", newer_styles + std::string(node.attribute("style")));
+        if (name.local == "switch")
+            words_without_alternative_.push_back(false);
         open_.push_back(&open_.back()->children.emplace_back(std::move(node)));
     }
 
@@ -99,10 +108,14 @@ private:
     {
         if (left_out_ > 0) {
             --left_out_;
+            is_left_out_text_ &= left_out_ > 0;
             return;
         }
-        if (open_.back()->name == "switch")
+        if (open_.back()->name == "switch") {
             choose(*open_.back());
+            loses_words_ |= words_without_alternative_.back() && open_.back()->children.empty();
+            words_without_alternative_.pop_back();
+        }
         open_.pop_back();
     }
 
@@ -120,6 +133,8 @@ private:
 
     void text(char const* characters, int length)
     {
+        if (is_left_out_text_ && !trim({ characters, static_cast<std::size_t>(length) }).empty())
+            (open_.back()->name == "switch" ? words_without_alternative_.back() : loses_words_) = true;
         if (left_out_ > 0 || open_.size() == 1)
             return;
         auto& siblings = open_.back()->children;
@@ -132,6 +147,9 @@ private:
     Node document_;
     std::vector<Node*> open_ = { &document_ }; // the outermost first; a parent gets no new child while one of them is open
     std::size_t left_out_ = 0; // open elements that are not drawn
+    bool is_left_out_text_ = false; // the outermost of them holds words
+    std::deque<bool> words_without_alternative_; // so far, in each open switch
+    bool loses_words_ = false;
     std::exception_ptr exception_;
 };
 
@@ -142,6 +160,12 @@ Result<Node> read(std::string_view drawing)
     if (drawing.size() > INT32_MAX)
         return fail("The drawing is too large.");
     return in_context("reading the drawing", Reading().read(drawing));
+}
+
+bool loses_words(std::string_view drawing)
+{
+    Reading reading;
+    return std::ranges::any_of(other_texts, [&](auto name) { return drawing.contains(name); }) && drawing.size() <= INT32_MAX && reading.read(drawing) && reading.loses_words();
 }
 
 }

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace folvane::svg {
 
@@ -27,17 +28,30 @@ std::string xml_name(std::string_view id)
     return name;
 }
 
-void collect_ids(Node const& node, Ids& ids)
-{
-    if (auto const id = node.attribute("id"); !id.empty() && !ids.contains(id)) {
-        auto name = is_xml_name(id) ? std::string(id) : xml_name(id);
-        while (std::ranges::any_of(ids, [&](auto const& known) { return known.second == name; }))
-            name += '_';
-        ids.emplace(id, std::move(name));
+class NewIds {
+public:
+    void collect(Node const& node)
+    {
+        if (auto const id = node.attribute("id"); !id.empty() && !ids_.contains(id))
+            ids_.emplace(id, is_xml_name(id) ? free_name(std::string(id)) : free_name(xml_name(id)));
+        for (auto const& child : node.children)
+            collect(child);
     }
-    for (auto const& child : node.children)
-        collect_ids(child, ids);
-}
+    Ids const& all() const { return ids_; }
+
+private:
+    std::string free_name(std::string const& wanted)
+    {
+        auto name = wanted;
+        while (!taken_.insert(name).second)
+            name = wanted + "-" + std::to_string(++again_[wanted]);
+        return name;
+    }
+
+    Ids ids_;
+    std::set<std::string> taken_;
+    std::map<std::string, std::size_t> again_; // how often a name was wanted that was taken
+};
 
 // "#old" and "url(#old)"
 std::string with_new_ids(std::string_view value, Ids const& ids)
@@ -54,53 +68,95 @@ std::string with_new_ids(std::string_view value, Ids const& ids)
     return out.append(value);
 }
 
-// Up to the end of the rule that begins here: a semicolon, or the closing bracket of its block.
-std::size_t end_of_rule(std::string_view css, std::size_t at)
+// Up to the end of the rule that the text begins with: a semicolon, or the closing bracket of its block.
+std::size_t length_of_rule(std::string_view css)
 {
-    auto const semicolon = css.find(';', at), block = css.find('{', at);
-    auto const end = semicolon < block ? semicolon : css.find('}', at);
+    auto const sign = css.find_first_of(";{");
+    auto const end = sign != css.npos && css[sign] == '{' ? css.find('}', sign) : sign;
     return end == css.npos ? css.size() : end + 1;
 }
 
-std::string without_outside_links(std::string css)
+std::string without_outside_rules(std::string_view css)
 {
-    for (std::string_view const rule : { "@import", "@font-face", "@charset" }) {
-        for (auto at = css.find(rule); at != css.npos; at = css.find(rule, at))
-            css.erase(at, end_of_rule(css, at) - at);
+    constexpr std::string_view rules[] = { "@import", "@font-face", "@charset" };
+    std::string out;
+    for (auto at = css.find('@'); at != css.npos; at = css.find('@')) {
+        out += css.substr(0, at);
+        css.remove_prefix(at);
+        auto const is_listed = std::ranges::any_of(rules, [&](auto rule) { return css.starts_with(rule); });
+        auto const rule = css.substr(0, is_listed ? length_of_rule(css) : 1);
+        if (!is_listed || rule.contains("data:")) // a typeface may lie in the drawing
+            out += rule;
+        css.remove_prefix(rule.size());
     }
+    return out.append(css);
+}
+
+std::string without_outside_links(std::string_view css)
+{
     constexpr std::string_view link = "url(";
-    for (auto at = css.find(link); at != css.npos; at = css.find(link, at + 1)) {
-        auto const target = css.find_first_not_of(" '\"", at + link.size());
+    std::string out;
+    for (auto at = css.find(link); at != css.npos; at = css.find(link)) {
         auto const end = css.find(')', at);
-        if (target != css.npos && end != css.npos && css[target] != '#' && !std::string_view(css).substr(target).starts_with("data:"))
-            css.replace(at, end + 1 - at, "none");
+        if (end == css.npos)
+            break;
+        auto const target = css.substr(at, end - at).find_first_not_of(" '\"", link.size());
+        auto const lies_inside = target == css.npos || css[at + target] == '#' || css.substr(at + target).starts_with("data:");
+        out += css.substr(0, at);
+        out += lies_inside ? css.substr(at, end + 1 - at) : "none";
+        css.remove_prefix(end + 1);
     }
-    return css;
+    return out.append(css);
+}
+
+// Shapes without a size are not drawn, and some readers refuse them.
+void add_missing_sizes(Node& node)
+{
+    constexpr std::pair<std::string_view, std::string_view> sizes[] = { { "rect", "width" }, { "rect", "height" }, { "circle", "r" }, { "ellipse", "rx" }, { "ellipse", "ry" } };
+    for (auto const& [element, size] : sizes)
+        if (node.name == element && node.attribute(size).empty())
+            node.set(size, "0");
 }
 
 void tidy(Node& node, Ids const& ids)
 {
+    add_missing_sizes(node);
     for (auto& [name, value] : node.attributes) {
         if (name == "id")
             value = ids.at(value);
         else if (value.contains('#') && !value.starts_with("data:"))
             value = with_new_ids(value, ids);
         if (value.contains("url(") && !value.starts_with("data:"))
-            value = without_outside_links(std::move(value));
+            value = without_outside_links(value);
     }
     for (auto& child : node.children) {
         if (node.name == "style" && child.name.empty())
-            child.text = without_outside_links(std::move(child.text));
+            child.text = without_outside_links(without_outside_rules(child.text));
         tidy(child, ids);
     }
+}
+
+void number(Node const& node, Ids& ids)
+{
+    if (auto const id = node.attribute("id"); !id.empty())
+        ids.try_emplace(std::string(id), "a" + std::to_string(ids.size() + 1));
+    for (auto const& child : node.children)
+        number(child, ids);
 }
 
 }
 
 void tidy(Node& root)
 {
+    NewIds ids;
+    ids.collect(root);
+    tidy(root, ids.all());
+}
+
+void number_ids(Node& root)
+{
     Ids ids;
-    collect_ids(root, ids);
+    number(root, ids);
     tidy(root, ids);
 }
 

@@ -81,7 +81,7 @@ bool is_made_of_lines(Path const& picture) { return is_drawing(picture) || is_pd
 
 std::string self_contained(std::string drawing, Path const& file, Path const& book_folder)
 {
-    if (!svg::needs_rewriting(drawing))
+    if (!svg::links_to_pictures(drawing))
         return drawing;
     auto root = svg::read(drawing);
     if (!root)
@@ -144,7 +144,7 @@ Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_vie
 Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder)
 {
     auto const text = is_drawing(picture) ? files::read(picture) : Result<std::string>();
-    if (!text || !svg::needs_rewriting(*text))
+    if (!text || !svg::links_to_pictures(*text))
         return std::nullopt;
     return store_copy(picture, folder, ".svg", self_contained(*text, picture, book_folder));
 }

@@ -36,7 +36,7 @@ bool is_drawing(Path const& picture); // by its extension
 bool is_pdf(Path const& picture);
 bool is_made_of_lines(Path const& picture); // either of them
 
-// The text of a drawing as screens and presses show it alike, with the pictures of the book that it links to inside it.
+// The text of a drawing, with the pictures of the book that it links to inside it.
 std::string self_contained(std::string drawing, Path const& file, Path const& book_folder);
 
 // A decoded photograph takes a hundred megabytes, so no more than four are worked on at a time.

@@ -5,6 +5,7 @@
 #include "base/files.hpp"
 #include "base/fill.hpp"
 #include "base/pictures.hpp"
+#include "base/svg.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/shown_path.hpp"
@@ -18,7 +19,7 @@ namespace {
 
 struct Trouble { // as it follows the picture's name
     std::string words = {}, hint = {};
-    bool in_print_only = false;
+    bool in_print_only = false, is_refused = true;
 };
 
 Trouble trouble_of_pdf(std::string file)
@@ -34,16 +35,26 @@ Trouble trouble_of_pdf(std::string file)
         "Write the PDF anew and have its fonts embedded.", true };
 }
 
+Trouble trouble_of_drawing(std::string file)
+{
+    auto const drawn = drawing::read(std::make_shared<std::string const>(file));
+    if (!drawn)
+        return { "can't be read: " + drawn.error().message, "Save it anew from the program it comes from.", svg::read(file).has_value() }; // an ebook shows what readers make of it
+    if (!svg::loses_words(file))
+        return {};
+    return { "has words that only web browsers or its own program set, so no book shows them", "Have that program save its words as paths.", false, false };
+}
+
 Trouble trouble_of(std::string file)
 {
+    if (file.empty())
+        return { "is empty", "Copy it anew from where it came. If its folder is kept in a cloud, have the file downloaded." };
     if (auto const format = foreign_format(file))
         return { "is in the format " + std::string(*format) + ", which no book can hold", "Save a photograph as JPEG, and anything else as PNG." };
     if (file.substr(0, 1024).contains("%PDF-"))
         return trouble_of_pdf(std::move(file));
-    if (!picture_format(file)) {
-        auto const drawn = drawing::read(std::make_shared<std::string const>(std::move(file)));
-        return drawn ? Trouble {} : Trouble { "can't be read: " + drawn.error().message, "Save it anew from the program it comes from.", true }; // an ebook does without it
-    }
+    if (!picture_format(file))
+        return trouble_of_drawing(std::move(file));
     auto const whole = check_whole(file);
     if (whole)
         return {};
@@ -55,14 +66,14 @@ Trouble trouble_of(std::string file)
 Trouble known_trouble_of(Path const& picture)
 {
     constexpr std::string_view between("\0", 1);
-    auto const text = cache::about(picture, "trouble, 1", [&] {
+    auto const text = cache::about(picture, "trouble, 2", [&] {
         auto file = files::read(picture);
         auto const trouble = file ? trouble_of(*std::move(file)) : Trouble {}; // a missing one is another finding
-        auto const parts = { trouble.words, trouble.hint, std::string(trouble.in_print_only ? "in print" : "") };
+        auto const parts = { trouble.words, trouble.hint, std::string(trouble.in_print_only ? "in print" : ""), std::string(trouble.is_refused ? "refused" : "") };
         return cache::Answer { join(std::vector<std::string>(parts), between), file && trouble.words.empty() };
     });
     auto const parts = split(text, between);
-    return { std::string(parts[0]), std::string(parts[1]), !parts[2].empty() };
+    return { std::string(parts[0]), std::string(parts[1]), !parts[2].empty(), !parts[3].empty() };
 }
 
 struct Place {
@@ -107,7 +118,7 @@ Fault described(Trouble const& trouble, std::string_view name, std::string_view 
     std::string_view words = trouble.words; // some end in a sentence of another module
     words.remove_suffix(words.ends_with('.'));
     auto const where = chapter.empty() ? "" : filled(" in “{}”", chapter);
-    return { filled("The picture “{}”{} {}.", name, where, words), trouble.hint };
+    return { filled("The picture “{}”{} {}.", name, where, words), trouble.hint, {}, trouble.is_refused };
 }
 
 }
@@ -137,8 +148,10 @@ std::optional<Fault> fault_of(Path const& picture, Path const& book_folder)
 Result<void> refuse_faults(ir::Book const& book, Design const& design, Path const& book_folder, Edition edition)
 {
     std::string refusal;
-    for (auto const& fault : find(book, design, book_folder, edition))
-        refusal += (refusal.empty() ? "" : "\n") + fault.message + " " + fault.hint;
+    for (auto const& fault : find(book, design, book_folder, edition)) {
+        if (fault.is_refused)
+            refusal += (refusal.empty() ? "" : "\n") + fault.message + " " + fault.hint;
+    }
     if (refusal.empty())
         return {};
     return fail(std::move(refusal));

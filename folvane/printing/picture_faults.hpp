@@ -1,6 +1,6 @@
 // Pictures that no finished file could show as the author sees them: files that were cut off or damaged, formats that books
 // don't hold, PDFs that rely on fonts of the reader's machine. The check names them, and an export that needs them refuses
-// with the same words.
+// with the same words, unless most of a picture is there.
 #pragma once
 
 #include "base/result.hpp"
@@ -25,6 +25,7 @@ struct Fault {
     std::string message; // “map.jpg” in “The Harbour” is damaged: it ends too early.
     std::string hint; // what helps
     std::optional<std::string> source = {}; // the manuscript file; none when the design names the picture
+    bool is_refused = true; // else the book is made without what is missing
     bool operator==(Fault const&) const = default;
 };
 

@@ -32,8 +32,11 @@ std::vector<Picture> find_pictures(std::span<std::string const> sources, Path co
 // a drawing.
 std::optional<std::string> small_copy(Path const& picture);
 
-// The first page of a PDF as a PNG, for pages that show the picture itself. It is drawn again only when the file has changed.
-Result<std::string> drawn_pdf(Path const& pdf);
+// A drawing as the ebook will have it, for pages that show the author's own files. Nothing when that is the file itself.
+std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder);
+
+// An SVG or the first page of a PDF, for programs that show neither. Nothing when it can't be drawn.
+std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_folder);
 
 // The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
 // as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They lie in ".screen"

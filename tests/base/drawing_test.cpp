@@ -1,7 +1,11 @@
 #include "base/drawing.hpp"
 
+#include "base/base64.hpp"
+#include "base/carried.hpp"
 #include "base/files.hpp"
 
+#include <algorithm>
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -88,6 +92,81 @@ TEST(Drawing, BecomesAPageOfItsSize)
     auto const pixels = drawing::to_pixels(*read(drawing::to_pdf(*red, { 20, 20 }).value()).value(), { 4, 4 }, std::nullopt).value();
     EXPECT_EQ(pixel(pixels, 2, 0), (Parts { 255, 0, 0, 255 }));
     EXPECT_EQ(pixel(pixels, 2, 3), (Parts { 0, 0, 0, 0 }));
+}
+
+// Programs write for web browsers, which know more of SVG than any press.
+TEST(Drawing, ShowsWhatABrowserShows)
+{
+    auto const palette = "<image width='60' height='60' xlink:href='data:image/" + std::string("webp;base64,") + encode_base64(files::read("tests/data/pictures/photo.webp").value()) + "'/>";
+    auto const same_as_png = "<image width='60' height='60' xlink:href='data:image/png;base64," + encode_base64(write_png(read_pixels(files::read("tests/data/pictures/photo.webp").value()).value()).value()) + "'/>";
+    struct Case {
+        std::string_view why;
+        std::string drawing, same_as;
+    };
+    Case const cases[] = {
+        { "a colour with a name", "<style>svg { --ink: #a40000 } .b { --ink: #204a87 } rect { fill: var(--ink) }</style><rect width='30' height='60'/><g class='b'><rect x='30' width='30' height='60'/></g>",
+            "<rect width='30' height='60' fill='#a40000'/><rect x='30' width='30' height='60' fill='#204a87'/>" },
+        { "a name that nobody gave", "<rect width='60' height='60' fill='var(--none, var(--neither, #4e9a06))'/>", "<rect width='60' height='60' fill='#4e9a06'/>" },
+        { "another colour for dark screens", "<rect width='60' height='60' fill='light-dark(rgb(200, 0, 0), white)'/>", "<rect width='60' height='60' fill='rgb(200, 0, 0)'/>" },
+        { "turned about a point", "<rect x='20' y='20' width='20' height='20' transform='rotate(45)' transform-origin='30 30'/>", "<rect x='20' y='20' width='20' height='20' transform='rotate(45 30 30)'/>" },
+        { "turned about its middle", "<style>.turned { transform: rotate(45deg); transform-box: fill-box; transform-origin: center }</style><rect class='turned' x='20' y='10' width='20' height='20'/>",
+            "<rect x='20' y='10' width='20' height='20' transform='rotate(45 30 20)'/>" },
+        { "a line that keeps its width", "<g transform='scale(10)'><path d='M1 3h4' stroke='red' stroke-width='2' vector-effect='non-scaling-stroke'/></g>", "<path d='M10 30h40' stroke='red' stroke-width='2'/>" },
+        { "words centred on their height", "<style>.node > text { dominant-baseline: middle }</style><g class='node'><text x='5' y='30' font-size='20'>Ann</text></g>", "<text x='5' y='35.2' font-size='20'>Ann</text>" },
+        { "a place for each letter", "<text x='5 40' y='30 50' font-size='20'>Ab</text>", "<text x='5' y='30' font-size='20'>A</text><text x='40' y='50' font-size='20'>b</text>" },
+        { "letters that are turned", "<text x='5 40' y='30' rotate='0 90' font-size='20'>Ab</text>", "<text x='5' y='30' font-size='20'>A</text><text transform='translate(40 30) rotate(90)' font-size='20'>b</text>" },
+        { "words along a path", "<path id='down' d='M 20 5 l 0 20 v 30' fill='none'/><text font-size='20'><textPath xlink:href='#down'>HHH</textPath></text>", "<text transform='translate(20 5) rotate(90)' font-size='20'>HHH</text>" },
+        { "words around their middle on a path", "<path id='way' d='M 0 30 C 20 30 40 30 60 30' fill='none'/><text style='font-size: 20px; text-anchor: middle'><textPath href='#way' startOffset='50%'>HH</textPath></text>", "<text x='30' y='30' font-size='20' text-anchor='middle'>HH</text>" },
+        { "a WebP picture", palette, same_as_png },
+    };
+    auto const view = [](std::string const& content) { return resampled(drawing::to_pixels(*read(svg("width='60' height='60'", content)).value(), { 240, 240 }, drawing::Rgb { 255, 255, 255 }).value(), { 60, 60 }); };
+    for (auto const& [why, drawing, same_as] : cases) {
+        auto const one = view(drawing), other = view(same_as);
+        EXPECT_NE(other.samples, std::vector<std::uint8_t>(60 * 60 * 3, 255)) << why;
+        EXPECT_TRUE(std::ranges::equal(one.samples, other.samples, [](int left, int right) { return std::abs(left - right) <= 40; })) << why;
+    }
+}
+
+TEST(Drawing, SpreadsWordsToTheLengthThatTheyAreGiven)
+{
+    auto const reaches = [](std::string const& attributes) {
+        auto const pixels = drawing::to_pixels(*read(svg("width='200' height='30'", "<text y='25' font-size='20' " + attributes + ">HHHH</text>")).value(), { 200, 30 }, drawing::Rgb { 255, 255, 255 }).value();
+        std::size_t last = 0;
+        for (std::size_t at = 0; at < pixels.samples.size(); at += 3)
+            last = pixels.samples[at] < 128 ? std::max(last, at / 3 % 200) : last;
+        return static_cast<double>(last);
+    };
+    EXPECT_LT(reaches(""), 100);
+    EXPECT_NEAR(reaches("textLength='180'"), 180, 6);
+    EXPECT_NEAR(reaches("textLength='180px' lengthAdjust='spacingAndGlyphs'"), 180, 6);
+}
+
+TEST(Drawing, PrintsWordsThatWereMadeWiderOrNarrower)
+{
+    for (std::string const transform : { "scale(2 1)", "matrix(.5 0 0 1 0 0)", "skewX(20)" }) {
+        auto const drawing = read(svg("width='200' height='30'", "<g transform='" + transform + "'><text y='25' font-size='20'>HHHHH</text></g>")).value();
+        auto const printed = read(drawing::to_pdf(*drawing, { 150, 22.5 }).value()).value();
+        auto const view = [](drawing::Drawing const& shown) { return resampled(drawing::to_pixels(shown, { 800, 120 }, drawing::Rgb { 255, 255, 255 }).value(), { 100, 15 }).samples; };
+        EXPECT_TRUE(std::ranges::equal(view(*drawing), view(*printed), [](int left, int right) { return std::abs(left - right) <= 40; })) << transform;
+    }
+}
+
+TEST(Drawing, UsesTheTypefacesThatLieInIt)
+{
+    auto const face = carried_file("fonts/zilla-slab/ZillaSlab-Regular.ttf").value();
+    auto const style = "<style>@font-face { font-family: 'By Hand'; src: url(\"data:font/ttf;base64," + encode_base64(face) + "\") format('truetype') }</style>";
+    auto const drawing = read(svg("width='96' height='96'", style + "<text y='50' font-family='By Hand, serif'>Legend</text>")).value();
+    EXPECT_TRUE(drawing::to_pdf(*drawing, { 96, 96 }).value().contains("ZillaSlab"));
+}
+
+TEST(Drawing, BecomesAnSvgThatNeedsNothing)
+{
+    auto const drawing = read(svg("width='96' height='48'", "<style>:root { --ink: #00f }</style><text y='40' fill='var(--ink)'>Legend</text>")).value();
+    auto const plain = drawing::to_plain_svg(*drawing).value();
+    EXPECT_EQ(drawing::to_plain_svg(*drawing).value(), plain);
+    EXPECT_FALSE(plain.contains("<text") || plain.contains("var(")) << plain;
+    EXPECT_TRUE(drawing::is_plain(plain));
+    EXPECT_EQ(drawing::size(*read(plain).value()), (Size { 72, 36 }));
 }
 
 TEST(Drawing, TakesFacesOfItsOwnBookAlone)

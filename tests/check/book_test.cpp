@@ -58,6 +58,7 @@ TEST(CheckOfTheBook, MeasuresTheCover)
     std::filesystem::resize_file(book.write("cover.png", "no picture"), 50'400'000);
     EXPECT_THAT(book.findings(),
         ElementsAre("error cover: Cover is 50 MB. | Most stores cap the whole file at 50 MB.",
+            "error figures: The picture “cover.png” can't be read: It is no PNG, JPEG, GIF, WebP, SVG or PDF. | Save it anew from the program it comes from. -> ",
             "warn cover: Could not read the cover's dimensions. | Supported here: PNG, JPEG."));
 
     std::filesystem::remove(book.path / "cover.png");

@@ -49,7 +49,7 @@ TEST(EpubPictures, HoldNothingThatReadingSystemsRefuse)
         auto const ebook = book.ebook().value();
         EXPECT_THAT(ebook.faults(), IsEmpty());
         auto const pictures = ebook.names("images/");
-        EXPECT_EQ(pictures.size(), 17u) << "each is there";
+        EXPECT_EQ(pictures.size(), drawings.size() + 7) << "each is there";
         EXPECT_THAT(join(pictures, " "), testing::AllOf(Not(HasSubstr(".webp")), Not(HasSubstr(".pdf")), HasSubstr("figure.png")));
         for (auto const& name : pictures) {
             auto const& picture = ebook.members.at("images/" + name);

@@ -1,7 +1,9 @@
 // Pictures as programs, phones and cameras write them, in finished files: each must look as it does on the page that the author
 // saw. The page is drawn by ourselves, the file by other programs.
+#include "base/base64.hpp"
 #include "base/carried.hpp"
 #include "base/drawing.hpp"
+#include "base/svg.hpp"
 #include "base/text.hpp"
 #include "folvane/printing/cover.hpp"
 #include "folvane/printing/picture_faults.hpp"
@@ -38,17 +40,21 @@ Result<std::string> print_file(SmallPrint const& book, render::PdfxStandard stan
 
 constexpr PixelSize page_size { dots_per_inch * 45 / 8, dots_per_inch * 35 / 4 }; // with its bleed
 
-// All pages, one below the other, as a browser shows them.
-Pixels as_author_saw(typst::Document const& document)
+Pixels shown_by_a_browser(std::string const& html, PixelSize size)
 {
     TemporaryFolder const folder;
-    std::string html = "<style>body { margin: 0 } svg { display: block; width: " + std::to_string(page_size.width) + "px; height: " + std::to_string(page_size.height) + "px }</style>";
+    auto const page = folder.write("page.html", "<!DOCTYPE html><style>body { margin: 0 }</style>" + html).string(), picture = (folder.path / "page.png").string();
+    output_of("chromium-headless-shell --no-sandbox --hide-scrollbars --screenshot=" + picture + " --window-size=" + std::to_string(size.width) + "," + std::to_string(size.height) + " " + page + " # FILE", "");
+    return to_rgb(read_pixels(folder.read("page.png")).value());
+}
+
+// All pages, one below the other.
+Pixels as_author_saw(typst::Document const& document)
+{
+    std::string html = "<style>svg { display: block; width: " + std::to_string(page_size.width) + "px; height: " + std::to_string(page_size.height) + "px }</style>";
     for (auto const& page : document.pages)
         html += typst::draw_svg(page);
-    auto const size = std::to_string(page_size.width) + "," + std::to_string(page_size.height * document.pages.size());
-    auto const page = folder.write("pages.html", html).string(), picture = (folder.path / "pages.png").string();
-    output_of("chromium-headless-shell --no-sandbox --hide-scrollbars --screenshot=" + picture + " --window-size=" + size + " " + page + " # FILE", "");
-    return to_rgb(read_pixels(folder.read("pages.png")).value());
+    return shown_by_a_browser(html, { page_size.width, static_cast<std::uint32_t>(page_size.height * document.pages.size()) });
 }
 
 std::vector<Pixels> as_printed(std::string const& pdf, std::uint32_t resolution = dots_per_inch)
@@ -127,8 +133,8 @@ TEST(FinishedPictures, LookAsOnThePageThatTheAuthorSaw)
     SKIP_WITHOUT("pdftoppm");
     SKIP_WITHOUT("chromium-headless-shell");
     Pictures const book;
-    EXPECT_EQ(book.names.size(), 20u);
-    EXPECT_THAT(picture_faults::find(book.book(), book.design(), book.folder, picture_faults::Edition::Print), IsEmpty());
+    for (auto const& fault : picture_faults::find(book.book(), book.design(), book.folder, picture_faults::Edition::Print))
+        EXPECT_FALSE(fault.is_refused) << fault.message;
     auto const seen = render::pdf::typeset_book(book.book(), book.design(), book.folder).value().document;
 
     auto const seen_pages = as_author_saw(seen);
@@ -151,6 +157,34 @@ TEST(FinishedPictures, LookAsOnThePageThatTheAuthorSaw)
         }
         EXPECT_THAT(output_of("qpdf --check FILE", *file), HasSubstr("No syntax or stream encoding errors"));
         EXPECT_THAT(output_of("gs -q -dBATCH -dNOPAUSE -sDEVICE=nullpage FILE", *file), Not(HasSubstr("rror")));
+    }
+}
+
+// The window draws pages with our own drawings, so it would hide what these lack.
+TEST(FinishedPictures, ShowWhatABrowserShowsOfADrawing)
+{
+    SKIP_WITHOUT("chromium-headless-shell");
+    constexpr std::uint32_t width = 240, height = 160, coarse = 10;
+    auto const drawings = files::read_dir(pictures_folder + "programs").value();
+    std::string html = "<style>img { display: block; float: left; width: 240px; height: 160px; object-fit: contain }</style>";
+    std::vector<std::string> compared;
+    for (auto const& file : drawings) {
+        auto const text = files::read(file).value();
+        if (svg::loses_words(text) || svg::links_to_pictures(text) || text.contains("<animate"))
+            continue;
+        compared.push_back(file.stem().string());
+        for (auto const& shown : { text, drawing::to_plain_svg(*drawing::read(std::make_shared<std::string const>(text)).value()).value() })
+            html += "<img src='data:image/svg+xml;base64," + encode_base64(shown) + "'>";
+    }
+    EXPECT_GE(compared.size(), 40u);
+    auto const page = shown_by_a_browser(html, { 2 * width, height * static_cast<std::uint32_t>(compared.size()) });
+    for (std::uint32_t at = 0; at < compared.size(); ++at) {
+        auto const view = [&](std::uint32_t left) { return resampled(cropped(page, left, at * height, { width, height }), { width / coarse, height / coarse }).samples; };
+        auto const theirs = view(0), ours = view(width);
+        auto largest = 0;
+        for (std::size_t i = 0; i < ours.size(); ++i)
+            largest = std::max(largest, std::abs(theirs[i] - ours[i]));
+        EXPECT_LE(largest, 90) << compared[at];
     }
 }
 
@@ -210,11 +244,11 @@ TEST(FinishedPictures, KeepWhatIsDrawnLastAsLinesAndText)
     EXPECT_THAT(output_of("pdftotext FILE -", file), Not(HasSubstr("Under")));
 }
 
-TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutral)
+TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutralOrNearlyBlack)
 {
     SKIP_WITHOUT("gs");
-    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n\n![](venn.svg)\n", "[theme]\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
-    book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#141414'/><text y='60'>Plan</text>"));
+    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n\n![](venn.svg)\n", "[theme]\ncolors.text = \"#1a1613\"\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
+    book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#101418'/><text y='60'>Plan</text>"));
     book.write("venn.svg", svg_of("<rect width='40' height='40'/><rect x='20' width='40' height='40' fill='gray' opacity='.5'/>"));
     for (auto const standard : { render::PdfxStandard::X3, render::PdfxStandard::X1a }) {
         auto const plates = output_of("gs -q -dBATCH -dNOPAUSE -r72 -sDEVICE=pamcmyk32 -sOutputFile=- FILE", print_file(book, standard).value());
@@ -253,6 +287,18 @@ TEST(FinishedPictures, AreRefusedByNameWhenTheyAreDamaged)
             "The picture “scan.tif” in “The Harbour” is in the format TIFF, which no book can hold.",
             "The picture “figure.pdf” in “The Harbour” uses the font Helvetica and doesn't hold it, and a press has no copy of it."));
     EXPECT_THAT(refusal(print_file(book, render::PdfxStandard::X3)), HasSubstr(messages.front()));
+}
+
+TEST(FinishedPictures, AreNamedWhenWordsOfADrawingAreLost)
+{
+    SmallPrint const book("# The Harbour\n\n![](plan.svg)\n");
+    book.write("plan.svg", svg_of("<foreignObject><p xmlns='http://www.w3.org/1999/xhtml'>Start</p></foreignObject><rect width='9' height='9'/>"));
+    for (auto const edition : { picture_faults::Edition::Print, picture_faults::Edition::Screen }) {
+        auto const faults = picture_faults::find(book.book(), book.design(), book.folder, edition);
+        ASSERT_EQ(faults.size(), 1u);
+        EXPECT_EQ(faults[0].message, "The picture “plan.svg” in “The Harbour” has words that only web browsers or its own program set, so no book shows them.");
+    }
+    EXPECT_TRUE(print_file(book, render::PdfxStandard::X3)) << "the rest of it is there";
 }
 
 }

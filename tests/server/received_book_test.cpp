@@ -1,5 +1,6 @@
 // Books that somebody else made, and perhaps not kindly: each ends in pages or in a sentence.
 #include "base/base64.hpp"
+#include "base/drawing.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>
@@ -130,7 +131,10 @@ TEST(Pictures, AreThoseOfTheBookAsItIsNow)
     SmallBook book;
     show_picture(book, "a.svg", drawing("red"));
     book.open_window();
-    auto const shows = [&](std::string const& colour) { return printed(book).contains(encode_base64(drawing(colour))); };
+    auto const shows = [&](std::string const& colour) {
+        auto const file = std::make_shared<std::string const>(drawing(colour));
+        return printed(book).contains(encode_base64(drawing::to_plain_svg(*drawing::read(file).value()).value()));
+    };
 
     TemporaryFolder const outside;
     std::filesystem::create_symlink(outside.write("secret.svg", drawing("black")), book.folder.path / "a.pdf.svg");

@@ -1,3 +1,5 @@
+#include "base/base64.hpp"
+#include "base/drawing.hpp"
 #include "base/files.hpp"
 #include "tests/typst/small_world.hpp"
 #include "typst/svg.hpp"
@@ -78,14 +80,20 @@ TEST(Svg, AddsUpPositionsAndKeepsTurnsAndClips)
 
 TEST(Svg, PicturesAreDataAndNeverMarkup)
 {
-    auto const picture = [](std::string file) { return Item { { 1, 2 }, ImageItem { std::make_shared<Image const>(Image { std::make_shared<std::string const>(std::move(file)) }), { 30, 40 } } }; };
+    auto const picture = [](std::string text) {
+        auto const file = std::make_shared<std::string const>(std::move(text));
+        return Item { { 1, 2 }, ImageItem { std::make_shared<Image const>(Image { file, drawing::read(file).value_or(nullptr) }), { 30, 40 } } };
+    };
     auto const pdf = drawn({ picture("%PDF-1.4 …") });
     EXPECT_THAT(pdf, HasSubstr(R"(<rect x="1" y="2" width="30" height="40" fill="none" stroke=)"));
     EXPECT_EQ(pdf.find("<image"), std::string::npos);
 
-    auto const drawing = drawn({ picture("<svg><script>alert(1)</script></svg>") });
-    EXPECT_THAT(drawing, HasSubstr(R"(width="30" height="40" href="data:image/svg+xml;base64,PHN2Zz48c2NyaXB0)"));
-    EXPECT_EQ(drawing.find("<script"), std::string::npos);
+    // The drawing that is printed: the window would draw the author's file in its own way.
+    auto const page = drawn({ picture("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'><script>alert(1)</script><text y='9'>Port</text></svg>") });
+    constexpr std::string_view before = R"(width="30" height="40" href="data:image/svg+xml;base64,)";
+    EXPECT_THAT(page, HasSubstr(before));
+    auto const data = page.substr(page.find(before) + before.size());
+    EXPECT_THAT(decode_base64(data.substr(0, data.find('"'))).value(), testing::Not(testing::ContainsRegex("script|Port")));
 
     // A camera on its side: the file's head asks for a quarter turn.
     auto photo = files::read(FOLVANE_SOURCE "/tests/data/pictures/photo.jpg").value();

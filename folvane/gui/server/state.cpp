@@ -1,4 +1,5 @@
 #include "folvane/gui/server/state.hpp"
+#include "folvane/book_length.hpp"
 
 #include "base/files.hpp"
 #include "base/picture_head.hpp"
@@ -100,7 +101,7 @@ Result<Json> get_state(BookContext& context)
     for (auto const& section : book->sections) {
         auto const section_words = ir::count_words(section.blocks);
         sections.push_back(section_view(section, section_words));
-        if (ir::is_body_matter(section.kind) || (ir::is_back_matter(section.kind) && section.source))
+        if (counts_for_length(section))
             words += section_words;
     }
 

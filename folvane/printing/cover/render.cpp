@@ -28,7 +28,7 @@ Result<void> check_sheet(CoverSheet const& sheet)
     for (auto const& picture : cover_pictures(sheet)) {
         if (!files::exists(picture))
             return fail("no cover art at " + picture.string());
-        if (auto const fault = picture_faults::fault_of(picture, picture.parent_path()))
+        if (auto const fault = picture_faults::fault_of(picture, picture.parent_path()); fault && fault->is_refused)
             return fail(fault->message + " " + fault->hint);
     }
     if (sheet.pages < bindable_pages)

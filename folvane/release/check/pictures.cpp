@@ -58,8 +58,8 @@ void find_faulty(ir::Book const& book, Design const& design, Path const& folder,
         if (std::ranges::count(faults, fault) == 0)
             faults.push_back(std::move(fault));
     }
-    for (auto& [message, hint, source] : faults)
-        found.push_back({ .level = Level::Error, .where = "figures", .message = std::move(message), .hint = std::move(hint), .source = std::move(source), .fix = "" });
+    for (auto& [message, hint, source, is_refused] : faults)
+        found.push_back({ .level = is_refused ? Level::Error : Level::Warn, .where = "figures", .message = std::move(message), .hint = std::move(hint), .source = std::move(source), .fix = "" });
 }
 
 void find_wordless(ir::Book const& book, Findings& found)

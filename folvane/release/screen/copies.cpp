@@ -14,8 +14,6 @@
 #include "folvane/release/screen/types.hpp"
 
 #include <cmath>
-#include <map>
-#include <mutex>
 
 namespace folvane::screen {
 
@@ -136,12 +134,21 @@ Result<Pixels> drawn(std::string file, std::uint32_t longest_side, std::optional
     return drawing::to_pixels(*drawing, { side(width), side(height) }, page);
 }
 
-// A drawing is written anew without what its program put into it. One that isn't understood goes in as pixels.
+// Readers differ in what they know of SVG, and so does paper. Where that would show, they get the drawing that is printed;
+// any other is written anew without what its program put into it.
+Result<std::string> svg_for_readers(std::string drawing)
+{
+    if (drawing::is_plain(drawing))
+        return svg::write(TRY(svg::read(drawing)));
+    return drawing::to_plain_svg(*TRY(drawing::read(std::make_shared<std::string const>(std::move(drawing)))));
+}
+
+// One that isn't understood goes in as pixels.
 Result<void> prepare_drawing(Picture& picture, std::string file, Settings const& settings, Path const& book_folder, Path const& output_folder)
 {
-    auto const root = picture.type.extension == svg_type.extension ? svg::read(book_pictures::self_contained(file, picture.file, book_folder)) : fail("");
-    if (root)
-        return put_copy_in_its_place(picture, svg::write(*root), svg_type, output_folder);
+    auto const is_svg = picture.type.extension == svg_type.extension;
+    if (auto const drawing = is_svg ? svg_for_readers(book_pictures::self_contained(file, picture.file, book_folder)) : fail(""))
+        return put_copy_in_its_place(picture, *drawing, svg_type, output_folder);
     auto const pixels = TRY(drawn(std::move(file), settings.longest_side, settings.page));
     return put_picture_in_its_place(picture, TRY(file_of(pixels, settings.quality)), output_folder);
 }
@@ -170,25 +177,29 @@ std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path 
 
 std::optional<std::string> small_copy(Path const& picture) { return copy_of(picture, settings_of(theme::defaults())); }
 
-Result<std::string> drawn_pdf(Path const& pdf)
+std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder)
 {
-    struct Known {
-        std::uint64_t stamp = 0;
-        std::string png = {};
-    };
-    static std::mutex mutex; // of known
-    static std::map<Path, Known> known;
-    auto const stamp = files::stamp(pdf);
-    {
-        std::lock_guard const lock(mutex);
-        if (auto const found = known.find(pdf); found != known.end() && found->second.stamp == stamp)
-            return found->second.png;
-    }
+    auto file = files::read(svg).value_or("");
+    if (svg::links_to_pictures(file)) // which may change without it
+        return svg_for_readers(book_pictures::self_contained(std::move(file), svg, book_folder)).value_or("");
+    if (drawing::is_plain(file))
+        return std::nullopt;
+    return cache::about(svg, "for readers, 1", [&] {
+        auto const drawing = svg_for_readers(std::move(file));
+        return cache::Answer { drawing.value_or(""), drawing.has_value() };
+    });
+}
+
+std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_folder)
+{
     constexpr std::uint32_t longest_side = 1600;
-    auto png = TRY(write_png(TRY(drawn(TRY(files::read(pdf)), longest_side, std::nullopt)), Packing::Quick));
-    std::lock_guard const lock(mutex);
-    known[pdf] = { stamp, png };
-    return png;
+    auto png = cache::about(picture, "drawn, 1", [&] {
+        auto file = files::read(picture).value_or("");
+        auto const pixels = drawn(book_pictures::is_drawing(picture) ? book_pictures::self_contained(std::move(file), picture, book_folder) : std::move(file), longest_side, std::nullopt);
+        auto const file_of_pixels = pixels ? write_png(*pixels) : fail("");
+        return cache::Answer { file_of_pixels.value_or(""), file_of_pixels.has_value() };
+    });
+    return png.empty() ? std::nullopt : std::optional(std::move(png));
 }
 
 }

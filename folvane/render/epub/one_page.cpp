@@ -7,6 +7,7 @@
 #include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
+#include "folvane/book_length.hpp"
 #include "folvane/release/screen.hpp"
 #include "folvane/render/epub/addresses.hpp"
 #include "folvane/render/epub/markup.hpp"
@@ -30,7 +31,9 @@ std::string within_the_page(screen::Picture const& picture)
 std::string served_address(screen::Picture const& picture, Path const& book_folder, std::string_view picture_base)
 {
     if (picture.type.extension == "pdf") // no browser shows one as a picture
-        return filled("data:image/png;base64,{}", encode_base64(screen::drawn_pdf(picture.file).value_or("")));
+        return filled("data:image/png;base64,{}", encode_base64(screen::drawn_as_png(picture.file, book_folder).value_or("")));
+    if (auto const drawing = picture.type.extension == "svg" ? screen::drawn_for_readers(picture.file, book_folder) : std::nullopt)
+        return filled("data:{};base64,{}", picture.type.media_type, encode_base64(*drawing));
     if (!files::inside(book_folder, picture.file))
         return within_the_page(picture);
     return xml_escape(picture_base) + percent_encoded(picture.file.lexically_relative(book_folder).generic_string());
@@ -70,7 +73,7 @@ std::string stats(ir::Book const& book)
 {
     std::uint64_t count = 0;
     for (auto const& section : book.sections)
-        count += ir::count_words(section.blocks);
+        count += counts_for_length(section) ? ir::count_words(section.blocks) : 0;
     auto words = std::to_string(count);
     for (auto end = words.size(); end > 3; end -= 3)
         words.insert(end - 3, ",");

@@ -75,6 +75,7 @@ TEST(Search, NeedsTwoLettersAndStopsAtTwoHundred)
 TEST(WordCount, TellsTheChaptersFromTheRest)
 {
     SmallBook const book;
+    book.write("book.toml", "[[also_by]]\ntitle = 'Another Book, Which the Program Lists'\n");
     book.write("manuscript/00-foreword.md", "# Foreword\n\nNot counted.\n");
     book.write("manuscript/01-storm.md", "# Prologue\n\none two\n");
     book.write("manuscript/02-morning.md", "# Morning\n\none two three\n\n# Night\n\none two three four five six\n");

@@ -1,5 +1,6 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/book_length.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
 #include "folvane/versions/diff.hpp"
@@ -167,7 +168,7 @@ Result<Json> get_stats(BookContext& context)
     std::uint64_t total = 0;
     std::vector<std::uint64_t> chapters;
     for (auto const& section : book->sections) {
-        if (!ir::is_body_matter(section.kind) && !ir::is_back_matter(section.kind))
+        if (!counts_for_length(section))
             continue;
         auto const words = ir::count_words(section.blocks);
         total += words;

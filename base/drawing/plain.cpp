@@ -1,0 +1,253 @@
+#include "base/drawing/plain.hpp"
+
+#include "base/base64.hpp"
+#include "base/drawing.hpp"
+#include "base/drawing/path.hpp"
+#include "base/drawing/styles.hpp"
+#include "base/number.hpp"
+#include "base/pictures.hpp"
+#include "base/text.hpp"
+
+#include <algorithm>
+#include <cmath>
+#include <memory>
+#include <optional>
+
+namespace folvane::drawing {
+
+namespace {
+
+constexpr std::string_view webp = "data:image/webp;base64,";
+
+// In ems below the line that letters stand on. Browsers ask the typeface; these suit most.
+struct Baseline {
+    std::string_view name;
+    double below;
+};
+constexpr Baseline baselines[] = { { "central", 0.35 }, { "middle", 0.26 }, { "hanging", 0.75 }, { "mathematical", 0.46 }, { "text-before-edge", 0.93 }, { "text-top", 0.93 },
+    { "before-edge", 0.93 }, { "text-after-edge", -0.23 }, { "text-bottom", -0.23 }, { "after-edge", -0.23 }, { "ideographic", -0.23 } };
+
+// What an element takes from those around it.
+struct Around {
+    std::shared_ptr<Styles const> names = std::make_shared<Styles>(); // "--ink": "#123"
+    std::string baseline = {}, anchor = "start", stroke_width = "1";
+    double scale = 1;
+};
+
+std::string_view value_of(Styles const& styles, std::string_view name, std::string_view otherwise = {})
+{
+    auto const found = styles.find(name);
+    return found == styles.end() || found->second == "inherit" ? otherwise : std::string_view(found->second);
+}
+
+// "var(--ink, black)" and "light-dark(black, white)", which a page always takes the first of.
+std::string resolved(std::string_view value, Styles const& names)
+{
+    constexpr std::string_view named = "var(", for_screens = "light-dark(";
+    auto const longest = value.size() + 1000; // names that stand for names could grow without end
+    std::string text(value);
+    for (auto at = std::min(text.find(named), text.find(for_screens)); at != text.npos && text.size() < longest; at = std::min(text.find(named), text.find(for_screens))) {
+        auto const open = text.find('(', at) + 1, close = find_outside_brackets(text, ")", open);
+        auto const inside = std::string_view(text).substr(open, close - open);
+        auto const comma = find_outside_brackets(inside, ",");
+        auto const first = trim(inside.substr(0, comma)), second = trim(inside.substr(std::min(comma + 1, inside.size())));
+        auto const known = names.find(first);
+        auto const meant = std::string(text.compare(at, named.size(), named) != 0 ? first : known == names.end() ? second
+                                                                                                                 : std::string_view(known->second));
+        text.replace(at, std::min(close + 1, text.size()) - at, meant);
+    }
+    return text;
+}
+
+class Plainer {
+public:
+    explicit Plainer(svg::Node& root)
+        : sheets_(root)
+    {
+        auto const box = numbers_in(root.attribute("viewBox"));
+        auto const width = length_in_units(root.attribute("width")), height = length_in_units(root.attribute("height"));
+        page_ = box.size() == 4 ? Size { box[2], box[3] } : Size { width.value_or(0), height.value_or(0) };
+        Around around;
+        if (width && page_.width > 0)
+            around.scale = *width / page_.width;
+        go_through(root, around);
+    }
+
+private:
+    void go_through(svg::Node& node, Around around)
+    {
+        path_.push_back(&node);
+        auto styles = sheets_.styles_of(path_);
+        learn_names(styles, around);
+        for (auto& [name, value] : styles) {
+            if (value.contains("var(") || value.contains("light-dark("))
+                set_style(node, name, value = resolved(value, *around.names));
+        }
+        around.baseline = value_of(styles, "dominant-baseline", node.name == "text" && around.baseline.empty() ? value_of(styles, "alignment-baseline") : around.baseline);
+        around.anchor = value_of(styles, "text-anchor", around.anchor);
+        around.stroke_width = value_of(styles, "stroke-width", around.stroke_width);
+        turn_about_its_origin(node, styles);
+        around.scale *= scale_of(value_of(styles, "transform"));
+        if (value_of(styles, "vector-effect") == "non-scaling-stroke" && around.scale > 0)
+            set_style(node, "stroke-width", shortest_decimal(length_in_units(around.stroke_width).value_or(1) / around.scale));
+        if (node.name == "text" || node.name == "textPath")
+            node.set("text-anchor", around.anchor);
+        if (node.name == "image")
+            draw_webp_as_png(node);
+
+        for (auto& child : node.children)
+            if (!child.name.empty() && child.name != "style")
+                go_through(child, around);
+        if (node.name == "text")
+            lower_words(node, around.baseline);
+        path_.pop_back();
+    }
+
+    static void learn_names(Styles const& styles, Around& around)
+    {
+        constexpr std::string_view mark = "--";
+        auto const first = styles.lower_bound(mark);
+        if (first == styles.end() || !first->first.starts_with(mark))
+            return;
+        auto names = std::make_shared<Styles>(*around.names);
+        for (auto name = first; name != styles.end() && name->first.starts_with(mark); ++name)
+            (*names)[name->first] = resolved(name->second, *around.names);
+        around.names = std::move(names);
+    }
+
+    static void set_style(svg::Node& node, std::string_view name, std::string_view value)
+    {
+        auto const before = std::string(node.attribute("style"));
+        node.set("style", before + (before.empty() ? "" : ";") + std::string(name) + ":" + std::string(value));
+    }
+
+    static double scale_of(std::string_view transform)
+    {
+        auto const [sx, kx, ky, sy, tx, ty] = transform_of(transform);
+        return std::sqrt(std::abs(sx * sy - kx * ky));
+    }
+
+    void turn_about_its_origin(svg::Node& node, Styles const& styles) const
+    {
+        auto const origin = words_of(value_of(styles, "transform-origin"));
+        auto const transform = std::string(value_of(styles, "transform"));
+        if (origin.empty() || transform.empty() || transform == "none")
+            return;
+        auto const box = value_of(styles, "transform-box") == "fill-box" ? box_of(node) : Box { {}, page_ };
+        auto const along = [](std::string_view place, double start, double length) {
+            if (place.ends_with('%'))
+                return start + length * read_decimal(place.substr(0, place.size() - 1)).value_or(0) / 100;
+            return place == "left" || place == "top" ? start : place == "right" || place == "bottom" ? start + length
+                : place == "center"                                                                  ? start + length / 2
+                                                                                                     : start + length_in_units(place).value_or(0);
+        };
+        auto const x = along(origin[0], box.at.x, box.size.width), y = along(origin.size() > 1 ? origin[1] : "center", box.at.y, box.size.height);
+        auto const [sx, kx, ky, sy, tx, ty] = combined(combined({ .tx = x, .ty = y }, transform_of(transform)), { .tx = -x, .ty = -y });
+        std::string matrix = "matrix(";
+        for (auto const part : { sx, ky, kx, sy, tx })
+            matrix += shortest_decimal(part) + ",";
+        matrix += shortest_decimal(ty) + ")";
+        node.set("transform", matrix); // which would count more than the style
+        set_style(node, "transform", matrix);
+    }
+
+    struct Box {
+        Point at;
+        Size size;
+    };
+
+    // Of simple shapes, which are those that programs turn so.
+    static Box box_of(svg::Node const& node)
+    {
+        auto const number = [&](std::string_view name) { return length_in_units(node.attribute(name)).value_or(0); };
+        if (node.name != "circle" && node.name != "ellipse")
+            return { { number("x"), number("y") }, { number("width"), number("height") } };
+        Size const radius { number("rx") + number("r"), number("ry") + number("r") };
+        return { { number("cx") - radius.width, number("cy") - radius.height }, { 2 * radius.width, 2 * radius.height } };
+    }
+
+    static void draw_webp_as_png(svg::Node& image)
+    {
+        for (auto& [name, value] : image.attributes) {
+            if (!name.ends_with("href") || !value.starts_with(webp))
+                continue;
+            auto const file = decode_base64(std::string_view(value).substr(webp.size()));
+            auto const pixels = file ? read_pixels(*file) : fail("");
+            if (auto const png = pixels ? write_png(*pixels, Packing::Quick) : fail(""))
+                value = "data:image/png;base64," + encode_base64(*png);
+        }
+    }
+
+    // Where words begin at a height of their own, the first of them go down, and the others follow.
+    static void lower_words(svg::Node& text, std::string_view baseline)
+    {
+        auto const known = std::ranges::find(baselines, baseline, &Baseline::name);
+        if (known != std::end(baselines))
+            lower(text, shortest_decimal(known->below) + "em", true);
+    }
+
+    static bool lower(svg::Node& node, std::string const& below, bool begins)
+    {
+        for (auto& child : node.children) {
+            if (!child.name.empty())
+                begins = lower(child, below, begins || !child.attribute("y").empty());
+            else if (begins && !trim(child.text).empty()) {
+                child = { "tspan", {}, { { "dy", below } }, { std::move(child) } };
+                begins = false;
+            }
+        }
+        return begins;
+    }
+
+    StyleSheets sheets_;
+    Size page_;
+    std::vector<svg::Node const*> path_;
+};
+
+}
+
+// Drawings that were made from a PDF have a place for each letter.
+static bool places_letters(std::string_view svg)
+{
+    constexpr std::size_t enough = 60;
+    for (std::string_view const name : { " x=", " dx=", " y=", " dy=" }) {
+        for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at + 1)) {
+            auto const value = svg.substr(std::min(at + name.size() + 1, svg.size()), enough);
+            if (trim(value.substr(0, value.find_first_of("\"'"))).find_first_of(", ") != value.npos)
+                return true;
+        }
+    }
+    return false;
+}
+
+bool is_plain(std::string_view svg)
+{
+    constexpr std::string_view signs[] = { "var(", "light-dark(", "-baseline", "transform-origin", "non-scaling-stroke", webp, "textPath", "textLength", "@font-face", "rotate=", "<switch", "<animate", "<set " };
+    return std::ranges::none_of(signs, [&](std::string_view sign) { return svg.contains(sign); }) && !places_letters(svg);
+}
+
+void make_plain(svg::Node& root) { Plainer { root }; }
+
+static bool has_uneven_words(svg::Node const& node, Transform const& around)
+{
+    Styles styles(node.attributes.begin(), node.attributes.end());
+    add_declarations(node.attribute("style"), styles);
+    auto const transform = combined(around, transform_of(value_of(styles, "transform")));
+    if (node.name == "text") {
+        constexpr double unseen = 0.005;
+        auto const [sx, kx, ky, sy, tx, ty] = transform;
+        auto const across = std::hypot(sx, ky), down = std::hypot(kx, sy), slant = sx * kx + ky * sy;
+        return std::abs(across - down) > unseen * down || std::abs(slant) > unseen * across * down;
+    }
+    return std::ranges::any_of(node.children, [&](svg::Node const& child) { return has_uneven_words(child, transform); });
+}
+
+bool has_uneven_words(std::string_view svg)
+{
+    if (!svg.contains("scale(") && !svg.contains("matrix(") && !svg.contains("skew"))
+        return false;
+    auto const root = svg::read(svg);
+    return root && has_uneven_words(*root, {});
+}
+
+}

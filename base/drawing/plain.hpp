@@ -1,0 +1,17 @@
+// Drawings as librsvg understands them. Programs write for web browsers, which know more of SVG: words along a path, colours
+// with names of the drawing's own, places of single letters. All of it can be said in the plain SVG that every renderer knows.
+#pragma once
+
+#include "base/svg.hpp"
+
+#include <string>
+#include <string_view>
+
+namespace folvane::drawing {
+
+// All but what needs to know how wide letters are: see words.hpp.
+void make_plain(svg::Node& root);
+
+bool has_uneven_words(std::string_view svg); // some are set wider or narrower than their type is, or aslant
+
+}
