@@ -1,6 +1,7 @@
 #include "pdf_builder/graphics/color.hpp"
 
 #include "base/match.hpp"
+#include "pdf_builder/graphics/black_ink.hpp"
 #include "pdf_builder/stream.hpp"
 
 #include <algorithm>
@@ -68,12 +69,12 @@ std::uint8_t printed_grey(std::uint8_t grey)
 
 Color in_black_ink(Color const& color)
 {
-    auto const ink = [](std::uint8_t grey) -> Color { return DeviceColor(Luma { printed_grey(grey) }); };
     auto const* device = std::get_if<DeviceColor>(&color);
-    if (auto const* grey = device ? std::get_if<Luma>(device) : nullptr)
-        return ink(grey->grey);
+    if (auto const* luma = device ? std::get_if<Luma>(device) : nullptr)
+        return DeviceColor(Luma { printed_grey(luma->grey) });
     auto const* rgb = device ? std::get_if<Rgb>(device) : nullptr;
-    return rgb && rgb->red == rgb->green && rgb->green == rgb->blue ? ink(rgb->red) : color;
+    auto const grey = rgb ? black_ink::grey_for(*rgb) : std::nullopt;
+    return grey ? DeviceColor(Luma { *grey }) : color;
 }
 
 std::shared_ptr<IccProfile const> IccProfile::read(std::string_view bytes, int components)

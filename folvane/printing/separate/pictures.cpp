@@ -4,7 +4,7 @@
 #include "folvane/printing/ink.hpp"
 #include "folvane/printing/separate.hpp"
 #include "folvane/printing/separate/grey.hpp"
-#include "pdf_builder/graphics/color.hpp"
+#include "pdf_builder/graphics/black_ink.hpp"
 #include "pdf_builder/interchange/embed.hpp"
 
 #include <algorithm>
@@ -35,8 +35,8 @@ Result<std::string> separate_lines(Pixels const& pixels, std::string_view profil
     auto inks = TRY(cmyk_transform(pixels.samples, profile));
     for (std::size_t pixel = 0; pixel < inks.size() / 4; ++pixel) {
         auto const* rgb = &pixels.samples[pixel * 3];
-        if (rgb[0] == rgb[1] && rgb[1] == rgb[2])
-            std::ranges::copy(std::array<std::uint8_t, 4> { 0, 0, 0, static_cast<std::uint8_t>(255 - pdf_builder::graphics::color::printed_grey(rgb[0])) }, &inks[pixel * 4]);
+        if (auto const grey = pdf_builder::graphics::black_ink::grey_for({ rgb[0], rgb[1], rgb[2] }))
+            std::ranges::copy(std::array<std::uint8_t, 4> { 0, 0, 0, static_cast<std::uint8_t>(255 - *grey) }, &inks[pixel * 4]);
     }
     return write_separated(std::move(inks), pixels.size);
 }

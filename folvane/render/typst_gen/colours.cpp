@@ -3,6 +3,7 @@
 #include "base/text.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "folvane/render/typst_gen/source.hpp"
+#include "pdf_builder/graphics/black_ink.hpp"
 
 #include <algorithm>
 #include <array>
@@ -14,10 +15,10 @@ namespace folvane::render::typst_gen {
 static std::string ink_colour(std::array<std::uint8_t, 3> const& bytes)
 {
     auto const [red, green, blue] = bytes;
-    if (red == green && green == blue)
-        return filled("luma({})", int { red });
+    if (auto const grey = pdf_builder::graphics::black_ink::grey_for({ red, green, blue }))
+        return filled("luma({})", int { *grey });
 
-    auto const black = 1 - std::max({ red, green, blue }) / 255.0; // below 1, or all three would be equal
+    auto const black = 1 - std::max({ red, green, blue }) / 255.0; // below 1, as no colour is so dark
     auto percent = [](double part) { return fixed_decimals(std::clamp(part * 100, 0.0, 100.0), 1); };
     auto ink = [&](std::uint8_t byte) { return percent((1 - byte / 255.0 - black) / (1 - black)); };
     return filled("cmyk({}%, {}%, {}%, {}%)", ink(red), ink(green), ink(blue), percent(black));

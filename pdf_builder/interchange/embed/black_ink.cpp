@@ -1,7 +1,7 @@
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 
 #include "base/pdf_pages.hpp"
-#include "pdf_builder/graphics/color.hpp"
+#include "pdf_builder/graphics/black_ink.hpp"
 #include "pdf_builder/object.hpp"
 
 #include <algorithm>
@@ -14,24 +14,19 @@ namespace {
 
 using QPDFToken = QPDFTokenizer::Token;
 
-std::optional<double> neutral(std::vector<QPDFToken> const& operands)
+// The share of white that stands for the colour in black ink alone.
+std::optional<float> grey_for(std::vector<QPDFToken> const& operands)
 {
-    std::vector<double> numbers;
+    std::vector<std::uint8_t> parts;
     for (auto const& operand : operands) {
         auto const type = operand.getType();
         if (type == QPDFTokenizer::tt_integer || type == QPDFTokenizer::tt_real)
-            numbers.push_back(pdf_number(operand.getValue()));
+            parts.push_back(static_cast<std::uint8_t>(std::lround(std::clamp(pdf_number(operand.getValue()), 0.0, 1.0) * 255)));
         else if (type != QPDFTokenizer::tt_space && type != QPDFTokenizer::tt_comment)
             return std::nullopt;
     }
-    auto const is_neutral = numbers.size() == 3 && numbers[0] == numbers[1] && numbers[1] == numbers[2];
-    return is_neutral ? std::optional(numbers[0]) : std::nullopt;
-}
-
-std::string black_ink(double grey)
-{
-    auto const byte = static_cast<std::uint8_t>(std::lround(std::clamp(grey, 0.0, 1.0) * 255));
-    return object::written(graphics::color::components(graphics::color::in_black_ink(graphics::color::DeviceColor(graphics::color::Luma { byte }))).front());
+    auto const grey = parts.size() == 3 ? graphics::black_ink::grey_for({ parts[0], parts[1], parts[2] }) : std::nullopt;
+    return grey ? std::optional(static_cast<float>(*grey) / 255) : std::nullopt;
 }
 
 }
@@ -44,11 +39,11 @@ void GreysInBlackInk::handleToken(QPDFToken const& token)
         return;
     }
     auto const sets_colour = token.isWord("rg") || token.isWord("RG");
-    auto const grey = sets_colour ? neutral(held_) : std::nullopt;
+    auto const grey = sets_colour ? grey_for(held_) : std::nullopt;
     met_colours_ |= sets_colour && !grey;
     if (grey) {
         held_.clear();
-        write("\n" + black_ink(*grey) + (token.isWord("rg") ? " g" : " G"));
+        write("\n" + object::written(*grey) + (token.isWord("rg") ? " g" : " G"));
         return;
     }
     write_held();
