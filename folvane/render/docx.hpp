@@ -11,6 +11,7 @@
 #include <optional>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::render::docx {
@@ -24,9 +25,9 @@ struct DocxQuery {
     std::vector<Turn> turns = {}; // the first opens a thread, the others reply
 };
 
-// Pictures from outside the book's folder are left out. Gives the path again.
+// Pictures from outside the book's folder are left out. The book's language says in which direction it runs. Gives the path again.
 Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> sections, std::filesystem::path const& out_path,
-    std::filesystem::path const& book_root, std::span<DocxQuery const> queries);
+    std::filesystem::path const& book_root, std::span<DocxQuery const> queries, std::string_view language = "en");
 
 // ---- What stands where ----
 

@@ -1,4 +1,5 @@
 // The text of the document: "word/document.xml".
+#include "base/language.hpp"
 #include "base/picture_head.hpp"
 #include "folvane/picture_rows.hpp"
 #include "folvane/render/docx/writer.hpp"
@@ -38,7 +39,7 @@ std::string numbering(DocxWriter& writer, ir::List const& list)
     return R"(<w:numPr><w:ilvl w:val="0"/><w:numId w:val=")" + std::to_string(id) + "\"/></w:numPr>";
 }
 
-std::string properties_of(DocxWriter& writer, Paragraph const& paragraph)
+std::string properties_of(DocxWriter& writer, Paragraph const& paragraph, bool from_right)
 {
     auto const& kind = paragraph.block->kind;
     switch (paragraph.role) {
@@ -69,7 +70,8 @@ std::string properties_of(DocxWriter& writer, Paragraph const& paragraph)
         return style("FolvaneWritten");
     case Role::Aligned: {
         auto const& how = std::get<ir::Aligned>(kind).how;
-        return aligned(how == "right" || how == "center" ? how : "left");
+        return aligned(how == "center" ? how : (how == "right") == from_right ? "left"
+                                                                              : "right"); // where a paragraph begins is called its left
     }
     case Role::AsideTitle:
         return style("Heading3") + indent(360);
@@ -121,31 +123,41 @@ PictureExtents extents_of_pictures(DocxWriter const& writer, Paragraph const& pa
     return extents;
 }
 
+// Paragraphs run as the book does, unless they say otherwise. Word wants that said before how they stand.
+std::string with_direction(std::string properties, DocxWriter const& writer, Directions const& directions)
+{
+    if (is_right_to_left(writer.language) != directions.paragraph_runs_from_right())
+        properties.insert(std::min({ properties.size(), properties.find("<w:ind"), properties.find("<w:jc") }), "<w:bidi w:val=\"0\"/>");
+    return properties;
+}
+
 std::string write_paragraph(DocxWriter& writer, Paragraph const& paragraph)
 {
     auto const role = paragraph.role;
-    auto const properties = properties_of(writer, paragraph);
+    auto const words = paragraph.words ? written_text(*paragraph.words, writer.reference_words) : "";
+    Directions directions(paragraph.lead + words, is_right_to_left(writer.language));
+    auto const properties = with_direction(properties_of(writer, paragraph, directions.paragraph_runs_from_right()), writer, directions);
     if (role == Role::Picture || role == Role::Plate) {
         auto const run = role == Role::Plate ? picture_of<ir::Plate>(writer, *paragraph.block) : picture_of<ir::Image>(writer, *paragraph.block);
         return run.empty() ? run : paragraph_xml(properties, run);
     }
     std::string runs = role == Role::PageBreak ? R"(<w:r><w:br w:type="page"/></w:r>)" : "";
     if (!paragraph.lead.empty())
-        runs += text_run(paragraph.lead, { .bold = role == Role::Message, .mono = role == Role::CodeLine });
+        runs += text_run(paragraph.lead, { .bold = role == Role::Message, .mono = role == Role::CodeLine, .directions = &directions });
     if (paragraph.words) {
         auto const pictures = extents_of_pictures(writer, paragraph);
-        runs += write_runs(writer, *paragraph.words, { .bold = role == Role::HeaderCell, .pictures = &pictures });
+        runs += write_runs(writer, *paragraph.words, { .bold = role == Role::HeaderCell, .pictures = &pictures, .directions = &directions });
     }
     return paragraph_xml(properties, runs);
 }
 
-std::string_view table_xml(TableMark mark, std::string_view so_far)
+std::string table_xml(DocxWriter const& writer, TableMark mark, std::string_view so_far)
 {
     switch (mark) {
     case TableMark::TableStart:
-        return R"(<w:tbl><w:tblPr><w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/>)"
-               R"(<w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
-               "\n";
+        return std::string("<w:tbl><w:tblPr>") + (is_right_to_left(writer.language) ? "<w:bidiVisual/>" : "") + R"(<w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/>)"
+                                                                                                                R"(<w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
+                                                                                                                "\n";
     case TableMark::RowStart:
         return "<w:tr>";
     case TableMark::CellStart:
@@ -164,16 +176,20 @@ std::string write_docx_blocks(DocxWriter& writer, ir::Block const& block)
 {
     std::string xml;
     auto const add_paragraph = [&](Paragraph const& paragraph) { xml += write_paragraph(writer, paragraph); };
-    walk(block, add_paragraph, [&](TableMark mark) { xml += table_xml(mark, xml); });
+    walk(block, add_paragraph, [&](TableMark mark) { xml += table_xml(writer, mark, xml); });
     return xml;
 }
 
-std::string write_title(ir::Section const& section, bool is_first)
+std::string write_title(DocxWriter const& writer, ir::Section const& section, bool is_first)
 {
     if (!section.title)
         return {};
-    auto const title = paragraph_xml(style("Heading1") + (is_first ? "" : new_page), text_run(*section.title));
-    return section.subtitle ? title + paragraph_xml(style("Heading2"), text_run(*section.subtitle)) : title;
+    auto const line = [&](std::string properties, std::string const& words) {
+        Directions directions(words, is_right_to_left(writer.language));
+        return paragraph_xml(with_direction(std::move(properties), writer, directions), text_run(words, { .directions = &directions }));
+    };
+    auto const title = line(style("Heading1") + (is_first ? "" : new_page), *section.title);
+    return section.subtitle ? title + line(style("Heading2"), *section.subtitle) : title;
 }
 
 }
@@ -196,7 +212,7 @@ std::string write_docx_body(DocxWriter& writer, std::span<ir::Section const> sec
 
     auto document = std::string(declaration) + "<w:document" + std::string(main_namespace) + std::string(other_namespaces) + ">\n<w:body>\n";
     for (std::size_t section = 0; section < sections.size(); ++section) {
-        auto xml = write_title(sections[section], section == 0);
+        auto xml = write_title(writer, sections[section], section == 0);
         for (std::size_t block = 0; block < sections[section].blocks.size(); ++block)
             xml += with_comments(write_docx_blocks(writer, sections[section].blocks[block]), { section, block });
         document += with_comments(std::move(xml), { section });

@@ -1,5 +1,6 @@
 // Conversations as Word's comments: their marks in the text, and the three parts that hold words and threads.
 #include "base/hash.hpp"
+#include "base/language.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
 #include "base/unicode.hpp"
@@ -56,36 +57,37 @@ void anchor_comments(std::string& xml, std::vector<std::size_t> const& ids)
     xml.insert(properties < end ? properties + properties_end.size() : start + opening.size(), starts);
 }
 
-std::string write_comments(std::vector<DocxComment> const& comments)
+std::string write_comments(DocxWriter const& writer)
 {
     auto const date = utc_time_text(now());
     auto xml = std::string(declaration) + "<w:comments" + std::string(main_namespace)
         + R"( xmlns:w14="http://schemas.microsoft.com/office/word/2010/wordml")"
         + R"( xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006" mc:Ignorable="w14">)";
-    for (auto const& [turn, id, parent] : comments) {
+    for (auto const& [turn, id, parent] : writer.comments) {
         xml += "<w:comment w:id=\"" + std::to_string(id) + "\" w:author=\"" + xml_escape(turn.who) + "\"";
         xml += " w:initials=\"" + xml_escape(initials(turn.who)) + "\" w:date=\"" + date + "\">";
-        xml += "<w:p w14:paraId=\"" + para_id(id) + "\" w14:textId=\"" + para_id(id) + "\">" + text_run(turn.text) + "</w:p></w:comment>";
+        Directions directions(turn.text, is_right_to_left(writer.language));
+        xml += "<w:p w14:paraId=\"" + para_id(id) + "\" w14:textId=\"" + para_id(id) + "\">" + text_run(turn.text, { .directions = &directions }) + "</w:p></w:comment>";
     }
     return xml + "</w:comments>\n";
 }
 
-std::string write_comments_extended(std::vector<DocxComment> const& comments)
+std::string write_comments_extended(DocxWriter const& writer)
 {
     auto xml = std::string(declaration) + R"(<w15:commentsEx xmlns:w15="http://schemas.microsoft.com/office/word/2012/wordml")";
     xml += std::string(main_namespace) + ">";
-    for (auto const& [turn, id, parent] : comments) {
+    for (auto const& [turn, id, parent] : writer.comments) {
         auto const reply = parent ? " w15:paraIdParent=\"" + para_id(*parent) + "\"" : "";
         xml += "<w15:commentEx w15:paraId=\"" + para_id(id) + "\"" + reply + " w15:done=\"0\"/>";
     }
     return xml + "</w15:commentsEx>\n";
 }
 
-std::string write_comment_ids(std::vector<DocxComment> const& comments)
+std::string write_comment_ids(DocxWriter const& writer)
 {
     auto xml = std::string(declaration) + R"(<w16cid:commentsIds xmlns:w16cid="http://schemas.microsoft.com/office/word/2016/wordml/cid")";
     xml += std::string(main_namespace) + ">";
-    for (auto const& comment : comments)
+    for (auto const& comment : writer.comments)
         xml += "<w16cid:commentId w16cid:paraId=\"" + para_id(comment.id) + "\" w16cid:durableId=\"" + durable_id(comment.id) + "\"/>";
     return xml + "</w16cid:commentsIds>\n";
 }

@@ -16,7 +16,7 @@ std::string const standard_relationship = "http://schemas.openxmlformats.org/off
 
 struct CommentPart {
     std::string name, relationship_type;
-    std::string (*write)(std::vector<DocxComment> const&);
+    std::string (*write)(DocxWriter const&);
 };
 CommentPart const comment_parts[] = {
     { "comments", standard_relationship + "comments", write_comments },
@@ -93,7 +93,7 @@ std::map<std::filesystem::path, std::string> small_copies(std::span<ir::Section 
     std::vector<std::pair<std::filesystem::path, std::optional<std::string>>> copies(sources.size());
     book_pictures::side_by_side(sources.size(), [&](std::size_t i) {
         if (auto const file = files::inside(book_root, sources[i]); file && files::is_file(*file))
-            copies[i] = { *file, screen::small_copy(*file) };
+            copies[i] = { *file, book_pictures::is_made_of_lines(*file) ? screen::drawn_as_png(*file, book_root) : screen::small_copy(*file) };
     });
     std::map<std::filesystem::path, std::string> found;
     for (auto& [file, copy] : copies)
@@ -105,21 +105,21 @@ std::map<std::filesystem::path, std::string> small_copies(std::span<ir::Section 
 }
 
 Result<std::filesystem::path> write_pass_docx(std::span<ir::Section const> sections, std::filesystem::path const& out_path,
-    std::filesystem::path const& book_root, std::span<DocxQuery const> queries)
+    std::filesystem::path const& book_root, std::span<DocxQuery const> queries, std::string_view language)
 {
-    DocxWriter writer { book_root, small_copies(sections, book_root) };
+    DocxWriter writer { .book_folder = book_root, .language = std::string(language), .small_copies = small_copies(sections, book_root) };
     writer.reference_words = reference_words(sections);
     auto body = write_docx_body(writer, sections, queries);
     std::vector<zip::Member> members {
         { "[Content_Types].xml", content_types(writer) },
         { "_rels/.rels", relationships(relationship("rId1", standard_relationship + "officeDocument", "word/document.xml")) },
         { "word/document.xml", std::move(body) },
-        { "word/styles.xml", write_docx_styles() },
+        { "word/styles.xml", write_docx_styles(writer.language) },
         { "word/numbering.xml", write_docx_numbering(writer.numbered_lists) },
         { "word/_rels/document.xml.rels", write_docx_relationships(writer) },
     };
     for (auto const& part : comment_parts_of(writer))
-        members.push_back({ "word/" + part.name + ".xml", part.write(writer.comments) });
+        members.push_back({ "word/" + part.name + ".xml", part.write(writer) });
     for (auto const& media : writer.media) {
         auto const copy = writer.small_copies.find(media.source);
         auto bytes = copy == writer.small_copies.end() ? in_context("reading " + media.source.string(), files::read(media.source)) : std::move(copy->second);

@@ -4,6 +4,7 @@
 #include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 #include <algorithm>
@@ -18,8 +19,8 @@ std::string run_properties(RunStyle const& style)
     std::string properties;
     auto const add = [&](bool is_on, std::string_view element) { properties += is_on ? element : ""; };
     add(style.mono, R"(<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/>)");
-    add(style.bold, "<w:b/>");
-    add(style.italic, "<w:i/>");
+    add(style.bold, "<w:b/><w:bCs/>"); // the second for scripts such as Hebrew and Arabic, which have marks of their own
+    add(style.italic, "<w:i/><w:iCs/>");
     add(style.small_caps, "<w:smallCaps/>");
     add(style.underline || style.link, R"(<w:u w:val="single"/>)");
     add(style.strike, "<w:strike/>");
@@ -75,6 +76,8 @@ DocxMedia const* embedded(DocxWriter& writer, std::string const& source)
     constexpr std::int64_t six_inches = 5'486'400;
     auto const found = writer.small_copies.find(*file);
     auto const* copy = found == writer.small_copies.end() ? nullptr : &found->second;
+    if (!copy && book_pictures::is_made_of_lines(*file)) // it can't be drawn, and word processors would not know it
+        return nullptr;
     auto const info = copy ? picture_info(*copy) : fail("");
     auto const size = info ? std::optional(info->size) : upright_size(*file);
     auto const shape = size && size->width > 0 ? static_cast<double>(size->height) / size->width : 0.75;
@@ -84,18 +87,48 @@ DocxMedia const* embedded(DocxWriter& writer, std::string const& source)
 
 }
 
+Directions::Directions(std::string_view paragraph, bool book_runs_from_right)
+    : paragraph_runs_from_right_(book_runs_from_right && !has_only_words_from_left(paragraph))
+    , parts_(parts_by_direction(Utf16Text(paragraph), paragraph_runs_from_right_))
+{
+}
+
+std::vector<Directions::Part> Directions::take(std::string_view words)
+{
+    std::vector<Part> taken;
+    auto part = std::ranges::upper_bound(parts_, taken_, {}, &PartByDirection::end);
+    for (; !words.empty() && part != parts_.end(); ++part) {
+        auto const piece = words.substr(0, part->end - taken_);
+        taken.push_back({ piece, part->level % 2 == 1 });
+        taken_ += piece.size();
+        words.remove_prefix(piece.size());
+    }
+    if (!words.empty())
+        taken.push_back({ words, paragraph_runs_from_right_ });
+    return taken;
+}
+
 std::string text_run(std::string_view text, RunStyle const& style)
 {
-    auto const properties = run_properties(style);
-    auto const start = properties.empty() ? "<w:r>" : "<w:r><w:rPr>" + properties + "</w:rPr>";
-    return start + "<w:t xml:space=\"preserve\">" + xml_escape(text) + "</w:t></w:r>";
+    auto const parts = style.directions && !text.empty() ? style.directions->take(text) : std::vector { Directions::Part { text, false } };
+    std::string runs;
+    for (auto const& part : parts) {
+        auto const properties = run_properties(style) + (part.runs_from_right ? "<w:rtl/>" : "");
+        runs += properties.empty() ? "<w:r>" : "<w:r><w:rPr>" + properties + "</w:rPr>";
+        runs += "<w:t xml:space=\"preserve\">" + xml_escape(part.text) + "</w:t></w:r>";
+    }
+    return runs;
 }
 
 std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle const& style)
 {
     auto const runs_of = Match {
         [&](ir::Str const& text) { return text_run(text.v, style); },
-        [](ir::Break const&) { return std::string("<w:r><w:br/></w:r>"); },
+        [&](ir::Break const&) {
+            if (style.directions)
+                style.directions->take(" ");
+            return std::string("<w:r><w:br/></w:r>");
+        },
         [&](ir::Emph const& run) { return write_runs(writer, run.c, with(style, &RunStyle::italic, true)); },
         [&](ir::Strong const& run) { return write_runs(writer, run.c, with(style, &RunStyle::bold, true)); },
         [&](ir::SmallCaps const& run) { return write_runs(writer, run.c, with(style, &RunStyle::small_caps, true)); },

@@ -1,4 +1,6 @@
 // How the document looks: plain, with room between the lines for an editor's marks.
+#include "base/language.hpp"
+#include "base/xml.hpp"
 #include "folvane/render/docx/writer.hpp"
 
 #include <algorithm>
@@ -14,24 +16,24 @@ constexpr std::string_view set_off = R"(<w:ind w:left="720" w:right="720" w:firs
 constexpr Style styles[] = {
     { "Normal", "Normal", R"(<w:ind w:firstLine="432"/>)" },
     { "Heading1", "heading 1", R"(<w:ind w:firstLine="0"/><w:spacing w:before="480" w:after="240"/><w:outlineLvl w:val="0"/>)",
-        R"(<w:b/><w:sz w:val="36"/>)" },
+        R"(<w:b/><w:bCs/><w:sz w:val="36"/><w:szCs w:val="36"/>)" },
     { "Heading2", "heading 2", R"(<w:ind w:firstLine="0"/><w:spacing w:before="240" w:after="120"/><w:outlineLvl w:val="1"/>)",
-        R"(<w:i/><w:sz w:val="28"/>)" },
-    { "Heading3", "heading 3", R"(<w:ind w:firstLine="0"/><w:outlineLvl w:val="2"/>)", "<w:b/>" },
-    { "Quote", "Quote", set_off, "<w:i/>" },
+        R"(<w:i/><w:iCs/><w:sz w:val="28"/><w:szCs w:val="28"/>)" },
+    { "Heading3", "heading 3", R"(<w:ind w:firstLine="0"/><w:outlineLvl w:val="2"/>)", "<w:b/><w:bCs/>" },
+    { "Quote", "Quote", set_off, "<w:i/><w:iCs/>" },
     { "FolvaneMessage", "Folvane Message", R"(<w:ind w:left="360" w:firstLine="0"/><w:spacing w:after="60"/>)" },
-    { "FolvaneWritten", "Folvane Written Note", set_off, "<w:i/>" },
+    { "FolvaneWritten", "Folvane Written Note", set_off, "<w:i/><w:iCs/>" },
     { "ListParagraph", "List Paragraph", R"(<w:ind w:left="720" w:firstLine="0"/>)" },
-    { "Caption", "caption", flush, R"(<w:i/><w:sz w:val="20"/>)" },
-    { "Code", "HTML Preformatted", flush, R"(<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/><w:sz w:val="20"/>)" },
+    { "Caption", "caption", flush, R"(<w:i/><w:iCs/><w:sz w:val="20"/><w:szCs w:val="20"/>)" },
+    { "Code", "HTML Preformatted", flush, R"(<w:rFonts w:ascii="Consolas" w:hAnsi="Consolas"/><w:sz w:val="20"/><w:szCs w:val="20"/>)" },
 };
 
-std::string style_xml(Style const& style)
+std::string style_xml(Style const& style, bool runs_from_right)
 {
     auto const is_normal = style.id == "Normal";
     std::string xml = is_normal ? R"(<w:style w:type="paragraph" w:default="1")" : R"(<w:style w:type="paragraph")";
     xml.append(" w:styleId=\"").append(style.id).append("\"><w:name w:val=\"").append(style.name).append("\"/>");
-    xml.append(is_normal ? "" : R"(<w:basedOn w:val="Normal"/>)").append("<w:pPr>").append(style.paragraph).append("</w:pPr>");
+    xml.append(is_normal ? "" : R"(<w:basedOn w:val="Normal"/>)").append("<w:pPr>").append(is_normal && runs_from_right ? "<w:bidi/>" : "").append(style.paragraph).append("</w:pPr>");
     if (!style.run.empty())
         xml.append("<w:rPr>").append(style.run).append("</w:rPr>");
     return xml + "</w:style>\n";
@@ -45,15 +47,16 @@ std::string kind_of_list(std::string const& id, std::string const& format, std::
 
 }
 
-std::string write_docx_styles()
+std::string write_docx_styles(std::string const& language)
 {
+    auto const runs_from_right = is_right_to_left(language);
     auto xml = std::string(declaration) + "<w:styles" + std::string(main_namespace) + ">\n";
-    xml += R"(<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia"/><w:sz w:val="24"/></w:rPr></w:rPrDefault>)"
-           "\n"
-           R"(<w:pPrDefault><w:pPr><w:spacing w:line="360" w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>)"
+    xml += R"(<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii="Georgia" w:hAnsi="Georgia" w:cs="Times New Roman"/><w:sz w:val="24"/><w:szCs w:val="24"/>)";
+    xml += std::string("<w:lang ") + (runs_from_right ? "w:bidi" : "w:val") + "=\"" + xml_escape(language) + "\"/></w:rPr></w:rPrDefault>\n";
+    xml += R"(<w:pPrDefault><w:pPr><w:spacing w:line="360" w:lineRule="auto"/></w:pPr></w:pPrDefault></w:docDefaults>)"
            "\n";
     for (auto const& style : styles)
-        xml += style_xml(style);
+        xml += style_xml(style, runs_from_right);
     return xml + "</w:styles>\n";
 }
 

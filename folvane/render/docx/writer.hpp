@@ -1,6 +1,7 @@
 // What the parts of one document share while it is written.
 #pragma once
 
+#include "base/directions.hpp"
 #include "folvane/render/docx.hpp"
 
 #include <cstdint>
@@ -31,6 +32,7 @@ struct Hyperlink {
 
 struct DocxWriter {
     std::filesystem::path book_folder;
+    std::string language = {};
     std::map<std::filesystem::path, std::string> small_copies = {}; // of pictures that are larger than a screen, or lie on their side
     std::vector<DocxMedia> media = {};
     std::vector<Hyperlink> hyperlinks = {};
@@ -62,12 +64,32 @@ struct PictureExtent { // in inches: as large as fits
 };
 using PictureExtents = std::map<ir::InlineImage const*, PictureExtent>; // of pictures that are no part of a line of text
 
+// The words of a paragraph in the order in which they are written. A word processor wants to be told of each run whether it
+// goes from right to left, so they are cut where that changes.
+class Directions {
+public:
+    Directions(std::string_view paragraph, bool book_runs_from_right);
+
+    bool paragraph_runs_from_right() const { return paragraph_runs_from_right_; }
+    struct Part {
+        std::string_view text;
+        bool runs_from_right;
+    };
+    std::vector<Part> take(std::string_view words); // the next ones
+
+private:
+    bool paragraph_runs_from_right_;
+    std::vector<PartByDirection> parts_;
+    std::size_t taken_ = 0; // bytes
+};
+
 struct RunStyle {
     std::string_view vert_align = {};
     bool italic = false, bold = false, small_caps = false, underline = false, strike = false, mono = false, link = false;
     PictureExtents const* pictures = nullptr;
+    Directions* directions = nullptr; // of the paragraph
 };
-std::string text_run(std::string_view text, RunStyle const& style = {});
+std::string text_run(std::string_view text, RunStyle const& style);
 std::string write_runs(DocxWriter& writer, ir::Inlines const& inlines, RunStyle const& style = {});
 std::string picture_run(DocxWriter& writer, std::string const& source, std::string const& description, PictureExtent extent = {}); // empty when it is left out
 
@@ -79,13 +101,13 @@ std::string write_docx_body(DocxWriter& writer, std::span<ir::Section const> sec
 
 std::vector<std::size_t> comments_for_query(DocxWriter& writer, DocxQuery const& query); // gives their ids
 void anchor_comments(std::string& xml, std::vector<std::size_t> const& ids); // around all of its first paragraph
-std::string write_comments(std::vector<DocxComment> const& comments);
-std::string write_comments_extended(std::vector<DocxComment> const& comments);
-std::string write_comment_ids(std::vector<DocxComment> const& comments);
+std::string write_comments(DocxWriter const& writer);
+std::string write_comments_extended(DocxWriter const& writer);
+std::string write_comment_ids(DocxWriter const& writer);
 
 // ---- styles.cpp ----
 
-std::string write_docx_styles();
+std::string write_docx_styles(std::string const& language);
 std::string write_docx_numbering(std::vector<ir::List const*> const& numbered_lists);
 
 }

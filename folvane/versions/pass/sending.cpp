@@ -190,7 +190,7 @@ Result<SentOut> send_out(
     // What can be put back comes first: a version stays.
     auto const document = free_document_path(project.root, sending.name, meta.title);
     TRY(changes.remember(document));
-    TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried));
+    TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried, meta.language));
     for (auto const& record : conversations.changed_records)
         TRY(save_pass(project.root, record, changes));
     TRY(fill_record(project, sending, *draft, document, changes));
