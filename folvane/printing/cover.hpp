@@ -57,8 +57,8 @@ bool is_declared(TomlTable const& cover); // it names a picture
 Result<void> check_binding(TomlTable const& cover, press::Production const& production); // fails for one that no sheet of ours wraps
 Result<void> check_lengths(TomlTable const& cover); // fails for the first that can't be read
 
-// The paper that the book is priced on. Where none was chosen, a picture in colour may rule out the usual one.
-std::string paper_of(project::Project const& project, ir::Book const& book, Design const& design);
+// The paper and ink that the book is priced on. Where no paper was chosen, a picture in colour may rule out the usual one.
+press::PrintSpec print_spec_of(project::Project const& project, ir::Book const& book, Design const& design);
 
 Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages);
 

@@ -11,6 +11,7 @@
 #include <expected>
 #include <filesystem>
 #include <limits>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -59,6 +60,7 @@ struct Product {
 struct Paper {
     std::string id, name;
     std::optional<double> caliper; // inches a page
+    std::map<std::string, double, std::less<>> caliper_for; // an ink that has a paper of its own under this name
 };
 
 struct PriceBand { // a copy costs fixed + pages × per_page
@@ -140,7 +142,8 @@ struct PaperCaliper {
     double caliper; // inches a page
 };
 std::optional<PaperCaliper> general_caliper(std::string_view word); // of "white", "cream" and "colour", whoever prints them
-std::optional<PaperCaliper> paper_caliper(Press const* press, std::string_view word); // the press's own figure first; it may be null
+// The press's own figure first; it may be null. The ink is the product's own word for it.
+std::optional<PaperCaliper> paper_caliper(Press const* press, std::string_view word, std::string_view ink = {});
 
 // ---- Whether a press takes it ----
 

@@ -184,14 +184,16 @@ TEST_F(Book, IsOfferedWhatItsPressHas)
 
 TEST_F(Book, HasThePressesThicknessOfPaperOrAGeneralOne)
 {
-    auto const caliper = [&](std::string_view provider, std::string_view word) {
-        auto const paper = paper_caliper(load_press(folder.path, provider).value_or(nullptr).get(), word);
+    auto const caliper = [&](std::string_view provider, std::string_view word, std::string_view ink = "") {
+        auto const paper = paper_caliper(load_press(folder.path, provider).value_or(nullptr).get(), word, ink);
         return paper ? paper->name + " " + fixed_decimals(paper->caliper, 6) : "none";
     };
     EXPECT_EQ(caliper("lulu", "cream"), "60# uncoated cream 0.002252");
     EXPECT_EQ(caliper("nobody", " Cream"), "cream 0.002500");
     EXPECT_EQ(caliper("mine.toml", "white"), "Snow 0.002252");
     EXPECT_EQ(caliper("mine.toml", "kraft"), "none");
+    EXPECT_EQ(caliper("kdp", "white", "black"), "White 0.002252");
+    EXPECT_EQ(caliper("kdp", "white", "premium-colour"), "White 0.002347");
 }
 
 }

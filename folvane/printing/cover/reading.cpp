@@ -79,9 +79,9 @@ Result<CoverArt> read_art(CoverTable const& cover)
     return WholeSheet { *whole, front, fit->second };
 }
 
-Result<press::PaperCaliper> known_paper(press::Press const* press, std::string const& id)
+Result<press::PaperCaliper> known_paper(press::Press const* press, std::string const& id, std::string const& ink)
 {
-    if (auto paper = press::paper_caliper(press, id))
+    if (auto paper = press::paper_caliper(press, id, ink))
         return *std::move(paper);
     std::vector<std::string> ids;
     if (press)
@@ -90,12 +90,13 @@ Result<press::PaperCaliper> known_paper(press::Press const* press, std::string c
 }
 
 // The spine is measured on the paper that the book is priced and printed on.
-Result<press::PaperCaliper> read_paper(CoverTable const& cover, press::Production const& production, std::string const& priced_on)
+Result<press::PaperCaliper> read_paper(CoverTable const& cover, press::Production const& production, press::PrintSpec const& printed)
 {
     auto const press = press::press_of(production).value_or(nullptr);
+    auto const ink = press ? press::resolve_ink(press->products, printed.binding, printed.ink) : printed.ink;
     if (auto const named = cover.text("paper"))
-        TRY(known_paper(press.get(), *named));
-    auto paper = TRY(known_paper(press.get(), priced_on));
+        TRY(known_paper(press.get(), *named, ink));
+    auto paper = TRY(known_paper(press.get(), printed.paper, ink));
     if (cover.number("caliper") > 0)
         paper.caliper = cover.number("caliper");
     return paper;
@@ -127,12 +128,9 @@ Result<void> check_lengths(TomlTable const& cover)
     return {};
 }
 
-std::string paper_of(project::Project const& project, ir::Book const& book, Design const& design)
+press::PrintSpec print_spec_of(project::Project const& project, ir::Book const& book, Design const& design)
 {
-    auto const production = press::production_settings(project, design);
-    if (production.chose("paper"))
-        return production.paper;
-    return press::print_spec(production, 0, ink::book_has_colour(book, project.root)).paper;
+    return press::print_spec(press::production_settings(project, design), 0, ink::book_has_colour(book, project.root));
 }
 
 Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages)
@@ -148,7 +146,7 @@ Result<CoverSheet> read_cover_sheet(project::Project const& project, ir::Book co
     sheet.jacket = TRY(read_jacket(cover));
     sheet.book_case = TRY(read_case(cover));
     sheet.art = TRY(read_art(cover));
-    auto const paper = TRY(read_paper(cover, press::production_settings(project, design), paper_of(project, book, design)));
+    auto const paper = TRY(read_paper(cover, press::production_settings(project, design), print_spec_of(project, book, design)));
     sheet.paper = paper.name;
     sheet.caliper = paper.caliper;
     auto const trim = TRY(printer::page_trim(design));

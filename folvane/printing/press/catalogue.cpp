@@ -102,7 +102,11 @@ Result<Paper> parse_paper(TomlTable const& paper)
     auto caliper = number(paper, "caliper");
     if (auto const pages_per_inch = number(paper, "pages_per_inch"); !caliper && pages_per_inch > 0)
         caliper = 1 / *pages_per_inch;
-    return Paper { id, text(paper, "name").value_or(id), caliper };
+    Paper parsed { id, text(paper, "name").value_or(id), caliper, {} };
+    for (auto const& [ink, value] : table_at(paper, "caliper_for"))
+        if (auto const thickness = number(table_at(paper, "caliper_for"), ink))
+            parsed.caliper_for[ink] = *thickness;
+    return parsed;
 }
 
 // ---- Markets ----

@@ -94,9 +94,11 @@ std::optional<PaperCaliper> general_caliper(std::string_view word)
     return PaperCaliper { std::string(paper->name), paper->caliper };
 }
 
-std::optional<PaperCaliper> paper_caliper(Press const* press, std::string_view word)
+std::optional<PaperCaliper> paper_caliper(Press const* press, std::string_view word, std::string_view ink)
 {
     auto const* own = press ? first_with(press->papers, &Paper::id, word) : nullptr;
+    if (own && own->caliper_for.contains(ink))
+        return PaperCaliper { own->name, own->caliper_for.find(ink)->second };
     if (own && own->caliper)
         return PaperCaliper { own->name, *own->caliper };
     auto general = general_caliper(word);

@@ -268,6 +268,9 @@ TEST(Cover, FitsThePaperThatABookInColourIsPricedOn)
     };
     EXPECT_EQ(spine_on(""), spine_on("paper = 'white'"));
     EXPECT_LT(spine_on(""), spine_on("paper = 'cream'"));
+    auto const in_colour = spine_on("").get<double>();
+    book.write("a.png", png_of({ 99, 99, 99 })); // then it needs no such ink, which has a thicker paper
+    EXPECT_NEAR(in_colour / spine_on("paper = 'white'").get<double>(), 0.002347 / 0.002252, 0.0001);
 }
 
 TEST(Cover, TakesAPaperThatOnlyItsPressHasAndIsThenOutOfDate)

@@ -52,7 +52,7 @@ Result<Json> undeclared_view(CoverBook const& subject, bool has_table)
         { "declared", false },
         { "front", cover_of_the_ebook(subject) },
         { "pages", pages },
-        { "paper", cover::paper_of(subject.project, *subject.book, subject.design) },
+        { "paper", cover::print_spec_of(subject.project, *subject.book, subject.design).paper },
         { "papers", press::cover_papers(subject.project, subject.design) },
         { "why", has_table ? "This book's [cover] names no picture yet." : "This book declares no cover." },
     };
@@ -87,7 +87,7 @@ Result<Json> measure_cover(CoverBook const& subject)
         { "minimum_pages", sheet.profile.spine.text_minimum_pages },
         { "pages", sheet.pages },
         { "paper", sheet.paper },
-        { "paper_id", cover::paper_of(subject.project, *subject.book, subject.design) },
+        { "paper_id", cover::print_spec_of(subject.project, *subject.book, subject.design).paper },
         { "pictures", cover::pictures_json(cover::cover_pictures(sheet), subject.project.root) },
         { "printer", printer_view(sheet.profile) },
         { "quarrel", or_null(cover::wrap_quarrel(sheet)) },
