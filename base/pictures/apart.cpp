@@ -1,6 +1,7 @@
 // Pictures are decoded beside the program: see base/apart.hpp.
 #include "base/apart.hpp"
 #include "base/pictures/codecs.hpp"
+#include "base/scaled_inks.hpp"
 
 namespace folvane {
 
@@ -21,6 +22,11 @@ Result<apart::Found> packed(Result<Pixels> read)
 template <Result<Pixels> (*read)(std::string_view file)> Result<apart::Found> found(apart::Given const& given) { return packed(read(given.front())); }
 
 Result<apart::Found> found_small(apart::Given const& given) { return packed(decode_small(given.front(), apart::value_of<std::uint32_t>(given[1]))); }
+
+Result<apart::Found> found_scaled_inks(apart::Given const& given)
+{
+    return apart::Found { TRY(scale_inks(given.front(), apart::value_of<std::uint32_t>(given[1]), apart::value_of<int>(given[2]))) };
+}
 
 Result<apart::Found> found_colour(apart::Given const& given)
 {
@@ -58,6 +64,11 @@ Result<void> check_whole(std::string_view file)
 Result<Pixels> read_small_pixels(std::string_view file, std::uint32_t longest_side)
 {
     return pixels_of(apart::run(found_small, { file, apart::bytes_of(longest_side) }));
+}
+
+Result<std::string> scaled_in_inks(std::string_view jpeg, std::uint32_t longest_side, int quality)
+{
+    return TRY(apart::run(found_scaled_inks, { jpeg, apart::bytes_of(longest_side), apart::bytes_of(quality) })).text;
 }
 
 Result<bool> has_colour(std::string_view file, int widest_grey)

@@ -9,6 +9,7 @@ namespace folvane {
 Result<Pixels> decode(std::string_view file);
 Result<Pixels> decode_upright(std::string_view file);
 Result<Pixels> decode_small(std::string_view file, std::uint32_t longest_side);
+Result<std::string> scale_inks(std::string_view jpeg, std::uint32_t longest_side, int quality); // for scaled_in_inks
 Result<bool> find_colour(std::string_view file, int widest_grey);
 Result<void> check_data(std::string_view file); // for check_whole
 
@@ -18,6 +19,8 @@ Result<void> check_whole_png(std::string_view file);
 Result<PictureInfo> jpeg_info(std::string_view file);
 Result<Pixels> read_jpeg(std::string_view file);
 Result<Pixels> read_jpeg_for(std::uint32_t longer_side, std::string_view file); // at a half, a quarter or an eighth if that is enough
+Result<Pixels> read_inks_for(std::uint32_t longer_side, std::string_view file); // the same with its four inks; 0 is full ink
+Result<std::string> write_inks(Pixels const& inks, int quality, std::string_view colour_profile); // 0 is full ink
 Result<bool> find_colour_in_jpeg(std::string_view file, int widest_grey);
 Result<void> check_whole_jpeg(std::string_view file);
 Result<PictureInfo> gif_info(std::string_view file);

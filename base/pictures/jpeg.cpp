@@ -121,11 +121,17 @@ void turn_inks_into_rgb(std::uint8_t const* inks, std::uint8_t* rgb, std::size_t
     }
 }
 
-// The picture row by row, in grey or RGB.
+enum class Inks {
+    AsRgb,
+    Kept
+};
+
+// The picture row by row, in grey, RGB or four inks.
 class JpegRows {
 public:
-    explicit JpegRows(std::string_view bytes)
+    explicit JpegRows(std::string_view bytes, Inks inks = Inks::AsRgb)
         : file_(bytes)
+        , keeps_inks_(inks == Inks::Kept)
     {
     }
 
@@ -147,7 +153,8 @@ public:
     }
 
     PixelSize size() const { return { file_.jpeg.output_width, file_.jpeg.output_height }; }
-    int channels() const { return file_.jpeg.num_components == 1 ? 1 : 3; }
+    int channels() const { return file_.jpeg.num_components == 1 ? 1 : has_inks() && keeps_inks_ ? 4
+                                                                                                 : 3; }
     bool are_cut_off() const { return file_.is_cut_off(); }
     std::string colour_profile() { return folvane::colour_profile(file_); }
 
@@ -160,7 +167,9 @@ public:
                 auto* row = samples.data() + at;
                 auto* target = has_inks() ? inks_.data() : row;
                 jpeg_read_scanlines(&jpeg, &target, 1);
-                if (has_inks())
+                if (has_inks() && keeps_inks_)
+                    std::ranges::transform(inks_, row, [&](std::uint8_t ink) { return static_cast<std::uint8_t>(jpeg.saw_Adobe_marker ? ink : 255 - ink); });
+                else if (has_inks())
                     turn_inks_into_rgb(inks_.data(), row, jpeg.output_width, jpeg.saw_Adobe_marker);
             }
         });
@@ -171,8 +180,19 @@ private:
     bool has_inks() const { return file_.jpeg.num_components == 4; }
 
     JpegFile file_;
+    bool keeps_inks_;
     std::vector<std::uint8_t> inks_ = {};
 };
+
+Result<Pixels> all_rows(JpegRows& rows, std::uint32_t longer_side)
+{
+    TRY(rows.start(longer_side));
+    auto pixels = TRY(blank_pixels(rows.size(), rows.channels(), 8));
+    TRY(rows.read(pixels.samples));
+    if (rows.are_cut_off())
+        return damaged_picture("it ends too early");
+    return pixels;
+}
 
 }
 
@@ -197,12 +217,13 @@ Result<Pixels> read_jpeg(std::string_view bytes) { return read_jpeg_for(UINT32_M
 Result<Pixels> read_jpeg_for(std::uint32_t longer_side, std::string_view bytes)
 {
     JpegRows rows(bytes);
-    TRY(rows.start(longer_side));
-    auto pixels = TRY(blank_pixels(rows.size(), rows.channels(), 8));
-    TRY(rows.read(pixels.samples));
-    if (rows.are_cut_off())
-        return damaged_picture("it ends too early");
-    return pixels;
+    return all_rows(rows, longer_side);
+}
+
+Result<Pixels> read_inks_for(std::uint32_t longer_side, std::string_view bytes)
+{
+    JpegRows rows(bytes, Inks::Kept);
+    return all_rows(rows, longer_side);
 }
 
 Result<bool> find_colour_in_jpeg(std::string_view bytes, int widest_grey)

@@ -1,4 +1,4 @@
-#include "base/pictures.hpp"
+#include "base/pictures/codecs.hpp"
 
 #include <cstdio> // jpeglib.h needs it
 
@@ -54,7 +54,7 @@ struct JpegWriter {
         std::free(bytes);
     }
 
-    bool write(Pixels const& pixels, int quality)
+    bool write(Pixels const& pixels, int quality, std::string_view colour_profile)
     {
         if (setjmp(way_out))
             return false;
@@ -72,6 +72,8 @@ struct JpegWriter {
         jpeg_start_compress(&jpeg, TRUE);
         if (has_inks)
             write_adobe_marker(jpeg);
+        if (!colour_profile.empty())
+            jpeg_write_icc_profile(&jpeg, reinterpret_cast<JOCTET const*>(colour_profile.data()), static_cast<unsigned>(colour_profile.size()));
         auto const row_length = std::size_t { pixels.size.width } * static_cast<std::size_t>(pixels.channels);
         while (jpeg.next_scanline < jpeg.image_height) {
             auto* row = const_cast<std::uint8_t*>(pixels.samples.data() + jpeg.next_scanline * row_length); // it is only read
@@ -90,10 +92,10 @@ struct JpegWriter {
 };
 
 // Four channels are inks here.
-Result<std::string> encoded(Pixels const& pixels, int quality)
+Result<std::string> encoded(Pixels const& pixels, int quality, std::string_view colour_profile = {})
 {
     JpegWriter writer;
-    if (!writer.write(pixels, quality))
+    if (!writer.write(pixels, quality, colour_profile))
         return fail(Error { "The picture could not be written.", { writer.fault } });
     return std::string(reinterpret_cast<char const*>(writer.bytes), writer.length);
 }
@@ -106,6 +108,8 @@ Result<std::string> write_jpeg(Pixels const& pixels, int quality)
         return write_jpeg(to_rgb(to_8_bits(pixels)), quality);
     return encoded(pixels, quality);
 }
+
+Result<std::string> write_inks(Pixels const& inks, int quality, std::string_view colour_profile) { return encoded(inks, quality, colour_profile); }
 
 Result<std::string> write_cmyk_jpeg(std::vector<std::uint8_t> inks, PixelSize size, int quality)
 {

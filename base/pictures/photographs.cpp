@@ -25,6 +25,15 @@ Result<Pixels> decode_small(std::string_view file, std::uint32_t longest_side)
     return upright(std::move(pixels), info.orientation);
 }
 
+Result<std::string> scale_inks(std::string_view jpeg, std::uint32_t longest_side, int quality)
+{
+    auto const info = TRY(jpeg_info(jpeg));
+    auto inks = TRY(read_inks_for(longest_side, jpeg));
+    if (auto const size = fitted(info.size, longest_side); size != inks.size)
+        inks = resampled(inks, size);
+    return write_inks(upright(std::move(inks), info.orientation), quality, info.colour_profile);
+}
+
 bool has_colour(Pixels const& pixels, int widest_grey)
 {
     auto const& samples = pixels.samples;

@@ -15,6 +15,7 @@ using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
+using testing::StartsWith;
 
 namespace {
 
@@ -139,14 +140,15 @@ TEST(PrintFile, ScalesPhotographsThatAreFinerThanAPressCanShow)
         photograph.samples[at] = static_cast<std::uint8_t>(photograph.samples[at] + at * at % 13);
     auto const jpeg = write_jpeg(photograph, 90).value();
     auto const printed = [&](std::string const& design, std::string const& profile = "") {
-        Build const book("# One\n\n![](camera.jpg)\n\n![](inks.jpg)\n", "[theme]\n" + design);
-        book.write("camera.jpg", jpeg);
+        Build const book("# One\n\n![](camera.jpg)\n\n![](inks.jpg)\n\n![](left.jpg) ![](right.jpg)\n", "[theme]\n" + design);
+        for (auto const* name : { "camera.jpg", "left.jpg", "right.jpg" })
+            book.write(name, jpeg);
         book.write("inks.jpg", write_cmyk_jpeg(Samples(3000 * 4, 9), { 3000, 1 }, 90).value());
         return collapse_whitespace(output_of("pdfimages -list FILE | tail -n +3 | awk '{ print $4, $6, $9, $13 }'", book.as(x3, profile).value()));
     };
-    EXPECT_EQ(printed(""), "1494 icc jpeg 450 3000 cmyk jpeg 904");
-    EXPECT_EQ(printed("", "file.finest_photograph = 0"), "3000 icc jpeg 904 3000 cmyk jpeg 904");
-    EXPECT_EQ(printed("page.ink = \"black\""), "1494 gray jpeg 450 3000 gray jpeg 904") << "a photograph stays a JPEG";
+    EXPECT_EQ(printed(""), "1494 icc jpeg 450 1494 cmyk jpeg 450 933 icc jpeg 463 933 icc jpeg 463");
+    EXPECT_THAT(printed("", "file.finest_photograph = 0"), StartsWith("3000 icc jpeg 904 3000 cmyk jpeg 904"));
+    EXPECT_THAT(printed("page.ink = \"black\""), StartsWith("1494 gray jpeg 450 1494 gray jpeg 450")) << "a photograph stays a JPEG";
 }
 
 TEST(PrintFile, ShowsUnderAClearPictureWhatLiesThere)

@@ -4,6 +4,8 @@
 #include "base/picture_head.hpp"
 #include "base/picture_room.hpp"
 #include "base/pictures.hpp"
+#include "base/scaled_inks.hpp"
+#include "folvane/picture_rows.hpp"
 
 #include <algorithm>
 
@@ -27,11 +29,32 @@ double share_of_width(ir::Image const& image)
     return image.width.value_or(image.full_page ? 100 : usual) / 100.0; // percent
 }
 
+// Of pictures that stand side by side, the part of the width that each takes.
+std::map<ir::InlineImage const*, double> shares_in_rows(ir::Book const& book, std::filesystem::path const& book_folder)
+{
+    std::map<ir::InlineImage const*, double> all;
+    auto const add = [&](ir::Block const& block) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        for (auto const& row : paragraph ? picture_rows::rows_of(paragraph->c) : std::vector<picture_rows::Row> {}) {
+            std::vector<std::optional<Size>> sizes;
+            for (auto const* picture : row)
+                sizes.push_back(size_on_screen(book_pictures::printed_file(book_folder, picture->src)));
+            auto const shares = picture_rows::shares_of_width(sizes);
+            for (std::size_t at = 0; at < row.size(); ++at)
+                all[row[at]] = shares[at];
+        }
+    };
+    for (auto const& section : book.sections)
+        ir::visit_blocks(section.blocks, add);
+    return all;
+}
+
 }
 
 std::map<std::filesystem::path, Size> rooms_for_pictures(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder)
 {
     auto const block = text_block(design);
+    auto const in_rows = shares_in_rows(book, book_folder);
     std::map<std::filesystem::path, Size> rooms;
     auto const add = [&](std::string_view source, double share) {
         auto& room = rooms[book_pictures::printed_file(book_folder, source)];
@@ -47,7 +70,7 @@ std::map<std::filesystem::path, Size> rooms_for_pictures(ir::Book const& book, D
         });
         ir::visit_inlines(section.blocks, [&](ir::Inline const& part) {
             if (auto const* image = std::get_if<ir::InlineImage>(&part.kind))
-                add(image->src, 1);
+                add(image->src, in_rows.contains(image) ? in_rows.at(image) : 1);
         });
     }
     for (auto const key : book_pictures::design_keys)
@@ -69,13 +92,15 @@ Result<book_pictures::Copy> as_fine_as_printed(std::filesystem::path const& pict
 
     auto const file = TRY(in_context("reading " + picture.string(), files::read(picture)));
     auto const info = TRY(in_context("reading " + picture.string(), picture_info(file)));
-    constexpr int inks = 4;
-    if (info.channels == inks)
-        return std::nullopt;
     PictureRoom const memory(info);
     auto const longest_side = static_cast<std::uint32_t>(std::max(width, height) * share_kept * finest / dots);
-    auto const pixels = TRY(in_context("scaling " + picture.string(), read_small_pixels(file, longest_side)));
-    return book_pictures::store_copy(picture, folder, "-as-printed.jpg", TRY(write_jpeg(pixels, quality)));
+    constexpr int inks = 4;
+    auto const scaled = [&]() -> Result<std::string> {
+        if (info.channels == inks)
+            return scaled_in_inks(file, longest_side, quality);
+        return write_jpeg(TRY(read_small_pixels(file, longest_side)), quality);
+    };
+    return book_pictures::store_copy(picture, folder, "-as-printed.jpg", TRY(in_context("scaling " + picture.string(), scaled())));
 }
 
 }
