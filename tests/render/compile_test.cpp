@@ -32,8 +32,8 @@ TEST(Compile, SaysWhatIsWrongWithAFile)
         std::string_view source, trouble; // a part of it
     };
     constexpr Case cases[] = {
-        { "#image(\"/figs/map.png\")", "figs/map.png” is missing. — line 1: #image(\"/figs/map.png\")" },
-        { "\n\n  #image(\"/figs/damaged.png\")", " — line 3: #image(\"/figs/damaged.png\")" },
+        { "#image(\"/figs/map.png\")", "figs/map.png” is missing." },
+        { "\n\n  #image(\"/figs/damaged.png\")", "  The picture “figs/damaged.png” can't be read." },
         { "#image(\"/figs/con.png\")", "The file “/figs/con.png” bears a name that Windows keeps for itself. Rename it." },
         { "#image(\"/figs/com1.map.png\")", "Rename it." },
         { "#image(\"/../../../../etc/hostname\")", "" },

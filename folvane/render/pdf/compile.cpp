@@ -198,8 +198,9 @@ std::string diagnostics_text(std::string_view heading, std::vector<typst::Diagno
     constexpr std::size_t most = 5;
     std::string text(heading);
     for (auto const& [span, message, what_helps] : std::span(diagnostics).first(std::min(most, diagnostics.size()))) {
-        text += "\n  " + message;
-        if (span.begin < span.end && span.end <= source.size())
+        text += "\n  " + replace_all(message, "The picture “/", "The picture “"); // the engine counts from the root folder
+        auto const names_its_file = message.starts_with("The picture “") || message.starts_with("The file “"); // the author never wrote that source
+        if (!names_its_file && span.begin < span.end && span.end <= source.size())
             text += line_of_source(source, span.begin);
         if (hints == Hints::Shown && !what_helps.empty())
             text += "\n    " + join(what_helps, "\n    ");
