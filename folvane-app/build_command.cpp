@@ -11,6 +11,8 @@
 #include <algorithm>
 #include <cstdlib>
 #include <iostream>
+#include <iterator>
+#include <span>
 
 namespace folvane::app {
 
@@ -57,19 +59,43 @@ void say(check::Finding const& finding, std::ostream& out)
         out << "    " << for_a_terminal(finding.hint) << '\n';
 }
 
-Result<int> build(std::filesystem::path const& folder, std::vector<std::string> const& asked_formats, std::ostream& out, std::ostream& trouble)
+struct Wanted {
+    std::vector<std::string> formats = {};
+    std::optional<std::string> store = {};
+};
+
+std::optional<Wanted> read_wanted(std::span<std::string const> arguments)
+{
+    Wanted wanted;
+    for (auto argument = arguments.begin(); argument != arguments.end(); ++argument) {
+        if (*argument == "--store" && std::next(argument) != arguments.end())
+            wanted.store = *++argument;
+        else if (argument->starts_with('-'))
+            return std::nullopt;
+        else
+            wanted.formats.push_back(*argument);
+    }
+    return wanted;
+}
+
+Result<int> build(std::filesystem::path const& folder, Wanted const& wanted, std::ostream& out, std::ostream& trouble)
 {
     auto const project = TRY(project::open(folder));
+    if (wanted.store)
+        TRY(exports::check_store(project, *wanted.store));
     auto const design = TRY(project::load_design(project));
     auto const book = TRY(project::load_book(project));
 
-    auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;
+    auto const formats = wanted.formats.empty() ? formats::usual_exports(project) : wanted.formats;
     auto status = done;
     check::KnownPages pages;
-    for (auto const& [format, made] : exports::make(project, book, design, formats)) {
+    for (auto const& [format, made] : exports::make(project, book, design, formats, wanted.store)) {
         if (made) {
-            out << "Wrote " << for_a_terminal(shown_path(project.root, made->file)) << (made->pages ? ", " + std::to_string(*made->pages) + " pages" : "") << std::endl;
-            pages = made->pages ? made->pages : pages;
+            auto const& [count, note] = made->written;
+            out << "Wrote " << for_a_terminal(shown_path(project.root, made->file)) << (count ? ", " + std::to_string(*count) + " pages" : "") << std::endl;
+            if (!note.empty())
+                out << "    " << note << std::endl;
+            pages = count ? count : pages;
         } else {
             trouble << for_a_terminal(format + ": " + full_text(made.error())) << std::endl;
             status = failed;
@@ -91,13 +117,13 @@ bool is_build_command(std::vector<std::string> const& arguments)
 
 int run_build_command(std::vector<std::string> const& arguments, std::ostream& out, std::ostream& trouble)
 {
-    if (arguments.size() < 2 || arguments[1].starts_with('-')) {
-        trouble << "usage: " << typed_command({ "build" }) << " FOLDER [epub] [pdf] [html]\n";
+    auto const wanted = arguments.size() < 2 || arguments[1].starts_with('-') ? std::nullopt : read_wanted(std::span(arguments).subspan(2));
+    if (!wanted) {
+        trouble << "usage: " << typed_command({ "build" }) << " FOLDER [epub] [pdf] [html] [--store STORE]\n";
         return not_understood;
     }
-    std::vector<std::string> const formats(arguments.begin() + 2, arguments.end());
     try {
-        auto const status = build(arguments[1], formats, out, trouble);
+        auto const status = build(arguments[1], *wanted, out, trouble);
         if (status)
             return *status;
         trouble << for_a_terminal(full_text(status.error())) << '\n';

@@ -40,5 +40,6 @@ struct StoreEntry {
     std::optional<std::string> buy_url = {};
 };
 std::vector<StoreEntry> stores(Project const& project);
+std::vector<StoreEntry> known_stores(Project const& project); // and those that only links to other titles name; by their keys
 
 }

@@ -85,4 +85,17 @@ std::vector<StoreEntry> stores(Project const& project)
     return all;
 }
 
+std::vector<StoreEntry> known_stores(Project const& project)
+{
+    auto known = stores(project);
+    for (auto const& title : also_by(project)) {
+        for (auto const& [key, address] : title.links) {
+            if (std::ranges::find(known, key, &StoreEntry::key) == known.end())
+                known.push_back({ .key = key, .name = store_name(key) });
+        }
+    }
+    std::ranges::sort(known, {}, &StoreEntry::key);
+    return known;
+}
+
 }

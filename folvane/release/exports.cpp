@@ -3,10 +3,13 @@
 #include "base/faults.hpp"
 #include "base/files.hpp"
 #include "base/text.hpp"
+#include "folvane/printing/printer.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/output_folder.hpp"
 #include "folvane/release/build_records.hpp"
 #include "folvane/render/epub.hpp"
+
+#include <algorithm>
 
 namespace folvane::exports {
 
@@ -29,6 +32,12 @@ std::string exported_names() // "epub, pdf and html"
     return join(names, ", ") + " and " + last;
 }
 
+// Where no link leads anywhere. A PDF that is for no press is read on screens.
+bool is_on_paper(formats::FormatRow const& row, project::Project const& project)
+{
+    return row.settings == design::Affects::Print && printer::load_printer_profile(project).file.write != render::PdfxStandard::None;
+}
+
 Result<Made> make_file(Export const& wanted, std::string const& format)
 {
     auto const& [edition, as_loaded, store] = wanted;
@@ -43,11 +52,10 @@ Result<Made> make_file(Export const& wanted, std::string const& format)
     auto const folder = TRY(project::real_output_folder(edition.project));
     TRY(in_context("creating " + folder.string(), files::create_dir_all(folder)));
     auto const file = TRY(project::output_file(edition.project, name));
-    auto const is_on_paper = row->settings == design::Affects::Print; // where no link leads anywhere
-    auto const pages = TRY(row->write({ edition.project, edition.design, is_on_paper ? as_loaded : edition.book }, file));
+    auto const written = TRY(row->write({ edition.project, edition.design, is_on_paper(*row, edition.project) ? as_loaded : edition.book }, file));
     build_records::made_record(folder, file.filename().string(), build_records::made_fingerprint(row->format, as_loaded, edition.design),
         build_records::made_from(row->format, as_loaded, edition.design));
-    return Made { file, pages };
+    return Made { file, written };
 }
 
 Result<Made> make_or_say_why(Export const& wanted, std::string const& format)
@@ -60,6 +68,13 @@ Result<Made> make_or_say_why(Export const& wanted, std::string const& format)
     }
 }
 
+}
+
+Result<void> check_store(project::Project const& project, std::string const& store)
+{
+    if (std::ranges::count(project::known_stores(project), store, &project::StoreEntry::key) > 0)
+        return {};
+    return fail("This book knows no store called " + store + ".");
 }
 
 std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Design const& design, std::span<std::string const> formats,

@@ -15,12 +15,15 @@ namespace folvane::exports {
 
 struct Made {
     std::filesystem::path file;
-    formats::PageCount pages = {};
+    formats::Written written = {};
 };
 struct Outcome {
     std::string format; // as it was asked for
     Result<Made> made;
 };
+
+// Fails with a sentence for a store that this book has neither among its stores nor in a link.
+Result<void> check_store(project::Project const& project, std::string const& store);
 
 // Whatever becomes of one format, the next is still made. With a store, the links to the author's other titles lead there.
 std::vector<Outcome> make(project::Project const& project, ir::Book const& book, Design const& design, std::span<std::string const> formats,

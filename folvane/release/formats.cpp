@@ -1,6 +1,8 @@
 #include "folvane/release/formats.hpp"
 
 #include "base/files.hpp"
+#include "base/fill.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/time.hpp"
 #include "folvane/printing/picture_faults.hpp"
@@ -16,26 +18,33 @@ namespace {
 
 using Path = std::filesystem::path;
 
-Result<PageCount> write_ebook(Edition const& edition, Path const& file)
+Result<Written> write_ebook(Edition const& edition, Path const& file)
 {
     TRY(render::epub::write_epub(edition.book, edition.design, edition.project.root, file, now()));
-    return std::nullopt;
+    return Written {};
 }
 
-Result<PageCount> write_print_file(Edition const& edition, Path const& file)
+std::string widened_margin(print::PrintOutcome const& outcome)
+{
+    constexpr int decimals = 3;
+    return filled("The inside margin is {}in instead of {}in, as the binding of {} pages needs it.", fixed_decimals(outcome.margin_inner_used, decimals),
+        fixed_decimals(outcome.margin_inner_set, decimals), outcome.pages);
+}
+
+Result<Written> write_print_file(Edition const& edition, Path const& file)
 {
     auto const& folder = edition.project.root;
     auto const options = TRY(print::options_from_profile(printer::load_printer_profile(edition.project), folder));
     auto const outcome = TRY(print::render_print(edition.book, edition.design, file, folder, print::physical_memory(), options));
-    return outcome.pages;
+    return Written { outcome.pages, outcome.margin_widened ? widened_margin(outcome) : "" };
 }
 
-Result<PageCount> write_one_page(Edition const& edition, Path const& file)
+Result<Written> write_one_page(Edition const& edition, Path const& file)
 {
     TRY(picture_faults::refuse_faults(edition.book, edition.design, edition.project.root, picture_faults::Edition::Screen));
     auto const page = render::epub::write_book_html(edition.book, edition.design, edition.project.root, { .output_folder = file.parent_path() });
     TRY(in_context("writing " + file.string(), files::write(file, page)));
-    return std::nullopt;
+    return Written {};
 }
 
 using design::Affects;

@@ -28,7 +28,10 @@ struct Edition {
     Design const& design;
     ir::Book const& book;
 };
-using PageCount = std::optional<std::uint64_t>; // only a printed book has one
+struct Written {
+    std::optional<std::uint64_t> pages = {}; // only a printed book has them
+    std::string note = {}; // what the author didn't ask for, in a sentence
+};
 
 struct FormatRow {
     Format format;
@@ -36,7 +39,7 @@ struct FormatRow {
     std::string_view ending; // of its files
     std::string_view content_type;
     design::Affects settings; // that it depends on, besides those for both
-    Result<PageCount> (*write)(Edition const& edition, std::filesystem::path const& file); // null: no export makes it
+    Result<Written> (*write)(Edition const& edition, std::filesystem::path const& file); // null: no export makes it
 };
 std::span<FormatRow const> all();
 FormatRow const& row_of(Format format);

@@ -29,6 +29,7 @@ TEST(BuildCommand, ExportsASetWithoutAWindow)
     EXPECT_EQ(run_build_command({ "build", set, "mobi", "html" }, out, trouble), 1);
     EXPECT_THAT(trouble.str(), HasSubstr("mobi: Folvane makes epub, pdf and html, not mobi."));
     EXPECT_EQ(run_build_command({ "build", set + "/none" }, out, trouble), 1);
+    EXPECT_EQ(run_build_command({ "build", set, "--shop", "kobo" }, out, trouble), 2);
     EXPECT_EQ(run_build_command({ "build" }, out, trouble), 2);
     EXPECT_THAT(typed_command({ "build", set }), HasSubstr(" build '" + set + "'"));
 }
@@ -43,6 +44,20 @@ TEST(BuildCommand, HandsNoControlCharacterToTheTerminal)
     EXPECT_THAT(out.str(), HasSubstr("A ?]0;storm"));
     for (std::string const control : { "\x1b", "\u009b" })
         EXPECT_FALSE((out.str() + trouble.str()).contains(control));
+}
+
+TEST(BuildCommand, ExportsForOneShopAndSaysWhatItChanged)
+{
+    TemporaryFolder const folder;
+    folder.write("book.toml", "[book]\ntitle = 'Road'\n[[also_by]]\ntitle = 'Lane'\nlinks = { kobo = 'https://k.example/1' }\n[theme]\npage.margin_inner = '0.25in'\n");
+    folder.write("manuscript/1.md", "# Storm\n\nWords.\n");
+    std::ostringstream out, trouble;
+    EXPECT_EQ(run_build_command({ "build", folder.path.string(), "epub", "--store", "kobo" }, out, trouble), 0) << trouble.str();
+    EXPECT_THAT(out.str(), HasSubstr("Wrote build/road-kobo.epub\n"));
+    EXPECT_EQ(run_build_command({ "build", folder.path.string(), "--store", "nook" }, out, trouble), 1);
+    EXPECT_THAT(trouble.str(), HasSubstr("This book knows no store called nook."));
+    run_build_command({ "build", folder.path.string(), "pdf" }, out, trouble);
+    EXPECT_THAT(out.str(), HasSubstr("pages\n    The inside margin is 0.375in instead of 0.250in"));
 }
 
 TEST(BuildCommand, IsToldFromABook)

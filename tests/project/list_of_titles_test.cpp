@@ -108,7 +108,7 @@ TEST(ListOfTitles, LeadsToTheShopThatSellsTheBook)
     };
     EXPECT_EQ(links("kobo"), "kobo.example/parish kobo.example/salt own.example/lanterns ");
     EXPECT_EQ(links("nook"), "nook.example/parish own.example/lanterns ") << "never to another shop";
-    EXPECT_EQ(links({}), "kobo.example/parish kobo.example/salt own.example/lanterns ");
+    EXPECT_EQ(links({}), "own.example/lanterns ") << "nor to one that nobody chose";
 }
 
 }

@@ -15,6 +15,7 @@ test("a picture and a paper become a cover", async t => {
   const [dialog] = await Promise.all([page.waitForEvent("filechooser"), page.getByText("Choose the front picture…").click()])
   await dialog.setFiles("tests/data/pictures/photo.jpg")
   await page.getByText("No type on the spine: under 79 pages").waitFor()
+  await page.getByText("The back is one plain colour.").waitFor()
   assert.match(readFileSync(join(folder, "book.toml"), "utf8"), /\[cover\]\nfront = "figures\/photo.jpg"\npaper = "white"\n/)
 
   await page.getByRole("button", { name: "Make the cover" }).click()

@@ -1,6 +1,6 @@
 // Export, its chip, and the screens “Exports” and “Publish”.
 import assert from "node:assert/strict"
-import { readFileSync, rmSync, writeFileSync } from "node:fs"
+import { readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test, type TestContext } from "node:test"
 import type { Page, Route } from "playwright-core"
@@ -32,6 +32,15 @@ test("an export takes a title that was just typed, runs once, and keeps the wind
   assert.equal(await menu(page, "close"), true)
   await page.getByText("Show me the folder").click()
   await shown(page, "/build: No file manager")
+})
+
+test("a book whose titles are sold in shops asks which of them an export is for", async t => {
+  const titles = `[[also_by]]\ntitle = "Lane"\nlinks = { kobo = "https://k.example/1" }\n`
+  const { page, folder } = await openBook(t, { files: { ...files, "book.toml": `[book]\ntitle = "Road"\n${titles}` } })
+  await page.click("#build")
+  await page.getByRole("menuitem", { name: "Kobo" }).click()
+  await shown(page, "Wrote road-kobo.epub.")
+  assert.deepEqual(readdirSync(join(folder, "build")).filter(name => !name.startsWith(".")), ["road-kobo.epub"])
 })
 
 test("the chip and the list follow the book, and a browser can save a file", async t => {

@@ -27,12 +27,11 @@ struct StoreLinks {
         return link == title.links.end() ? std::nullopt : std::optional(link->second);
     }
 
-    // A title on the printed list has any address rather than none. But no shop sells a book that leads to another shop.
+    // A title on the list at the end has its own page, too. But never another shop: none sells a book that leads there.
     std::optional<std::string> address_on_list(project::AlsoByEntry const& title) const
     {
-        if (auto const address = address_in_text(title))
-            return address;
-        return title.url || store || title.links.empty() ? title.url : std::optional(title.links.begin()->second);
+        auto const address = address_in_text(title);
+        return address ? address : title.url;
     }
 
     std::optional<std::string> address_of(std::string_view href) const

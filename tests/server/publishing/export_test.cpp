@@ -1,6 +1,7 @@
 // From the request to the finished files, and what is said of them afterwards.
 #include "base/text.hpp"
 #include "tests/git_home.hpp"
+#include "tests/pdf_builder/written_file.hpp"
 #include "tests/print/small_print.hpp"
 #include "tests/server/small_book.hpp"
 
@@ -68,7 +69,7 @@ TEST(Export, ReplacesNothingOfTheAuthorsOutsideTheBook)
 TEST(Export, FilesAreCurrentUntilWhatTheyShowChanges)
 {
     BookToExport const book;
-    EXPECT_EQ(book.get("/api/built").body, R"({"any":false,"changed":[],"files":[],"missing":["epub","pdf"],"stale":false})");
+    EXPECT_EQ(book.get("/api/built").body, R"({"any":false,"changed":[],"files":[],"missing":["epub","pdf"],"stale":false,"stores":[]})");
     book.describe("Road");
     auto const results = book.build(R"({"formats": ["epub", "docx", "pdf"]})");
     EXPECT_EQ(results[1]["error"], "Folvane makes epub, pdf and html, not docx.");
@@ -136,6 +137,54 @@ TEST(Export, EachStoreGetsItsOwnAddresses)
     EXPECT_EQ(book.listed(), "build/road-apple.epub build/road-apple.html build/road-kobo.epub build/road-kobo.html");
     EXPECT_TRUE(book.folder.read("build/road-kobo.html").contains("https://k.example/1\">the other"));
     EXPECT_TRUE(book.folder.read("build/road-apple.html").contains("https://a.example/1\">the other"));
+}
+
+TEST(Export, TheShopsAreThoseThatOtherTitlesAreSoldIn)
+{
+    BookToExport const book;
+    book.describe("Road", "[stores.kobo]\n");
+    EXPECT_EQ(book.ask("/api/built")["stores"], Json::array()) << "without other titles its ebooks would all be the same";
+    book.describe("Road", "[[also_by]]\ntitle = 'Lane'\nlinks = { apple_books = 'https://a.example/1' }\n[stores.kobo]\nname = 'Kobo'\n");
+    EXPECT_EQ(book.ask("/api/built")["stores"].dump(), R"([{"key":"apple_books","name":"Apple Books"},{"key":"kobo","name":"Kobo"}])");
+    book.build(R"({"store": "kobo"})");
+    EXPECT_EQ(book.listed(), "build/road-kobo.epub") << "a printer's file would be the same";
+}
+
+TEST(Export, SaysThatTheInsideMarginWasWidened)
+{
+    BookToExport const book;
+    book.describe("Road", "[theme]\npage.margin_inner = '0.25in'\n");
+    auto const results = book.build();
+    EXPECT_FALSE(results[0].contains("note"));
+    EXPECT_THAT(results[1].value("note", ""), testing::MatchesRegex("The inside margin is 0.375in instead of 0.250in, as the binding of [0-9]+ pages needs it."));
+}
+
+TEST(Export, NoFormatIsMadeWithoutAPictureThatIsNone)
+{
+    BookToExport const book;
+    book.write("manuscript/03-map.md", "# The Map\n\n![The coast](../coast.jpg)\n\n![The town](../town.jpg)\n");
+    book.write("coast.jpg", ""); // what a cloud folder leaves
+    book.write("town.jpg", "<!DOCTYPE html><html><body>Not found</body></html>");
+    for (auto const& result : book.build(R"({"formats": ["epub", "pdf", "html"]})")) {
+        EXPECT_EQ(result["ok"], false) << result;
+        EXPECT_THAT(result.value("error", ""), HasSubstr("The picture “coast.jpg” in “The Map” is empty."));
+        EXPECT_THAT(result.value("error", ""), HasSubstr("The picture “town.jpg” in “The Map” can't be read"));
+    }
+}
+
+TEST(Export, APdfForNoPressLeadsToOtherTitles)
+{
+    SKIP_WITHOUT("pdfinfo");
+    BookToExport const book;
+    book.write("printer.toml", "geometry.bleed = '0.125in'\nfile.write = 'none'\n");
+    book.write("manuscript/03-more.md", "# More\n\nRead [the other](store:lane).\n");
+    auto const links = [&](std::string const& more) {
+        book.describe("Road", "[[also_by]]\ntitle = 'Lane'\nurl = 'https://lane.example/'\n" + more);
+        book.build(R"({"formats": ["pdf"]})");
+        return pdf_builder::output_of("pdfinfo -url FILE", book.folder.read("build/road.pdf"));
+    };
+    EXPECT_THAT(links(""), testing::Not(HasSubstr("lane.example")));
+    EXPECT_THAT(links("[cover]\nprinter = 'printer.toml'\n"), HasSubstr("lane.example"));
 }
 
 TEST(Export, EveryTitleGivesFilesInTheOutputFolder)

@@ -6,9 +6,11 @@ export interface BuildResult {
   ok: boolean
   path?: string
   pages?: number
+  note?: string // what nobody asked for
   error?: string
 }
-export const buildBook = (): Promise<Answer<{ results: BuildResult[] }>> => post("/api/build") // in the formats that the book file names
+// In the formats that the book file names; for one shop, the ebook that leads to its other titles there.
+export const buildBook = (store: string | null): Promise<Answer<{ results: BuildResult[] }>> => post("/api/build", store === null ? {} : { store })
 
 export interface BuiltFile {
   name: string
@@ -26,8 +28,13 @@ export interface Exports {
   changed: string[] // what makes them so: "the text"
   missing: string[] // formats that an export writes, and no file is of
 }
+export interface Store {
+  key: string
+  name: string
+}
 export interface BuiltFiles extends Exports {
   files: BuiltFile[]
+  stores: Store[] // that an ebook can be made for
 }
 export const getBuilt = (): Promise<Answer<BuiltFiles>> => get("/api/built")
 export const downloadAddress = (file: BuiltFile): string => addressOf("/api/download", { path: file.download })

@@ -5,6 +5,7 @@ import { saveEverything } from "../chapter/rewriting.js"
 import { count, listText, whenText } from "../text/numbers.js"
 import { byId, h } from "../ui/elements.js"
 import { tell, when } from "../ui/events.js"
+import { menu } from "../ui/menu.js"
 import { closeScreen, measureBar, openScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { inTurn } from "../ui/turns.js"
@@ -88,9 +89,9 @@ function showExport(state: typeof exportState, why = ""): void {
   drawBuiltChip()
 }
 
-async function writeTheFiles(): Promise<void> {
+async function writeTheFiles(store: string | null): Promise<void> {
   showExport("working")
-  const answer = await buildBook()
+  const answer = await buildBook(store)
   const results = "value" in answer ? answer.value.results : []
   if ("value" in answer) lastBuild = results.filter(result => result.ok)
   await refreshBuilt() // first, or the chip would speak of the old files for a moment
@@ -99,17 +100,32 @@ async function writeTheFiles(): Promise<void> {
   const why = "error" in answer ? answer.error : failures.join("; ")
   showExport(why ? "failed" : "", why)
   if (why) toast(why, "error" in answer ? 6000 : 9000)
-  else toast(`Wrote ${lastBuild.map(({ path }) => fileName(path ?? "")).join(" and ")}.`, 4000)
+  else {
+    const notes = lastBuild.flatMap(({ note }) => note ?? [])
+    toast([`Wrote ${lastBuild.map(({ path }) => fileName(path ?? "")).join(" and ")}.`, ...notes].join(" "), notes.length ? 9000 : 4000)
+  }
 }
 
-export async function exportTheBook(): Promise<void> {
+async function exportFor(store: string | null): Promise<void> {
   if (isUnderWay) return
   isUnderWay = true
   try {
-    if (await saveEverything()) await writeTheFiles()
+    if (await saveEverything()) await writeTheFiles(store)
   } finally {
     isUnderWay = false
   }
+}
+
+// A book with links to its author's other titles has an ebook for each shop, which leads to no other.
+export async function exportTheBook(): Promise<void> {
+  if (!lastBuilt) await refreshBuilt()
+  const stores = lastBuilt?.stores ?? []
+  if (isUnderWay || !stores.length) return exportFor(null)
+  menu(byId("build"), [
+    { label: "For all shops and the printer", go: () => void exportFor(null) },
+    { heading: "The ebook for one shop" },
+    ...stores.map(({ key, name }) => ({ label: name, go: () => void exportFor(key) })),
+  ])
 }
 
 // The top bar's action, offered on a screen.

@@ -16,8 +16,10 @@ static Json to_json(exports::Outcome const& outcome, std::filesystem::path const
     if (!made)
         return { { "error", full_text(made.error()) }, { "format", format }, { "ok", false } };
     Json view { { "format", format }, { "ok", true }, { "path", shown_path(book_folder, made->file) } };
-    if (made->pages)
-        view["pages"] = *made->pages;
+    if (made->written.pages)
+        view["pages"] = *made->written.pages;
+    if (!made->written.note.empty())
+        view["note"] = made->written.note;
     return view;
 }
 
@@ -28,10 +30,11 @@ Result<Json> build_book(BookContext& context, std::vector<std::string> const& as
     auto const design = TRY(project::load_design(project));
     auto const book = TRY(current_book(context, project));
     TRY(project::check_all_are_readable(*book));
-    if (store && !known_stores(project).contains(*store))
-        return fail("This book knows no store called " + *store + ".");
+    if (store)
+        TRY(exports::check_store(project, *store));
 
-    auto const formats = asked_formats.empty() ? formats::usual_exports(project) : asked_formats;
+    auto const formats = !asked_formats.empty() ? asked_formats : store ? std::vector<std::string> { "epub" }
+                                                                        : formats::usual_exports(project);
     auto results = Json::array();
     for (auto const& outcome : exports::make(project, *book, design, formats, store))
         results.push_back(to_json(outcome, project.root));

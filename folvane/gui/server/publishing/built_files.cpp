@@ -23,11 +23,11 @@ using PresentNames = std::map<std::string, Format>; // what the book's files wou
 PresentNames present_names(project::Project const& project, std::string_view title)
 {
     PresentNames names { { formats::built_file_name(title, Format::Cover), Format::Cover } };
-    auto const stores = known_stores(project);
+    auto const stores = project::known_stores(project);
     for (auto const& row : formats::all()) {
         names.emplace(formats::built_file_name(title, row.format), row.format);
         for (auto const& store : stores)
-            names.emplace(formats::built_file_name(title, row.format, store), row.format);
+            names.emplace(formats::built_file_name(title, row.format, store.key), row.format);
     }
     return names;
 }
@@ -136,17 +136,6 @@ ExportedFile const* Exports::find(std::string_view download) const
     return found == files.end() ? nullptr : &*found;
 }
 
-std::set<std::string> known_stores(project::Project const& project)
-{
-    std::set<std::string> keys;
-    for (auto const& store : project::stores(project))
-        keys.insert(store.key);
-    for (auto const& title : project::also_by(project))
-        for (auto const& [store, address] : title.links)
-            keys.insert(store);
-    return keys;
-}
-
 Exports list_exports(project::Project const& project, ir::Book const& book, Design const& design)
 {
     auto const output = project::real_output_folder(project);
@@ -184,12 +173,16 @@ Result<Json> get_built(BookContext& context)
     auto listed = Json::array();
     for (auto const& exported : exports.files)
         listed.push_back(file_view(exported, project.root));
+    auto stores = Json::array(); // without other titles, all of them would get the same ebook
+    for (auto const& [key, name, review, buy] : project::also_by(project).empty() ? std::vector<project::StoreEntry> {} : project::known_stores(project))
+        stores.push_back({ { "key", key }, { "name", name } });
     return Json {
         { "any", !exports.files.empty() },
         { "changed", exports.changed() },
         { "files", std::move(listed) },
         { "missing", exports.missing },
         { "stale", exports.stale() },
+        { "stores", std::move(stores) },
     };
 }
 

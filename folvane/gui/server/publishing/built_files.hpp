@@ -32,6 +32,4 @@ struct Exports {
 
 Exports list_exports(project::Project const& project, ir::Book const& book, Design const& design);
 
-std::set<std::string> known_stores(project::Project const& project); // those that an edition can be made for
-
 }
