@@ -34,6 +34,7 @@ function sheetOf(sheet: CoverSheet): HTMLElement[] {
     h("p", { class: "fv-wrap-size" }, `${wide.toFixed(3)} × ${tall.toFixed(3)}in`),
     h("p", {}, `${count(pages, "page")} on ${paper} paper make a ${spine.toFixed(3)}in spine.`),
     pages < minimum_pages && warning(`No type on the spine: under ${minimum_pages} pages it is too thin to print on, so the spine is left plain.`),
+    sheet.art === "panels" && sheet.pictures.length === 1 && explanation(aboutTheBack),
     explanation(printerText(printer)),
     printer.beyond !== null && warning(printer.beyond),
     ...troubles.map(warning),
@@ -42,6 +43,8 @@ function sheetOf(sheet: CoverSheet): HTMLElement[] {
   ]
   return parts.filter(part => part !== false)
 }
+
+const aboutTheBack = "The back is one plain colour. A picture for it, with the words that belong there, goes under [cover] in the book file: back = \"back.jpg\"."
 
 function printerText({ chosen, name, read_on, names }: CoverPrinter): string {
   if (chosen) return `${name}${read_on ? `, as published ${read_on}` : ""}. Check it again before you commit a cover.`
