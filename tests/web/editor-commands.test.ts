@@ -55,6 +55,7 @@ test("frames stand around the chapter's own blocks, and never in one another", (
     [align("center"), `aligned(paragraph("a"), paragraph("b|"), paragraph("c"))`, `aligned(paragraph("a")), paragraph("b|"), aligned(paragraph("c"))`],
     [align("left"), `written(paragraph("a|"))`, `does not apply`],
     [quote(), `paragraph("a|"), paragraph("b|")`, `blockquote(paragraph("a|"), paragraph("b|"))`],
+    [align("center"), `paragraph("a|"), table(table_caption("b"), table_row(table_cell(paragraph("c")))), paragraph("d|")`, `aligned(paragraph("a|")), table(table_caption("b"), table_row(table_cell(paragraph("c")))), aligned(paragraph("d|"))`],
     [quote(), `blockquote(paragraph("a|"))`, `paragraph("a|")`],
     [quote(), `paragraph("a|"), verse(verse_line("b|"))`, `does not apply`],
     [bulletList(), `paragraph("a|"), paragraph("b|")`, `bullet_list(list_item(paragraph("a|")), list_item(paragraph("b|")))`],
@@ -123,6 +124,10 @@ test("a selected picture is aligned alone", () => {
   let state = EditorState.create({ doc, selection: NodeSelection.create(doc, 0) })
   commands.align("center")(state, transaction => void (state = state.apply(transaction)))
   assert.equal(textOf(state), `aligned(image), paragraph("a") with image selected`)
+
+  const named = irToDoc([{ t: "Image", src: "a.png", label: "map" }]) // references lead to it
+  const onIt = EditorState.create({ doc: named, selection: NodeSelection.create(named, 0) })
+  for (const frame of [commands.align("center"), commands.aside(), commands.quote()]) assert.equal(frame(onIt), false)
 })
 
 test("Enter and Tab do what the line needs", () => {

@@ -39,12 +39,16 @@ export const heading = (level: number): Command => turnInto("heading", headingNa
 const divisions = ["messages", "written", "aligned", "aside"]
 export const isDivision = ({ type }: DocNode): boolean => divisions.includes(type.name)
 
+// The file has names, captions and plates at the chapter's own level only. Within another block they would be gone.
+const isBound = (node: DocNode): boolean =>
+  isDivision(node) || (/^(image|table)$/.test(node.type.name) && node.attrs["id"] !== null) || node.firstChild?.type.name === "table_caption" || node.attrs["label"] === "Plate"
+
 const aroundPlainBlocks =
   (command: Command): Command =>
   (state, dispatch) => {
     const { $from, $to } = state.selection
     const range = $from.blockRange($to)
-    const isPlain = range?.parent.children.slice(range.startIndex, range.endIndex).every(node => !isDivision(node) && node.type.name !== "verse")
+    const isPlain = range?.parent.children.slice(range.startIndex, range.endIndex).every(node => !isBound(node) && node.type.name !== "verse")
     return isPlain === true && !around(state, "table") && command(state, dispatch)
   }
 
@@ -81,11 +85,11 @@ export function selectedRuns({ doc, selection: { $from, $to } }: EditorState, is
   return runs
 }
 
-// Each run of blocks gets one frame; the divisions among them stay as they are.
+// Each run of blocks gets one frame; those that can't stand in it stay as they are.
 const frame =
   (name: string, attrs?: Attrs): Command =>
   (state, dispatch) => {
-    const runs = selectedRuns(state, node => !isDivision(node))
+    const runs = selectedRuns(state, node => !isBound(node))
     if (!runs.length) return false
     const change = state.tr
     const frame = new Slice(Fragment.from(nodes[name]!.create(attrs)), 0, 0)
