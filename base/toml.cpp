@@ -1,6 +1,7 @@
 #include "base/toml.hpp"
 
 #include "base/internal_fault.hpp"
+#include "base/merge_marks.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -93,6 +94,8 @@ Result<TomlTable> parse_toml(std::string_view text)
     auto parsed = toml::parse(text);
     if (parsed)
         return table_of(parsed.table());
+    if (auto choice = choice_left_by_git(text))
+        return fail(*std::move(choice));
     auto const& fault = parsed.error();
     auto const& place = fault.source().begin;
     return fail("line " + std::to_string(place.line) + ", column " + std::to_string(place.column) + ": " + std::string(fault.description()));

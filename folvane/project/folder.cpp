@@ -1,6 +1,7 @@
 #include "folvane/project.hpp"
 
 #include "base/files.hpp"
+#include "base/merge_marks.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/conflicted_copies.hpp"
 
@@ -23,8 +24,12 @@ Result<Project> open(Path const& folder, Path const& wanted_file)
         return fail("no book found at " + book_file->string());
 
     auto text = TRY(in_context("reading " + book_file->string(), files::read_to_string(*book_file)));
-    auto config = TRY(in_context(book_file->string() + " is not valid TOML", parse_toml(text)));
-    return Project { .root = std::move(root), .config = std::move(config), .book_file = *std::move(book_file) };
+    auto config = parse_toml(text);
+    if (auto const choice = config ? std::nullopt : choice_left_by_git(text))
+        return fail("Two machines have changed " + book_file->string() + ", and " + *choice);
+    if (!config)
+        return in_context(book_file->string() + " is not valid TOML", Result<Project>(fail(config.error())));
+    return Project { .root = std::move(root), .config = *std::move(config), .book_file = *std::move(book_file) };
 }
 
 std::optional<Path> find_book_file(Path const& folder)

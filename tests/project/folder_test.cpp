@@ -35,6 +35,21 @@ TEST(BookFolder, OpensByFolderOrFile)
     EXPECT_EQ(open(folder.path / "book.toml")->config, parse_toml("x = 1").value());
 }
 
+TEST(BookFolder, SaysWhichLinesGitLeftToChooseFrom)
+{
+    TemporaryFolder const folder;
+    auto const sentence = [&](std::string_view text) {
+        folder.write("book.toml", text);
+        return outcome(open(folder.path));
+    };
+    auto const end = ". Take out the others, and the lines that begin with “<<<<<<<”, “=======” and “>>>>>>>”.";
+    auto const start = "Two machines have changed " + (folder.path / "book.toml").string() + ", and git has left two texts in it. Choose between ";
+    EXPECT_EQ(sentence("[build]\n<<<<<<< HEAD\norder = [\"a.md\"]\n=======\norder = [\"b.md\"]\nx = 1\n>>>>>>> theirs\n"), start + "line 3 and lines 5 to 6" + end);
+    EXPECT_EQ(sentence("<<<<<<< HEAD\r\na = 1\r\n||||||| old\r\na = 2\r\n=======\r\n>>>>>>> theirs\r\n\r\n<<<<<<< HEAD\r\n=======\r\nb = 1\r\n>>>>>>> theirs"),
+        start + "line 2 and nothing, then between nothing and line 10" + end);
+    EXPECT_EQ(sentence("[book]\ndescription = \"\"\"\n<<<<<<< HEAD\n=======\n>>>>>>> theirs\n\"\"\"\n"), "fine") << "a text about git";
+}
+
 TEST(BookFolder, HasADesign)
 {
     TemporaryFolder folder;
