@@ -175,3 +175,18 @@ test("All versions are listed newest first, and their names are only ever text",
   assert.ok((await texts(page, ".fv-pickers option"))[0]!.endsWith(name))
   assert.equal(await page.locator("img[src=x]").count(), 0)
 })
+
+test("A long history is listed as far back as the author asks", async t => {
+  const { page } = await withHistory(t, `
+    { for i in $(seq 1 404); do printf 'commit refs/heads/long\\ncommitter Ann <a@b> %s +0000\\ndata <<END\\nv%s\\nEND\\n' $((2000000000 + i)) $i
+      [ $i = 1 ] && printf 'from %s\\n' $(git rev-parse HEAD); done; } | git fast-import --quiet; git update-ref HEAD long`)
+  await openVersions(page)
+  await page.getByText("These are the newest 400 versions.").waitFor()
+  assert.equal((await texts(page, ".fv-version-name")).at(-1), "v5")
+  await press(page, "Show earlier versions")
+  await page.getByText("v1", { exact: true }).waitFor()
+  assert.deepEqual((await texts(page, ".fv-version-name")).slice(-2), ["v1", "First"])
+  assert.equal(await page.getByText("Show earlier versions").count(), 0)
+  await page.getByText("read it", { exact: true }).nth(403).click()
+  assert.ok((await texts(page, ".fv-full-notes"))[0]!.includes("v1"))
+})

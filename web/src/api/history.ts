@@ -39,7 +39,7 @@ async function newestFirst<T extends object>(request: Promise<Answer<T>>): Promi
   return answer
 }
 
-export const getHistory = (): Promise<Answer<History>> => newestFirst(get("/api/history", { limit: 400 }))
+export const getHistory = (limit = 400): Promise<Answer<History>> => newestFirst(get("/api/history", { limit }))
 export const getChapterHistory = (source: string): Promise<Answer<{ versions: Version[] }>> => newestFirst(get("/api/chapter", { source }))
 
 export interface Passage {

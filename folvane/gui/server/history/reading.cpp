@@ -124,26 +124,25 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
 
 Result<Json> get_version(BookContext& context, std::string_view revision)
 {
-    constexpr std::uint64_t most_versions = 400;
     if (trim(revision).empty())
         return fail("say which version");
     auto const repo = TRY(open_history(context));
     auto const book = TRY(materialise_version(context, repo, revision));
-    auto const versions = TRY(vcs::versions(repo, most_versions));
+    auto const entry = TRY(vcs::version_entry(repo, revision));
 
     Json answer { { "rev", revision }, { "title", book.meta.title }, { "sections", Json::array() } };
     std::ranges::transform(book.sections, std::back_inserter(answer["sections"]), section_to_json);
     for (auto const* member : { "short", "message", "time", "parent", "delta" })
         answer[member] = nullptr;
 
-    auto const entry = std::ranges::find_if(versions, [&](auto const& version) { return version.id.starts_with(revision); });
-    if (entry == versions.end())
+    // Only of those that the list of versions shows is more said.
+    if (!entry.id.starts_with(revision) || vcs::shared_version(repo, "HEAD", entry.id) != entry.id)
         return answer;
-    answer.update(version_to_json(*entry));
+    answer.update(version_to_json(entry));
     answer.erase("id");
-    answer["rev"] = entry->id;
+    answer["rev"] = entry.id;
     // A version that mended a broken book file can be read, though the one before it cannot.
-    if (auto const before = entry->parent ? materialise_version(context, repo, *entry->parent) : fail("it is the first"))
+    if (auto const before = entry.parent ? materialise_version(context, repo, *entry.parent) : fail("it is the first"))
         answer["delta"] = diff::delta_to_json(diff::delta(*before, book));
     return answer;
 }

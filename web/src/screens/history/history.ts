@@ -19,7 +19,12 @@ import { whoAreYou } from "./who-are-you.js"
 // Made once, so that what is typed into it outlives a drawing of the screen.
 const versionName = h("input", { id: "version-name", type: "text", dir: "auto", placeholder: "What changed?", "aria-label": "What changed?" })
 
+// A history of many years is listed as far back as the author asks.
+const atFirst = 400
+let mostVersions = atFirst
+
 async function open(panel: HTMLElement): Promise<void> {
+  mostVersions = atFirst
   panel.className = "fv-history"
   panel.replaceChildren(waiting("Reading history…"))
   closeNewLineForms()
@@ -31,7 +36,7 @@ const drawings = inTurn()
 
 const renderHistory = (): Promise<void> =>
   drawings(async () => {
-    const answer = await getHistory()
+    const answer = await getHistory(mostVersions)
     if (onScreen() !== "history") return
     const panel = panelOf("history")
     const focused = document.activeElement?.id ?? ""
@@ -96,8 +101,20 @@ function versionList({ versions, unrecorded }: KeptHistory): HTMLElement {
   return h("section", {}, [
     h("h3", {}, "Versions"),
     newest ? h("ol", { class: "fv-versions" }, rows) : explanation("Nothing saved yet."),
+    reachBack(versions),
     newest && second && h("button", { class: "fv-btn", onclick: () => void compare(second.id, newest.id) }, "Compare any two versions"),
   ])
+}
+
+function reachBack(versions: Version[]): HTMLElement | false {
+  const listed = new Set(versions.map(({ id }) => id))
+  if (versions.length < mostVersions || versions.every(({ parent }) => !parent || listed.has(parent))) return false
+  const showEarlier = (): Promise<void> => {
+    mostVersions += versions.length
+    return renderHistory()
+  }
+  const button: HTMLButtonElement = h("button", { class: "fv-link", onclick: () => void act(button, "Reading history…", showEarlier) }, "Show earlier versions")
+  return h("p", { class: "fv-hint" }, [`These are the newest ${versions.length.toLocaleString()} versions. `, button])
 }
 
 function row(version: Version, unrecorded: boolean): HTMLElement {
