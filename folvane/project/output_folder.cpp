@@ -5,6 +5,7 @@
 #include "base/unicode.hpp"
 #include "folvane/project/book_file.hpp"
 
+#include <algorithm>
 #include <nlohmann/json.hpp>
 
 namespace folvane::project {
@@ -20,6 +21,24 @@ Result<Path> real_output_folder(Project const& project)
     auto const named = output_folder(project).lexically_normal().lexically_relative(project.root);
     auto const is_named_outside = *named.begin() == "..";
     return is_named_outside ? files::inside(output_folder(project), ".") : files::inside(project.root, named);
+}
+
+std::set<std::string> built_files(Path const& folder)
+{
+    // A received record may name anything, and it may lie among chapters.
+    constexpr std::string_view endings[] = { ".epub", ".pdf", ".html", "cover-front.png" };
+    constexpr std::string_view cover = "-cover.pdf"; // what it was made for stands beside it
+    auto const record = parse_json(files::read_to_string(folder / made_record_name).value_or(""));
+    std::set<std::string> names;
+    if (!record || !record->is_object())
+        return names;
+    for (auto const& [name, made_from] : record->items()) {
+        if (std::ranges::any_of(endings, [&](std::string_view ending) { return name.ends_with(ending); }))
+            names.insert(name);
+        if (name.ends_with(cover))
+            names.insert(Path(name).replace_extension("toml").string());
+    }
+    return names;
 }
 
 bool may_replace(Path const& book_folder, Path const& file)

@@ -1,31 +1,26 @@
-// What the author and git keep out of versions, by the lines of the book's own .gitignore and .gitattributes.
+// What the author and git keep out of versions, by the lines of .gitignore and .gitattributes.
 #pragma once
+
+#include "folvane/versions/vcs/name_pattern.hpp"
 
 #include <filesystem>
 #include <optional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
 namespace folvane::vcs {
 
-// One line's pattern, as both files write them. Names count from their folder.
-class NamePattern {
-public:
-    static std::optional<NamePattern> read(std::string_view text); // none when it is at fault
-    bool fits(std::filesystem::path const& name, bool is_folder) const;
+std::string lines_in(std::filesystem::path const& file); // none of a file that is too large for this, or no plain one
 
-private:
-    std::vector<std::string> parts_; // "**" stands for any number of folders
-    bool is_anywhere_ = false, for_folders_ = false;
-};
-
+// The lines of one .gitignore. Of what they don't tell, those of the folders above do.
 class Ignored {
 public:
-    explicit Ignored(std::string_view text);
-    static Ignored in(std::filesystem::path const& folder); // by the file there
+    explicit Ignored(std::string_view text, std::size_t folders_above = 0, Ignored const* above = nullptr);
 
-    bool holds(std::filesystem::path const& name, bool is_folder) const;
+    // The names of all folders from the top, and its own.
+    bool holds(std::span<std::string const> names, bool is_folder) const;
 
 private:
     struct Rule {
@@ -33,24 +28,31 @@ private:
         bool takes_back = false;
     };
     std::vector<Rule> rules_;
+    std::size_t folders_above_;
+    Ignored const* above_;
 };
+
+// The program writes two lines into the .gitignore of every new book. Which folders they mean is decided elsewhere: chapters may
+// lie in one of that name.
+std::string without_programs_lines(std::string_view text);
 
 // Files that git keeps in another form: large ones elsewhere, with a short text in their place, or secret ones in cipher. Only
 // git can turn one form into the other, by commands that are not ours to run.
 class Filtered {
 public:
-    void add(std::string_view attributes); // the text of a .gitattributes
-    static Filtered in(std::filesystem::path const& folder);
+    void add(std::string_view attributes, std::filesystem::path const& folder); // the text of a .gitattributes, and where it stands
+    void add_those_in(std::filesystem::path const& root, std::vector<std::filesystem::path> const& names);
 
     bool holds_any() const { return !rules_.empty(); }
     bool holds(std::filesystem::path const& name) const;
 
 private:
     struct Rule {
+        std::vector<std::string> folder;
         NamePattern pattern;
         bool is_on = false;
     };
-    std::vector<Rule> rules_;
+    std::vector<Rule> rules_; // those of a deeper folder later: they count first
 };
 
 }

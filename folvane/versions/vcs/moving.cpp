@@ -45,8 +45,8 @@ Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* ve
     return found;
 }
 
-// A line made before the book had its filter may lack the attributes, and those of a folder are not read: the short text that
-// stands for a large file is known by its start.
+// A line made before the book had its filter may lack the attributes: the short text that stands for a large file is known by its
+// start.
 bool stands_for_another(git_repository* repository, VersionFile const& file)
 {
     constexpr std::uint64_t longest = 1024;
@@ -58,9 +58,11 @@ bool stands_for_another(git_repository* repository, VersionFile const& file)
 std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles& wanted)
 {
     auto* repository = repo.repository.get();
-    auto filtered = Filtered::in(repo.folder);
-    if (auto const attributes = wanted.find(".gitattributes"); attributes != wanted.end())
-        filtered.add(bytes_of_file(repository, attributes->second.id).value_or(""));
+    Filtered filtered;
+    for (auto const* version : { &standing, &wanted })
+        for (auto const& [name, file] : *version)
+            if (name.filename() == ".gitattributes")
+                filtered.add(bytes_of_file(repository, file.id).value_or(""), name.parent_path());
     std::vector<Path> left;
     for (auto file = wanted.begin(); file != wanted.end();) {
         auto const& [name, there] = *file;
@@ -106,7 +108,7 @@ public:
         return {};
     }
 
-    Result<void> make(BookFiles const& book, Index const& index)
+    Result<void> make(BookFiles const& book)
     {
         book_ = &book;
         for (auto const& name : differing())
@@ -117,11 +119,9 @@ public:
                 TRY(replace(name));
         for (auto const& name : differing())
             TRY(remove(name));
-        TRY(write_index(index));
-        TRY(point_head_at_line(repo_, line_));
-        changes_.keep();
         return {};
     }
+    void keep() { changes_.keep(); }
 
     Error take_back(Error failure, std::string_view old_version)
     {
@@ -239,6 +239,16 @@ private:
     bool could_not_clear_ = false; // it was stopped by a file or folder that stayed in its way
 };
 
+bool is_there(Path const& file) { return files::exists(file) || files::is_link(file); }
+
+// The line holds a file that versions leave out here. It stays as it is, and is then writing that the line doesn't hold yet.
+bool is_kept_out(Repo const& repo, Path const& name)
+{
+    auto const folder = (repo.folder / name).parent_path();
+    auto const is_behind_a_link = files::canonicalize(folder) != folder;
+    return !is_behind_a_link && is_there(repo.folder / name) && !files::is_dir(repo.folder / name);
+}
+
 }
 
 Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder, std::mutex& editing)
@@ -260,7 +270,8 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
     auto const here = TRY(find_version(repository, "HEAD"));
     auto standing = TRY(book_files_of(repository, here.get()));
     // A folder without any files holds no unrecorded writing either, and gets all of them.
-    std::erase_if(standing, [&](auto const& file) { return !files::exists(repo.folder / file.first) && !files::is_link(repo.folder / file.first); });
+    std::erase_if(standing, [&](auto const& file) { return !is_there(repo.folder / file.first); });
+    std::erase_if(wanted, [&](auto const& file) { return !standing.contains(file.first) && is_kept_out(repo, file.first); });
 
     auto left = take_filtered(repo, standing, wanted);
     Move move(repo, line, std::move(standing), std::move(wanted), TRY(scratch_folder("move", "files")));
@@ -275,11 +286,17 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
             return unrecorded_writing(line);
         lock.lock();
     }
-    auto const made = move.make(book, index);
+    auto const made = [&]() -> Result<void> {
+        TRY(move.make(book));
+        TRY(write_index(index));
+        return point_head_at_line(repo, line);
+    }();
+    if (made)
+        move.keep();
+    auto failure = made ? Error {} : move.take_back(made.error(), id_text(*git_commit_id(here.get())));
+    lock.unlock();
     if (made)
         return left;
-    auto failure = move.take_back(made.error(), id_text(*git_commit_id(here.get())));
-    lock.unlock();
     static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));
     return fail(std::move(failure));
 }

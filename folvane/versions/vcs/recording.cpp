@@ -126,11 +126,17 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
     return write_tree_node(store, top, objects);
 }
 
-// Those that are read from the folder. Of the others a version holds what git has put there.
-Result<std::vector<Path>> names_to_read(Repo const& repo, Filtered const& filtered)
+// Of those that are filtered a version holds what git has put there. The others are read from the folder.
+struct NamesInBook {
+    std::vector<Path> to_read;
+    Filtered filtered;
+};
+
+Result<NamesInBook> names_in_book(Repo const& repo)
 {
-    auto names = TRY(book_files(repo.folder));
-    std::erase_if(names, [&](Path const& name) { return filtered.holds(name); });
+    NamesInBook names { TRY(book_files(repo)), {} };
+    names.filtered.add_those_in(repo.folder, names.to_read);
+    std::erase_if(names.to_read, [&](Path const& name) { return names.filtered.holds(name); });
     return names;
 }
 
@@ -321,8 +327,7 @@ Stamp stamp_of(Path const& file)
 Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before)
 {
     auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const filtered = Filtered::in(repo.folder);
-    auto const names = TRY(names_to_read(repo, filtered));
+    auto const [names, filtered] = TRY(names_in_book(repo));
     BookFiles book;
     book.files = TRY(read_files(store.get(), repo.folder, names, objects, before.files));
     if (filtered.holds_any())
@@ -342,13 +347,13 @@ Result<std::string> write_tree(Repo const& repo, BookFiles const& book, Objects 
 
 bool is_as_in(Repo const& repo, BookFiles const& book)
 {
-    auto const names = names_to_read(repo, Filtered::in(repo.folder));
+    auto const names = names_in_book(repo);
     auto const is_same = [&](Path const& name) {
         auto const read = book.files.find(name);
         return read != book.files.end() && read->second.stamp == stamp_of(repo.folder / name);
     };
     auto const count = std::ranges::count_if(book.files, [](auto const& file) { return file.second.stamp != Stamp {}; });
-    return names && std::ssize(*names) == count && std::ranges::all_of(*names, is_same);
+    return names && std::ssize(names->to_read) == count && std::ranges::all_of(names->to_read, is_same);
 }
 
 Result<void> name_the_mover(git_repository* repository)
@@ -411,7 +416,7 @@ Result<Snapshot> take_snapshot(Repo const& repo, std::mutex& editing)
 Result<Snapshot> with_files_of_today(Repo const& repo, Snapshot const& snapshot, std::vector<Path> const& wanted)
 {
     auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto names = TRY(names_to_read(repo, Filtered::in(repo.folder)));
+    auto names = TRY(names_in_book(repo)).to_read;
     std::erase_if(names, [&](Path const& name) { return std::ranges::find(wanted, name) == wanted.end(); });
     BookFiles book;
     book.files = TRY(read_files(store.get(), repo.folder, names, Objects::Store));

@@ -1,7 +1,6 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
-#include "folvane/versions/vcs/ignored.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
@@ -84,69 +83,6 @@ Result<Repository> create_repository(Path const& folder)
     return made<Repository>(git_repository_init_ext, folder.c_str(), &options);
 }
 
-bool may_be_left_out(Error const& fault)
-{
-    return fault.code == std::errc::permission_denied || fault.code == std::errc::no_such_file_or_directory;
-}
-
-// A pipe might never answer, and a file can claim to hold more than the disk. What a write left behind when the program was
-// killed is nobody's (see files::write).
-bool may_be_recorded(Path const& file)
-{
-    auto const name = file.filename().string();
-    return files::is_file(file) && files::size(file).value_or(0) <= largest_file && !(name.starts_with('.') && name.ends_with(".tmp"));
-}
-
-// The program's own folders stand right beside the book file. An exported file, or an editor's copy, belongs to no version, but
-// chapters may lie there too.
-enum class Holds {
-    Writing,
-    OurFiles,
-};
-
-bool is_book_file(Path const& file) { return file.extension() == ".folvane" || file.filename() == "book.toml"; }
-
-// A link is an entry like a file, wherever it leads.
-Result<void> walk(Path const& root, Path const& folder, Holds holds, Ignored const& ignored, std::vector<Path>& found)
-{
-    constexpr std::size_t most_files = 200'000;
-    auto const entries = files::read_dir(folder);
-    if (!entries)
-        return may_be_left_out(entries.error()) ? Result<void> {} : fail(entries.error());
-    auto const is_book = std::ranges::any_of(*entries, is_book_file);
-    if (std::ranges::find(*entries, ".made.json", &Path::filename) != entries->end()) // exports go here, whatever its name is
-        holds = Holds::OurFiles;
-    for (auto const& entry : *entries) {
-        auto const name = entry.filename().string();
-        auto const is_link = files::is_link(entry);
-        auto const is_folder = !is_link && files::is_dir(entry);
-        if (is_nobodys_writing(name) || (is_link && is_our_folder(name, is_book) && files::is_dir(entry)) || ignored.holds(entry.lexically_relative(root), is_folder))
-            continue;
-        if (is_folder)
-            TRY(walk(root, entry, is_our_folder(name, is_book) ? Holds::OurFiles : holds, ignored, found));
-        else if ((holds == Holds::Writing || is_text(entry)) && (is_link || may_be_recorded(entry)))
-            found.push_back(entry.lexically_relative(root));
-        if (found.size() > most_files)
-            return fail("There are more than 200,000 files in " + root.string() + ", too many for versions.");
-    }
-    return {};
-}
-
-}
-
-bool is_nobodys_writing(std::string const& name)
-{
-    // .git is a file where the folder is a work tree of a repository elsewhere.
-    constexpr std::string_view names[] = { ".git", ".DS_Store", "node_modules" };
-    return name.ends_with('~') || std::ranges::find(names, name) != std::end(names);
-}
-
-bool is_our_folder(std::string const& name, bool stands_beside_book_file) { return stands_beside_book_file && (name == "build" || name == "review"); }
-
-bool is_text(Path const& file)
-{
-    constexpr std::string_view extensions[] = { ".md", ".markdown", ".mdown", ".txt" };
-    return std::ranges::find(extensions, file.extension().string()) != std::end(extensions);
 }
 
 void CloseRepository::operator()(git_repository* repository) const { git_repository_free(repository); }
@@ -193,19 +129,6 @@ Path place_in_versions(Repo const& repo, Path const& path)
     // Versions hold what a link leads to where it really stands; of one that leads out they hold the link.
     auto const place = place_of(real(path));
     return place.empty() && !files::is_dir(path) ? place_of(path) : place;
-}
-
-Result<std::vector<Path>> book_files(Path const& folder)
-{
-    std::vector<Path> found;
-    TRY(walk_book_files(folder, folder, found));
-    std::ranges::sort(found);
-    return found;
-}
-
-Result<void> walk_book_files(Path const& root, Path const& folder, std::vector<Path>& found)
-{
-    return walk(root, folder, Holds::Writing, Ignored::in(root), found);
 }
 
 std::filesystem::path repository_folder(Repo const& repo) { return git_repository_path(repo.repository.get()); }

@@ -30,6 +30,7 @@ Result<void> update_index(git_repository* repository, git_oid const& tree_id); /
 // A merge, a rebase and the like that git has begun: a version in between would take words of the other machine's away.
 Result<void> check_nothing_is_unfinished(git_repository* repository);
 
+Result<std::vector<Path>> book_files(Repo const& repo); // with what the current version holds, though it be kept out by now
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
 bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
 bool is_text(std::filesystem::path const& file); // a chapter, by its name
