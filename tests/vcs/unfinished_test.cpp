@@ -9,9 +9,10 @@ TEST_F(History, SaysHowToFinishWhatGitHasBegun)
 {
     book.write("one.md", "One\n");
     book.write("two.md", "Two\n");
+    book.write("map.png", std::string("\0", 1));
     ASSERT_TRUE(record_version(init_repository(book.path).value(), "First"));
-    ASSERT_EQ(git("switch -qc theirs && sed -i 's/One/One, by them/' one.md && git commit -qam Theirs && echo Theirs >> two.md && git commit -qam 'Theirs, too'"
-                  " && git switch -q main && sed -i 's/One/One, by me/' one.md && git commit -qam Mine && echo Mine >> three.md && git add . && git commit -qam 'Mine, too'"),
+    ASSERT_EQ(git("switch -qc theirs && sed -i 's/One/One, by them/' one.md && printf '\\0theirs' > map.png && git commit -qam Theirs && echo Theirs >> two.md && git commit -qam 'Theirs, too'"
+                  " && git switch -q main && sed -i 's/One/One, by me/' one.md && printf '\\0mine' > map.png && git commit -qam Mine && echo Mine >> three.md && git add . && git commit -qam 'Mine, too'"),
         "");
 
     struct Case {
@@ -48,6 +49,8 @@ TEST_F(History, SaysHowToFinishWhatGitHasBegun)
         auto const written = words + " Written since. A new chapter.";
         for (auto const word : words_of(written))
             EXPECT_TRUE(all.contains(word)) << begun << ": " << word << " in " << all;
+        auto const blob = run_in(copy, "printf '\\0mine' | git hash-object --stdin");
+        EXPECT_TRUE(run_in(copy, "git rev-list --objects --branches").contains(blob.substr(0, 40))) << begun << ": no line leads to the author's map";
         write("four.md", "More.");
         EXPECT_TRUE(record_version(*repo, "Afterwards")) << begun;
     }

@@ -6,15 +6,11 @@
 
 namespace folvane::vcs {
 
-namespace {
-
 constexpr std::string_view lines_folder = "refs/heads/";
 
 std::optional<std::string> line_of_reference(std::string_view name)
 {
     return name.starts_with(lines_folder) ? std::optional(std::string(name.substr(lines_folder.size()))) : std::nullopt;
-}
-
 }
 
 // git stops reading at a NUL, and would take "main\0x" for "main". With a blank in its place git refuses the name.
@@ -39,13 +35,6 @@ Result<std::vector<std::string>> lines_of_work(Repo const& repo)
             lines.push_back(*std::move(line));
     std::ranges::sort(lines);
     return lines;
-}
-
-std::optional<std::string> current_line(Repo const& repo)
-{
-    auto const head = made<Reference>(git_reference_lookup, repo.repository.get(), "HEAD");
-    auto const* target = head ? git_reference_symbolic_target(head->get()) : nullptr;
-    return target ? line_of_reference(target) : std::nullopt;
 }
 
 bool has_line_of_work(Repo const& repo, std::string_view line) { return find_line(repo.repository.get(), line).has_value(); }

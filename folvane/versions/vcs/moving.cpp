@@ -255,7 +255,8 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
 {
     if (current_line(repo) == line)
         return std::vector<Path> {};
-    TRY(check_nothing_is_unfinished(repo.repository.get()));
+    TRY(check_nothing_is_unfinished(repo));
+    TRY(check_line_is_free(repo, line));
     auto book = TRY(read_book(repo, Objects::Forget));
     if (TRY(has_unrecorded_writing(repo, book)))
         return unrecorded_writing(line);

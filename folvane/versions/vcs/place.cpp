@@ -14,16 +14,6 @@ namespace {
 
 Path real(Path const& path) { return files::canonicalize(path).value_or(path.lexically_normal()); }
 
-// Files in which git names a folder are a line or a few.
-std::optional<std::string> read_note(Path const& file)
-{
-    constexpr std::uint64_t most_bytes = 10'000;
-    if (!files::is_file(file) || files::size(file).value_or(most_bytes + 1) > most_bytes)
-        return std::nullopt;
-    auto const text = files::read(file);
-    return text ? std::optional(std::string(trim(*text))) : std::nullopt;
-}
-
 bool is_store(Path const& store, Path const& common_store)
 {
     return files::exists(store / "HEAD") && files::is_dir(common_store / "objects") && files::is_dir(common_store / "refs");
@@ -121,6 +111,15 @@ std::string answer_for(Place const& place)
 
 std::string answers() { return files::read(answers_file()).value_or(""); }
 
+}
+
+std::optional<std::string> read_note(Path const& file)
+{
+    constexpr std::uint64_t most_bytes = 10'000;
+    if (!files::is_file(file) || files::size(file).value_or(most_bytes + 1) > most_bytes)
+        return std::nullopt;
+    auto const text = files::read(file);
+    return text ? std::optional(std::string(trim(*text))) : std::nullopt;
 }
 
 Result<std::optional<Place>> find_place(Path const& start)

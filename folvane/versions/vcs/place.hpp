@@ -26,6 +26,8 @@ struct Place {
 // The nearest folder above that keeps a history, or this one itself. None: nothing there is a repository.
 Result<std::optional<Place>> find_place(Path const& folder);
 
+std::optional<std::string> read_note(Path const& file); // in which git names something, on a line or a few
+
 bool is_allowed(Place const& place); // it lies in the work tree, or the author said that it may lie elsewhere
 
 Result<void> check_plain(Place const& place); // nothing in it is a link, a pipe or a device

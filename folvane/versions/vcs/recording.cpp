@@ -175,20 +175,6 @@ Result<Signature> signature(git_repository* repository, std::string const& role)
     return made<Signature>(git_signature_now, name.c_str(), email.c_str());
 }
 
-// git can go to an old version without any line of work. What is recorded there would be on no line, and soon nowhere.
-Result<void> stand_on_a_line(Repo const& repo)
-{
-    auto const current = current_version(repo.repository.get());
-    if (!current || current_line(repo))
-        return {};
-    auto const first = "from-" + short_id(id_text(*current));
-    auto name = first;
-    for (int number = 2; has_line_of_work(repo, name); ++number)
-        name = first + "-" + std::to_string(number);
-    TRY(create_line_of_work(repo, name));
-    return point_head_at_line(repo, name);
-}
-
 // ---- Commits ----
 
 // HEAD names a line, whose version moves. One that another tool left on a commit moves itself.
@@ -288,34 +274,6 @@ Result<void> write_index(Index const& index)
 
 Result<void> update_index(git_repository* repository, git_oid const& tree_id) { return write_index(TRY(index_of(repository, tree_id))); }
 
-// Only the way forward is named: giving up takes back what was written and saved since.
-Result<void> check_nothing_is_unfinished(git_repository* repository)
-{
-    auto const unfinished = [](std::string_view what, std::string_view last_command) {
-        return fail("git has begun " + std::string(what) + " in this book and not finished it. Where it has left marks like “<<<<<<<” in a chapter, keep the lines "
-            + "that you want. Then open a terminal in the book's folder, type “git add -A” there and after it “git " + std::string(last_command) + "”, and try again.");
-    };
-    switch (git_repository_state(repository)) {
-    case GIT_REPOSITORY_STATE_MERGE:
-        return unfinished("a merge", "commit --no-edit");
-    case GIT_REPOSITORY_STATE_REVERT:
-    case GIT_REPOSITORY_STATE_REVERT_SEQUENCE:
-        return unfinished("to take a version back", "revert --continue");
-    case GIT_REPOSITORY_STATE_CHERRYPICK:
-    case GIT_REPOSITORY_STATE_CHERRYPICK_SEQUENCE:
-        return unfinished("to pick a version", "cherry-pick --continue");
-    case GIT_REPOSITORY_STATE_REBASE:
-    case GIT_REPOSITORY_STATE_REBASE_INTERACTIVE:
-    case GIT_REPOSITORY_STATE_REBASE_MERGE:
-    case GIT_REPOSITORY_STATE_APPLY_MAILBOX_OR_REBASE:
-        return unfinished("a rebase", "rebase --continue");
-    case GIT_REPOSITORY_STATE_APPLY_MAILBOX:
-        return unfinished("to apply a patch", "am --continue");
-    default: // a bisection, too: what is recorded in its course gets a line of its own
-        return {};
-    }
-}
-
 Stamp stamp_of(Path const& file)
 {
     struct stat found;
@@ -384,7 +342,7 @@ Result<VersionEntry> commit_tree(Repo const& repo, std::string_view reference, s
     }
 
     auto* repository = repo.repository.get();
-    TRY(check_nothing_is_unfinished(repository));
+    TRY(check_nothing_is_unfinished(repo));
     auto const context = "recording onto " + std::string(reference);
     TRY(in_context(context, update_index(repository, tree_id)));
     auto const commit = store_commit(repository, reference, std::string(message), tree_id, parent_ids);
@@ -442,8 +400,8 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
             return std::nullopt;
         parents.push_back(id_text(*current));
     }
-    TRY(check_nothing_is_unfinished(repo.repository.get()));
-    TRY(stand_on_a_line(repo));
+    TRY(check_nothing_is_unfinished(repo));
+    TRY(stand_on_own_line(repo));
     return commit_tree(repo, "HEAD", name, tree, parents);
 }
 
@@ -454,6 +412,7 @@ Result<VersionEntry> record_version_onto(
         files = TRY(take_snapshot(repo));
     auto tree = TRY(write_tree(repo, *files, Objects::Store));
     auto parent_ids = TRY(commit_ids(repo.repository.get(), parents));
+    TRY(check_line_is_free(repo, line));
     auto version = TRY(commit_tree(repo, reference_of_line(line), message, tree, parent_ids));
     if (current_line(repo) != line)
         TRY(point_head_at_line(repo, line));
@@ -488,16 +447,6 @@ void record_after_import(Path const& book_folder, std::string_view message, std:
         return;
     if (auto const files = editing ? take_snapshot(repo, *editing) : take_snapshot(repo))
         static_cast<void>(record_version(repo, message, *files));
-}
-
-Result<void> point_head_at_line(Repo const& repo, std::string_view line)
-{
-    auto* repository = repo.repository.get();
-    TRY(name_the_mover(repository));
-    auto target = reference_of_line(line);
-    auto log = "checkout: moving to " + std::string(line);
-    auto head = made<Reference>(git_reference_symbolic_create, repository, "HEAD", target.c_str(), 1, log.c_str());
-    return head ? Result<void> {} : fail(head.error());
 }
 
 VersionEntry version_of_commit(git_commit const* commit)

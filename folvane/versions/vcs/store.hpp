@@ -16,7 +16,12 @@ std::optional<git_oid> current_version(git_repository* repository);
 Result<Commit> find_version(git_repository* repository, std::string_view version);
 
 std::string reference_of_line(std::string_view line);
+std::optional<std::string> line_of_reference(std::string_view name);
 Result<Reference> find_line(git_repository* repository, std::string_view line);
+
+// git lets no two work trees stand on one line, and neither do we.
+Result<void> check_line_is_free(Repo const& repo, std::string_view line);
+Result<void> stand_on_own_line(Repo const& repo); // before something is recorded: on a new one, if need be
 
 // Gives the logs of references the name that versions get. Somebody whom git does not know can still change lines.
 Result<void> name_the_mover(git_repository* repository);
@@ -28,7 +33,7 @@ Result<void> write_index(Index const& index);
 Result<void> update_index(git_repository* repository, git_oid const& tree_id); // both
 
 // A merge, a rebase and the like that git has begun: a version in between would take words of the other machine's away.
-Result<void> check_nothing_is_unfinished(git_repository* repository);
+Result<void> check_nothing_is_unfinished(Repo const& repo);
 
 Result<std::vector<Path>> book_files(Repo const& repo); // with what the current version holds, though it be kept out by now
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
