@@ -1,11 +1,12 @@
 #include "base/files.hpp"
 
+#include "base/left_behind.hpp"
 #include "base/number.hpp"
-#include "base/random.hpp"
 #include "base/unicode.hpp"
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <deque>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -128,13 +129,6 @@ Result<Path> link_target(Path path)
     return system_fault({ ELOOP, std::system_category() });
 }
 
-// The name tells nobody's manuscript pattern, and two windows that write at once don't meet.
-Path name_beside(Path const& path)
-{
-    // A name has at most 255 bytes; of a long one the start is enough.
-    return path.parent_path() / ("." + path.filename().string().substr(0, 200) + "." + random_text(8) + ".tmp");
-}
-
 Result<void> fill_new_file(Path const& path, std::string_view contents, std::optional<struct stat> const& old_file)
 {
     Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old_file ? 0600 : 0666));
@@ -182,6 +176,22 @@ Result<std::string> read_at_most(off_t limit, Path const& path)
             return contents;
         }
     }
+}
+
+// Its words may be about to leave the file that they were in.
+Result<void> fill_whole_file(Path const& path, std::string_view contents, std::optional<struct stat> const& like)
+{
+    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, like ? 0600 : 0666));
+    if (!file)
+        return system_fault();
+    auto written = write_all(file, contents);
+    if (written && like && ::fchmod(file.number(), like->st_mode & 0777) != 0)
+        written = system_fault();
+    if (written && (::fsync(file.number()) != 0 || !file.close()))
+        written = system_fault();
+    if (!written)
+        ::unlink(path.c_str());
+    return written;
 }
 
 }
@@ -243,7 +253,7 @@ Result<void> write(Path const& path, std::string_view contents)
         return system_fault();
 
     auto target = TRY(link_target(path));
-    auto new_file = name_beside(target);
+    auto new_file = name_while_written(target);
     auto written = fill_new_file(new_file, contents, old_file);
     if (written && ::rename(new_file.c_str(), target.c_str()) != 0)
         written = system_fault();
@@ -257,20 +267,16 @@ Result<void> write(Path const& path, std::string_view contents)
 Result<void> create(Path const& path, std::string_view contents, Path const& model)
 {
     auto const like = metadata(model);
-    Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, like ? 0600 : 0666));
-    if (!file)
-        return system_fault();
-    auto written = write_all(file, contents);
-    if (written && like && ::fchmod(file.number(), like->st_mode & 0777) != 0)
-        written = system_fault();
-    // Its words may be about to leave the file that they were in.
-    if (written && (::fsync(file.number()) != 0 || !file.close()))
-        written = system_fault();
-    if (!written)
-        ::unlink(path.c_str());
-    else
+    auto const new_file = name_while_written(path);
+    auto created = fill_whole_file(new_file, contents, like);
+    if (created && ::renameat2(AT_FDCWD, new_file.c_str(), AT_FDCWD, path.c_str(), RENAME_NOREPLACE) != 0) {
+        auto const is_unknown = errno == EINVAL || errno == ENOSYS; // to some file systems
+        created = is_unknown ? fill_whole_file(path, contents, like) : system_fault();
+    }
+    ::unlink(new_file.c_str());
+    if (created)
         sync_folder_of(path);
-    return written;
+    return created;
 }
 
 Result<void> create_dir_all(Path const& path)

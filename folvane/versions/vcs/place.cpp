@@ -70,7 +70,7 @@ std::unexpected<Error> unusable(Path const& store, Path const& file, std::string
 }
 
 // git's own way to what it writes goes through every link.
-Result<void> check_plain(Path const& store, Path const& folder)
+Result<void> check_plain(Path const& store, Path const& folder, std::vector<Path>& locks)
 {
     constexpr std::string_view never_opened[] = { "hooks", "modules", "worktrees", "fsmonitor--daemon.ipc" };
     std::error_code fault;
@@ -80,11 +80,13 @@ Result<void> check_plain(Path const& store, Path const& folder)
             continue;
         std::error_code gone; // by now: git's own tools may be tidying up
         if (!entry->is_symlink(gone) && entry->is_directory(gone))
-            TRY(check_plain(store, entry->path()));
+            TRY(check_plain(store, entry->path(), locks));
         else if ((entry->is_symlink(gone) || !entry->is_regular_file(gone)) && !gone)
             return unusable(store, entry->path(), "neither a plain file nor a folder");
         else if (folder != store / "objects/pack" && files::size(entry->path()).value_or(0) > largest_file) // git reads the others whole
             return unusable(store, entry->path(), "too large");
+        else if (entry->path().extension() == ".lock")
+            locks.push_back(entry->path());
     }
     if (fault && fault != std::errc::no_such_file_or_directory)
         return fail("The history in " + store.string() + " can't be looked through: " + fault.message());
@@ -136,10 +138,13 @@ Result<std::optional<Place>> find_place(Path const& start)
     return std::nullopt;
 }
 
-Result<void> check_plain(Place const& place)
+Result<std::vector<Path>> check_plain(Place const& place)
 {
-    TRY(check_plain(place.store, place.store));
-    return place.common_store == place.store ? Result<void> {} : check_plain(place.common_store, place.common_store);
+    std::vector<Path> locks;
+    TRY(check_plain(place.store, place.store, locks));
+    if (place.common_store != place.store)
+        TRY(check_plain(place.common_store, place.common_store, locks));
+    return locks;
 }
 
 bool is_allowed(Place const& place)

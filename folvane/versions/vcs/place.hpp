@@ -30,7 +30,7 @@ std::optional<std::string> read_note(Path const& file); // in which git names so
 
 bool is_allowed(Place const& place); // it lies in the work tree, or the author said that it may lie elsewhere
 
-Result<void> check_plain(Place const& place); // nothing in it is a link, a pipe or a device
+Result<std::vector<Path>> check_plain(Place const& place); // nothing in it is a link, a pipe or a device; gives its locks
 
 Result<ObjectStore> open_objects(Place const& place); // none of which is believed
 

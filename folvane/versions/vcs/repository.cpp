@@ -1,6 +1,7 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
+#include "base/left_behind.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
@@ -96,7 +97,10 @@ Result<std::optional<Repo>> open_repository(Path const& folder)
     if (!is_allowed(*place))
         return fail("The versions of this book are kept in " + place->elsewhere.front().string()
             + ", outside of it. Open “Versions” and say whether Folvane may use them.");
-    TRY(check_plain(*place));
+    auto const locks = TRY(check_plain(*place));
+    for (auto const& lock : locks)
+        if (is_left_behind(lock, place->work_tree)) // else no version could ever be recorded again
+            static_cast<void>(files::remove_file(lock));
     auto const settings = TRY(own_settings(place->common_store));
     if (!is_understood(settings))
         return std::nullopt;
