@@ -5,6 +5,7 @@
 #include "base/files.hpp"
 #include "base/json.hpp"
 #include "folvane-app/menu.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/project.hpp"
 #include "folvane/versions/vcs.hpp"
 
@@ -66,6 +67,7 @@ Application::Application(Platform& platform)
     , windows_(platform)
 {
     vcs::remember_answers_in(platform.data_folder() / "histories.txt");
+    FileChanges::note_cut_ones_in(platform.data_folder() / "changes");
     gui::server::set_file_manager([&platform](Path const& path) { return platform.show_in_file_manager(path); });
 }
 

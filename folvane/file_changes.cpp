@@ -20,8 +20,9 @@ Result<void> link_to(Path const& link, Path const& target)
 
 }
 
-FileChanges::FileChanges(Path book_folder)
+FileChanges::FileChanges(Path book_folder, Cut cut)
     : book_folder_(files::canonicalize(book_folder).value_or(book_folder))
+    , note_(cut == Cut::IsUndone ? ChangesNote::begin(book_folder_) : std::nullopt)
 {
 }
 
@@ -54,6 +55,8 @@ Result<void> FileChanges::create(Path const& name, std::string_view text, Path c
 {
     auto const file = TRY(place_of(name));
     TRY(make_folder(file.parent_path()));
+    if (note_)
+        TRY(note_->will_write(file, {}, text));
     TRY(in_context("writing " + file.string(), files::create(file, text, model)));
     steps_.push_back({ file, [file] { return files::remove_file(file).has_value(); } });
     return {};
@@ -74,6 +77,8 @@ Result<void> FileChanges::rewrite(Path const& name, std::string_view text)
     auto const old_text = TRY(in_context("reading " + file.string(), files::read(file)));
     if (text == old_text)
         return {};
+    if (note_)
+        TRY(note_->will_write(file, old_text, text));
     TRY(in_context("writing " + file.string(), files::write(file, text)));
     steps_.push_back({ file, [file, old_text] { return files::write(file, old_text).has_value(); } });
     return {};
@@ -96,6 +101,8 @@ Result<void> FileChanges::move(Path const& old_name, Path const& new_name)
         steps_.push_back({ to, [to] { return files::remove_file(to).has_value(); } });
         return remove(from);
     }
+    if (note_)
+        TRY(note_->will_move(from, to));
     TRY(in_context("moving " + from.string() + " to " + to.string(), files::rename(from, to)));
     steps_.push_back({ to, [from, to] { return !files::exists(from) && files::rename(to, from); } });
     return {};
@@ -109,6 +116,8 @@ Result<void> FileChanges::remove(Path const& name)
     std::function<bool()> put_back = [file, target] { return link_to(file, target).has_value(); };
     if (is_no_link) {
         auto bytes = TRY(in_context("reading " + file.string(), files::read(file)));
+        if (note_)
+            TRY(note_->will_write(file, bytes, {}));
         std::error_code ignored;
         put_back = [file, bytes = std::move(bytes), permissions = std::filesystem::status(file, ignored).permissions()] {
             std::error_code ignored;
@@ -143,12 +152,22 @@ Result<Path> FileChanges::remember(Path const& name)
     auto const file = TRY(files::inside(book_folder_, name));
     TRY(make_folder(file.parent_path()));
     if (!files::exists(file)) {
+        if (note_)
+            TRY(note_->will_change(file, {}));
         steps_.push_back({ file, [file] { return !files::exists(file) || files::remove_file(file); } });
         return file;
     }
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
+    if (note_)
+        TRY(note_->will_change(file, bytes));
     steps_.push_back({ file, [file, bytes] { return files::read(file) == bytes || files::write(file, bytes); } });
     return file;
+}
+
+void FileChanges::keep()
+{
+    steps_.clear();
+    note_.reset();
 }
 
 std::vector<Path> FileChanges::undo()
@@ -161,7 +180,7 @@ std::vector<Path> FileChanges::undo()
         if (!step.file.empty())
             left.push_back(step.file);
     }
-    steps_.clear();
+    keep();
     return left;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/result.hpp"
+#include "folvane/file_changes/note.hpp"
 
 #include <filesystem>
 #include <functional>
@@ -17,7 +18,11 @@ class FileChanges {
 public:
     using Path = std::filesystem::path;
 
-    explicit FileChanges(Path book_folder);
+    enum class Cut {
+        Stays,
+        IsUndone, // when the book is opened again after the program was killed or the power went
+    };
+    explicit FileChanges(Path book_folder, Cut cut = Cut::Stays);
     FileChanges(FileChanges const&) = delete;
     ~FileChanges() { undo(); }
 
@@ -31,9 +36,12 @@ public:
     Result<void> remove_empty_folders(Path const& folder); // it and those in it; refuses when one holds a file
     Result<Path> remember(Path const& file); // before it is written by other means; gives its real path
 
-    void keep() { steps_.clear(); }
+    void keep();
     std::vector<Path> undo(); // gives the files that could not be put back; together they hold all words
     Error undo_after(Error failure); // the failure, which then also names those files
+
+    static void note_cut_ones_in(Path const& folder); // outside of all books; named once, when the program starts
+    static void undo_cut_ones(Path const& book_folder);
 
 private:
     Result<Path> place_of(Path const& name) const;
@@ -44,6 +52,7 @@ private:
     };
     Path book_folder_;
     std::vector<Step> steps_;
+    std::optional<ChangesNote> note_;
 };
 
 }

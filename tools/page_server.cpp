@@ -4,6 +4,7 @@
 #include "base/apart.hpp"
 #include "base/drawing.hpp"
 #include "folvane-app/interface_requests.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/versions/vcs.hpp"
 
 #include <httplib.h>
@@ -55,7 +56,9 @@ void write_response(app::PageAnswer answer, httplib::Response& response)
 int main(int count, char** arguments)
 {
     folvane::apart::start(folvane::drawing::list_usual_faces);
-    folvane::vcs::remember_answers_in(std::filesystem::temp_directory_path() / "folvane-page-server" / "histories.txt");
+    auto const data_folder = std::filesystem::temp_directory_path() / "folvane-page-server";
+    folvane::vcs::remember_answers_in(data_folder / "histories.txt");
+    folvane::FileChanges::note_cut_ones_in(data_folder / "changes");
     if (count < 2 || count > 3) {
         std::cerr << "usage: page_server BOOK [PORT]\n";
         return 2;

@@ -123,6 +123,9 @@ Result<bool> has_unrecorded_writing(Repo const& repo); // looking stores nothing
 Result<std::vector<std::filesystem::path>> switch_line_of_work(
     Repo const& repo, std::string_view line, std::filesystem::path const& book_folder, std::mutex& editing);
 
+// When the program or the machine was stopped in the middle of that, the folder goes back to the line that it stands on.
+Result<void> undo_cut_move(std::filesystem::path const& book_folder, std::mutex& editing);
+
 // ---- What the above is made of ----
 
 enum class Objects {

@@ -1,6 +1,7 @@
 // One book on two machines: Ann and Ben write in it, each in a window of their own, and a synchroniser carries files between
 // their folders. It is late, brings them one after another, gives them new times, writes some in place, and leaves conflicted
-// copies where both have changed one. What was ever saved has to stay in a chapter, in a conflicted copy or in a version.
+// copies where both have changed one. Or it leaves the history alone, and they also work with git's own tools. What was ever saved
+// has to stay in a chapter, in a conflicted copy or in a version.
 //
 //   trial_two_machines [FIRST SEED] [SEEDS] [ROUNDS]
 //
@@ -24,6 +25,7 @@
 #include <nlohmann/json.hpp>
 #include <random>
 #include <set>
+#include <span>
 
 namespace folvane {
 namespace {
@@ -98,6 +100,7 @@ public:
 
     std::string const author;
     fs::path const folder;
+    fs::path others_folder = {}; // none: nobody uses git by hand
 
     // Whether the window would miss all of the words that this text lacks, since they were written in it a moment ago.
     bool would_miss(std::string const& file, std::string_view before, std::string_view after) const
@@ -333,7 +336,9 @@ private:
         if (!save())
             return;
         auto const name = words_.next(author);
-        if (chance_.below(3)) {
+        if (!others_folder.empty() && chance_.one_in(2)) {
+            use_git();
+        } else if (chance_.below(3)) {
             tell("/api/save", { { "message", name } });
         } else if (chance_.one_in(2)) {
             tell("/api/branch", { { "name", name }, { "record", true } });
@@ -342,6 +347,31 @@ private:
         }
         say(author + " changes the history");
         file_.clear();
+    }
+
+    bool git(std::string const& command) const { return std::system(("cd '" + folder.string() + "' && { git " + command + "; } >/dev/null 2>&1").c_str()) == 0; }
+
+    void use_git()
+    {
+        auto const pull = "pull --no-edit '" + others_folder.string() + "' HEAD --";
+        std::vector<std::string> const commands { "add -A && git commit -m 'By hand'", "checkout HEAD~" + std::to_string(1 + chance_.below(3)), "switch main", pull + "no-rebase", pull + "rebase" };
+        auto const& command = chance_.of(commands);
+        say(author + " types git " + command + (git(command) ? "" : ", which fails"));
+        finish_what_git_began();
+    }
+
+    // Keeps both texts, and then types what the refusal says, until git has come to its end.
+    void finish_what_git_began()
+    {
+        for (int tries = 0; tries < 20; ++tries) {
+            auto const refusal = tell("/api/save", { { "message", "After git" } }).value("error", "");
+            auto const parts = split(refusal, "“git ");
+            if (parts.size() < 2)
+                return;
+            git("grep -lE '^(<<<<<<<|>>>>>>>)' | xargs -r sed -i -E '/^(<<<<<<<|=======|>>>>>>>)/d'");
+            for (auto const part : std::span(parts).subspan(1))
+                git("-c core.editor=true " + std::string(part.substr(0, part.find("”"))));
+        }
     }
 
     Chance& chance_;
@@ -535,6 +565,10 @@ public:
         , ben_("Ben", copied(scratch / "ann", scratch / "ben"), chance_, words_)
         , synchroniser_(ann_, ben_, chance_, seed % 2)
     {
+        if (seed % 2 == 0) {
+            ann_.others_folder = ben_.folder;
+            ben_.others_folder = ann_.folder;
+        }
     }
 
     // Gives how many words were lost, or requests refused in the end.
@@ -558,7 +592,9 @@ public:
             synchroniser_.carry_all();
         }
         for (auto* machine : { &ann_, &ben_ }) {
-            look_for_losses("the end, at " + machine->author + "'s", { machine });
+            // Who goes back to an older version with git takes the other along, and only one of them has the newer ones.
+            auto const places = machine->others_folder.empty() ? std::vector<Machine*> { machine } : std::vector<Machine*> { &ann_, &ben_ };
+            look_for_losses("the end, at " + machine->author + "'s", places);
             if (auto const refusals = machine->refusals(); !refusals.empty()) {
                 std::cout << "REFUSED at " << machine->author << "'s: " << refusals << std::endl;
                 ++lost_;

@@ -2,15 +2,19 @@
 
 #include "base/faults.hpp"
 #include "base/files.hpp"
+#include "base/left_behind.hpp"
 #include "base/percent.hpp"
 #include "base/random.hpp"
 #include "folvane/design.hpp"
+#include "folvane/file_changes.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/current_book.hpp"
 #include "folvane/project/box_set.hpp"
 #include "folvane/project/manuscript_stamps.hpp"
+#include "folvane/versions/vcs.hpp"
 
 #include <algorithm>
+#include <iostream>
 #include <set>
 
 namespace folvane::gui::server {
@@ -56,12 +60,22 @@ std::vector<std::filesystem::path> places_of_missing_pictures(std::vector<projec
     return { places.begin(), places.end() };
 }
 
+// What the program had half done when it was killed, or the power went, is put in order before anybody reads it.
+void mend_after_cut(std::filesystem::path const& folder, std::mutex& editing)
+{
+    FileChanges::undo_cut_ones(folder);
+    if (auto const mended = vcs::undo_cut_move(folder, editing); !mended)
+        std::cerr << full_text(mended.error()) << '\n'; // whoever records a version hears it, too
+    in_background("tidying up", [folder] { remove_unfinished_writes(folder); });
+}
+
 }
 
 Result<std::shared_ptr<BookContext>> open_book_context(std::filesystem::path const& book_folder)
 {
-    auto const project = TRY(project::open(book_folder));
     auto context = std::make_shared<BookContext>();
+    mend_after_cut(TRY(project::open(book_folder)).root, context->editing);
+    auto const project = TRY(project::open(book_folder));
     context->folder = project.root;
     context->book_file = project.book_file;
     context->window_token = random_nonce();

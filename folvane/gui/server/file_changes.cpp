@@ -7,7 +7,7 @@ namespace folvane::gui::server {
 
 Result<Json> as_a_whole(std::filesystem::path const& book_folder, std::function<Result<Json>(FileChanges&)> const& change)
 {
-    FileChanges changes(book_folder);
+    FileChanges changes(book_folder, FileChanges::Cut::IsUndone);
     auto result = change(changes);
     if (!result)
         return fail(changes.undo_after(std::move(result).error()));

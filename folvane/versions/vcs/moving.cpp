@@ -4,10 +4,12 @@
 #include "folvane/versions/vcs.hpp"
 
 #include "base/files.hpp"
+#include "base/folder_lock.hpp"
 #include "base/scratch_folder.hpp"
 #include "base/text.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
+#include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
@@ -249,10 +251,66 @@ bool is_kept_out(Repo const& repo, Path const& name)
     return !is_behind_a_link && is_there(repo.folder / name) && !files::is_dir(repo.folder / name);
 }
 
+// While the files change, a note in the repository names the version that they come from. It outlives the program.
+Path note_of_move(Path const& store) { return store / "folvane-move"; }
+
+// What the move had brought goes, and what it had taken away comes back. What was written since stays.
+Result<void> go_back(Repo const& repo, git_commit const* here, git_commit const* there)
+{
+    auto* repository = repo.repository.get();
+    auto const brought = TRY(book_files_of(repository, there)), recorded = TRY(book_files_of(repository, here));
+    std::set<Path> names;
+    for (auto const* version : { &brought, &recorded })
+        for (auto const& [name, file] : *version)
+            if (is_there(repo.folder / name) && !files::is_dir(repo.folder / name))
+                names.insert(name);
+    auto const book = TRY(read_these(repo, { names.begin(), names.end() }));
+    TreeFiles standing, wanted;
+    for (auto const& [name, file] : brought)
+        if (names.contains(name) && book.files.at(name).file == file)
+            standing.emplace(name, file);
+    for (auto const& [name, file] : recorded)
+        if (standing.contains(name) || !names.contains(name))
+            wanted.emplace(name, file);
+    take_filtered(repo, standing, wanted);
+
+    Move move(repo, "the line that it came from", std::move(standing), std::move(wanted), TRY(scratch_folder("move", "files")));
+    TRY(move.prepare());
+    if (auto const made = move.make(book); !made)
+        return fail(move.take_back(made.error(), id_text(*git_commit_id(here))));
+    move.keep();
+    return update_index(repository, *git_commit_tree_id(here));
+}
+
+}
+
+Result<void> undo_cut_move(Repo const& repo, std::mutex& editing)
+{
+    if (!files::exists(note_of_move(repository_folder(repo))))
+        return {};
+    auto const history = TRY(FolderLock::take(repository_folder(repo))); // whoever holds it is still moving
+    auto const note = files::read(note_of_move(repository_folder(repo)));
+    if (!note)
+        return {};
+    auto const there = find_version(repo.repository.get(), trim(*note)), here = find_version(repo.repository.get(), "HEAD");
+    std::lock_guard const lock(editing);
+    if (there && here && !git_oid_equal(git_commit_id(there->get()), git_commit_id(here->get()))) // else only the note was left to do
+        TRY(in_context("going back to the last version, since a move to another line of work was cut short", go_back(repo, here->get(), there->get())));
+    return files::remove_file(note_of_move(repository_folder(repo)));
+}
+
+Result<void> undo_cut_move(Path const& book_folder, std::mutex& editing)
+{
+    auto const place = TRY(find_place(book_folder));
+    if (!place || !files::exists(note_of_move(place->store)))
+        return {};
+    auto const repo = TRY(open_repository(book_folder));
+    return repo ? undo_cut_move(*repo, editing) : Result<void> {};
 }
 
 Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view line, Path const& book_folder, std::mutex& editing)
 {
+    TRY(undo_cut_move(repo, editing));
     if (current_line(repo) == line)
         return std::vector<Path> {};
     TRY(check_nothing_is_unfinished(repo));
@@ -279,6 +337,7 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
     TRY(move.prepare());
     auto const index = TRY(index_of(repository, *git_commit_tree_id(there.get())));
 
+    auto const history = TRY(FolderLock::take(repository_folder(repo)));
     std::unique_lock lock(editing);
     while (!is_as_in(repo, book)) { // somebody wrote meanwhile, or only touched a file
         lock.unlock();
@@ -287,6 +346,7 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
             return unrecorded_writing(line);
         lock.lock();
     }
+    TRY(files::create(note_of_move(repository_folder(repo)), id_text(*git_commit_id(there.get()))));
     auto const made = [&]() -> Result<void> {
         TRY(move.make(book));
         TRY(write_index(index));
@@ -296,6 +356,7 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
         move.keep();
     auto failure = made ? Error {} : move.take_back(made.error(), id_text(*git_commit_id(here.get())));
     lock.unlock();
+    static_cast<void>(files::remove_file(note_of_move(repository_folder(repo))));
     if (made)
         return left;
     static_cast<void>(update_index(repository, *git_commit_tree_id(here.get())));

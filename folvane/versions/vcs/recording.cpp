@@ -295,6 +295,12 @@ Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& 
     return book;
 }
 
+Result<BookFiles> read_these(Repo const& repo, std::vector<Path> const& names)
+{
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    return BookFiles { TRY(read_files(store.get(), repo.folder, names, Objects::Forget)) };
+}
+
 Result<std::string> write_tree(Repo const& repo, BookFiles const& book, Objects objects)
 {
     if (book.files.empty())
@@ -366,6 +372,7 @@ Result<Snapshot> take_snapshot(Repo const& repo, Snapshot const& before)
 
 Result<Snapshot> take_snapshot(Repo const& repo, std::mutex& editing)
 {
+    TRY(undo_cut_move(repo, editing));
     auto const first = TRY(take_snapshot(repo));
     std::lock_guard const lock(editing);
     return take_snapshot(repo, first);
@@ -389,8 +396,9 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
 {
     if (trim(name).empty())
         return fail("a version needs a name, or there is no finding it again");
+    std::mutex nobody_is_editing;
     if (!files)
-        files = TRY(take_snapshot(repo));
+        files = TRY(take_snapshot(repo, nobody_is_editing));
     auto const tree = TRY(write_tree(repo, *files, Objects::Store));
 
     std::vector<std::string> parents;

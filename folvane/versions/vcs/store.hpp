@@ -36,6 +36,7 @@ Result<void> update_index(git_repository* repository, git_oid const& tree_id); /
 Result<void> check_nothing_is_unfinished(Repo const& repo);
 
 Result<std::vector<Path>> book_files(Repo const& repo); // with what the current version holds, though it be kept out by now
+Result<void> undo_cut_move(Repo const& repo, std::mutex& editing);
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
 bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
 bool is_text(std::filesystem::path const& file); // a chapter, by its name
@@ -66,6 +67,7 @@ struct BookFiles {
     std::map<Path, ReadFile> files = {};
 };
 Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before = {});
+Result<BookFiles> read_these(Repo const& repo, std::vector<Path> const& names); // whether a version would hold them or not
 Result<std::string> write_tree(Repo const& repo, BookFiles const& book, Objects objects);
 bool is_as_in(Repo const& repo, BookFiles const& book);
 Result<bool> has_unrecorded_writing(Repo const& repo, BookFiles const& book);

@@ -142,6 +142,7 @@ Result<Json> new_chapter(BookContext& context, ir::SectionKind const& kind, std:
         TRY(changes.create(file, new_chapter_text(used_title, kind)));
 
         auto const created = below(context.folder, file);
+        TRY(changes.remember(project.book_file));
         TRY(bring_to(context, parts, created, BookPart::End, is_front_matter ? BookPart::FrontMatter : BookPart::End));
         return Json { { "created", created }, { "title", used_title } };
     });
@@ -174,6 +175,7 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         TRY(changes.rewrite(file, new_text));
 
         auto const old_part = parts.find(below(context.folder, file));
+        TRY(changes.remember(TRY(open_project(context)).book_file));
         if (old_part != parts.end() && old_part->second != part_of(kind))
             TRY(bring_to(context, parts, below(context.folder, file), old_part->second, part_of(kind)));
         return Json { { "kind", kind.name() }, { "path", path }, { "title", ir::plain_text(heading->c) } };
@@ -216,6 +218,7 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         std::erase(order, created);
         if (auto const before = std::ranges::find(order, path); before != order.end()) {
             order.insert(before + 1, created);
+            TRY(changes.remember(TRY(open_project(context)).book_file));
             TRY(write_order(context, order));
         }
         return Json { { "created", created }, { "split", path }, { "title", title } };
