@@ -155,9 +155,15 @@ TEST_F(LargeFiles, StayAsTheyAreAndVersionsKeepWhatGitRecorded)
     EXPECT_EQ(run("git show other:" + map), pointer("bb"));
 }
 
-TEST_F(LargeFiles, AreKnownByTheirPointersWhereAFolderHasTheAttributes)
+TEST_F(LargeFiles, StayAsTheyAreWhereAFolderHasTheAttributes)
 {
     begin("figures/.gitattributes");
+    go_there_and_back();
+}
+
+TEST_F(LargeFiles, AreKnownByTheirPointersWhereNoAttributesTell)
+{
+    begin("notes.txt");
     record();
     EXPECT_EQ(post("/api/switch", { { "branch", "main" } })["left"], Json::array({ map }));
     EXPECT_EQ(read(map), picture);
