@@ -61,7 +61,7 @@ export class Author {
     })
   }
 
-  // The pointer would overtake keys that are still on their way.
+  // Letters that went elsewhere are missed here, and not much later.
   async types(text: string): Promise<void> {
     this.program.write(text)
     const typed = "const box = document.activeElement; return (box.value ?? box.textContent).includes(arguments[0])"

@@ -15,7 +15,7 @@ const here = (page: Page): Promise<string> =>
 // The pages of the whole book, no longer those of the chapter alone.
 async function showsPrintedPages(page: Page): Promise<void> {
   const areThere = (): boolean => {
-    const frames = document.querySelectorAll<HTMLIFrameElement>("#preview-stage iframe")
+    const frames = document.querySelectorAll<HTMLIFrameElement>("#preview-stage iframe:not([hidden])")
     return frames.length === 1 && frames[0]!.id === "preview" && !!frames[0]!.contentDocument?.documentElement.innerHTML.includes("provisional: false")
   }
   await page.waitForFunction(areThere, null, { timeout: 60_000 })
@@ -65,7 +65,7 @@ test("the printed page follows the cursor once, and a pressed page shows its tex
   await showsOneLeaf(page)
   assert.ok(loads[0]! - pressed >= 650, "The pages wait until the cursor rests.")
   assert.equal(loads.length, 1)
-  assert.equal(await page.locator("#preview-stage iframe").count(), 1)
+  assert.equal(await page.locator("#preview-stage iframe:not([hidden])").count(), 1)
   await page.keyboard.press("ArrowRight")
   await page.waitForTimeout(1200)
   assert.equal(loads.length, 1)

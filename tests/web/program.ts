@@ -1,7 +1,7 @@
 // The real program in its real window, on a display, a message bus and a data folder of its own.
 // The driver finds elements, runs scripts and takes pictures; clicks and keys are real ones, sent to the display.
 import { execFileSync, spawn, spawnSync, type ChildProcess } from "node:child_process"
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs"
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs"
 import { createServer } from "node:net"
 import { tmpdir } from "node:os"
 import { join } from "node:path"
@@ -99,6 +99,13 @@ export class Desktop {
     const manager = this.start(join(process.env["FOLVANE_BUILD"] ?? "", "tests/file_to_drag"), [path], ["ignore", "pipe", "ignore"])
     await firstLine(manager, 1)
     return manager
+  }
+
+  // What the process of the program's pages holds, in megabytes.
+  memoryOfPages(): number {
+    const isOurs = (pid: string): boolean => readFileSync(`/proc/${pid}/environ`, "utf8").includes(this.home)
+    const pid = execFileSync("pgrep", ["WebKitWebProces"]).toString().trim().split("\n").find(isOurs)
+    return Math.round(Number(/RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))![1]) / 1024)
   }
 
   // How many windows the program shows.

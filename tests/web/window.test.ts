@@ -1,6 +1,6 @@
 // Writing in the program's own window: its web view is no Chromium.
 import assert from "node:assert/strict"
-import { readFileSync, writeFileSync } from "node:fs"
+import { cpSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import { writeBook } from "./book_files.js"
@@ -62,6 +62,27 @@ test("whoever opens a book again writes on where they left off", async t => {
   program.write(" So")
   await saved(/^Line (?!60)\d+\. So$/m)
   assert.equal(await depth(), 500)
+})
+
+test("chapters that were shown as printed pages leave no memory behind", async t => {
+  const desktop = await Desktop.open(t)
+  const book = join(desktop.home, "book")
+  cpSync("tests/data/books/sherlock", book, { recursive: true })
+  const program = await Program.start(desktop, [book])
+  await until("the book", () => program.run<boolean>("return !!document.querySelector('.ProseMirror p')"))
+  const shows = (chapter: string): Promise<boolean> =>
+    until(chapter, () => program.run<boolean>("return document.getElementById('preview-where').textContent.startsWith(arguments[0] + ' · print page')", chapter))
+  const titles = await program.run<string[]>("return [...document.querySelectorAll('.fv-item[data-file] b')].map(title => title.textContent)")
+  await program.run("document.querySelector('[data-device=print]').click()")
+  await shows(titles[0]!)
+  const before = desktop.memoryOfPages()
+  for (const [at, title] of titles.entries()) {
+    await program.run("document.querySelectorAll('.fv-item[data-file]')[arguments[0]].click()", at)
+    await shows(title)
+  }
+  const more = desktop.memoryOfPages() - before
+  t.diagnostic(`${more} MB`)
+  assert.ok(more < 300, `${more} MB`) // 500 when they stay
 })
 
 test("a note is written in under its sign, and no accent replaces it", async t => {

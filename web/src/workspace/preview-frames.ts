@@ -38,7 +38,7 @@ export async function loadPages(question: PreviewQuestion, whenShown: (load: Loa
     await untilNobodyTypes()
     if (mine !== begun) return
   }
-  putAway(coming?.frame)
+  coming?.frame.remove()
   const frame = h("iframe", { class: "fv-coming", title: "Book preview", tabindex: -1, "aria-hidden": true })
   const stays = !isNews && question.device !== "print" && !shown?.missed
   const load: Load = { frame, question, sheets: "", provisional: false, start: 0, missed: false, stays }
@@ -59,10 +59,14 @@ function say(note: string, isError = false): void {
   line.classList.toggle("fv-preview-failed", isError)
 }
 
-// The web view keeps the pages of a frame that is merely taken away: some 20 MB each.
-function putAway(frame: HTMLIFrameElement | null | undefined): void {
-  frame?.contentDocument?.querySelector("html")?.replaceChildren() // a document that is being made has none
-  frame?.remove()
+// The web view keeps the pages of a frame that is merely taken away, some 35 MB for a chapter. They go when the frame shows
+// another document, and whatever a script has held in its hands was emptied before.
+function putAway(frame: HTMLIFrameElement): void {
+  for (const part of frame.contentDocument?.querySelectorAll(".page, body") ?? []) part.replaceChildren()
+  frame.id = ""
+  frame.hidden = true
+  frame.addEventListener("load", () => frame.remove())
+  frame.contentWindow?.location.replace("about:blank")
 }
 
 // Only a preview carries the mark; anything else is an error in JSON.
@@ -94,7 +98,8 @@ function takePlace(load: Load): void {
   load.start = load.frame.contentWindow?.scrollY ?? 0
   if (shown && load.stays) keepPlace(shown, load)
   else if (shown) keepScroll(shown, load)
-  putAway(document.getElementById("preview") as HTMLIFrameElement | null)
+  const before = document.getElementById("preview")
+  if (before) putAway(before as HTMLIFrameElement)
   load.frame.className = ""
   load.frame.id = "preview"
   load.frame.removeAttribute("aria-hidden")
