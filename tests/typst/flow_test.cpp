@@ -117,6 +117,13 @@ Child ending_full(Child text)
     return text;
 }
 
+Child centred(std::string_view names)
+{
+    auto child = prose(names);
+    std::get<TextChild>(child.kind).paragraph->alignment = Side::Center;
+    return child;
+}
+
 Child apart(std::string_view names) // by an empty line from others
 {
     auto child = prose(names);
@@ -263,6 +270,7 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "or between paragraphs that stand apart", { apart("aa"), apart("bb"), apart("cc"), apart("ddd"), apart("eee") }, "aa__bb|cc_ddd|eee" },
         { "but not below a heading", { block({ .above = own(14), .below = own(14), .sticky = true }), prose("h"), close(), prose("bbb"), prose("ccc"), prose("ddd"), prose("eee") }, "h_bbb|cccddd|eee" },
         { "nor above the names in a play", { name, prose("N"), close(), prose("a"), name, prose("N"), close(), prose("b"), name, prose("N"), close(), prose("cccccccc") }, "Na_Nb|Nccccc|ccc", Hand::Right },
+        { "nor around what happens on the stage", { prose("aa"), block({ .above = own(14), .below = own(14) }), centred("q"), close(), prose("bb"), prose("ccc"), prose("ddd") }, "aa_q|bbccc|ddd" },
         { "nor between stanzas", { block(), apart("aa"), apart("bb"), close(), prose("ccc"), prose("ddd"), prose("eee") }, "aa_bb|cccddd|eee" },
         { "the mark of a scene break at the foot counts as a line", { prose("aaa"), prose("bbb", &shorter), space(12), prose("ccc"), prose("ddd"), prose("eee") }, "aaa--|cccddd|eee" },
         { "higher up nobody would see it", { prose("aaaa", &in_need), space(12), prose("bbb") }, "+++++|bbb" },

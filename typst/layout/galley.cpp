@@ -1,5 +1,8 @@
 #include "typst/layout/galley.hpp"
 
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+
 #include <algorithm>
 #include <cmath>
 #include <limits>
@@ -11,12 +14,20 @@ namespace {
 // For a line more of white around quotations, headings and scene breaks, and between paragraphs that stand apart anyway.
 constexpr double around_block_charge = 60, between_paragraphs_charge = 300;
 
-bool is_read(Frame const& frame)
+bool holds(Frame const& frame, bool (*is_wanted)(Item const&))
 {
-    return std::ranges::any_of(frame.items, [](Item const& item) {
+    return std::ranges::any_of(frame.items, [&](Item const& item) {
         auto const* group = std::get_if<Group>(&item.kind);
-        return group ? is_read(*group->frame) : std::holds_alternative<TextItem>(item.kind) || std::holds_alternative<ImageItem>(item.kind);
+        return group ? holds(*group->frame, is_wanted) : is_wanted(item);
     });
+}
+
+bool is_read(Item const& item) { return std::holds_alternative<TextItem>(item.kind) || std::holds_alternative<ImageItem>(item.kind); }
+
+bool has_letters(Item const& item)
+{
+    auto const* text = std::get_if<TextItem>(&item.kind);
+    return text && std::ranges::any_of(characters_of(text->text), is_letter);
 }
 
 // What the containers around a strip mean for a page that begins with it.
@@ -78,6 +89,14 @@ bool is_verse(Strip const& strip)
     return text && text->paragraph->hanging_indent > 0;
 }
 
+// What happens on the stage, set in the middle between two speeches. The next one stands just as far from its neighbours.
+bool is_direction(Column const& column, std::size_t index)
+{
+    auto const& strip = column.strips[index];
+    auto const is_caption = column.strips[index - strip.line].tie != Tie::Loose;
+    return is_centred(strip) && !is_caption && holds(*ink_frame(strip), has_letters);
+}
+
 double charge_for_white(Column const& column, std::size_t above, std::size_t below, bool ends_scene)
 {
     auto const outermost = [&](std::size_t strip) {
@@ -130,7 +149,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
 
         if (strip.line == 0)
             passages_.push_back({ strip.child, static_cast<std::uint32_t>(rows_.size()) });
-        auto const reads = is_read(*ink_frame(strip));
+        auto const reads = holds(*ink_frame(strip), is_read);
         auto const* above = rows_.empty() ? &nothing : &rows_.back();
         auto row = Row {
             .top = top,
@@ -152,7 +171,8 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             auto const charge = charge_for_white(column, ink_before, i, white);
             row.begins_anew = charge == around_block_charge && !is_centred(strip);
             row.after_break |= charge == around_block_charge && column.strips[ink_before].container != 0 && !is_centred(column.strips[ink_before]);
-            if (white_may_grow && row.loose && reads && above->reads) // a heading stays close to its text
+            auto const beside_direction = is_direction(column, ink_before) || is_direction(column, i);
+            if (white_may_grow && !beside_direction && row.loose && reads && above->reads) // a heading stays close to its text
                 row.white_charge = charge;
         }
         rows_.push_back(std::move(row));
