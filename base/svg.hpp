@@ -36,7 +36,7 @@ bool loses_words(std::string_view drawing);
 using LinkedFile = std::function<std::optional<std::string>(std::string const& name)>;
 
 // Puts the pictures that a drawing links to into the drawing itself. One that is not to be had goes: no program would show it.
-void carry_linked_pictures(Node& root, LinkedFile const& linked_file);
+Result<void> carry_linked_pictures(Node& root, LinkedFile const& linked_file);
 bool links_to_pictures(std::string_view drawing); // a quick look
 
 }

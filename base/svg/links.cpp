@@ -33,6 +33,29 @@ std::optional<std::string> as_data(std::string const& name, LinkedFile const& li
     return format ? std::optional("data:" + std::string(types[static_cast<std::size_t>(*format)]) + ";base64," + encode_base64(*file)) : std::nullopt;
 }
 
+// One small picture may be shown ten thousand times, and lies in the drawing as often.
+constexpr std::size_t most_carried = 100'000'000;
+
+void carry(Node& node, LinkedFile const& linked_file, std::size_t& room)
+{
+    std::erase_if(node.children, [&](Node& child) {
+        carry(child, linked_file, room);
+        if (child.name != "image" && child.name != "feImage")
+            return false;
+        for (auto const name : link_names) {
+            auto const link = trim(child.attribute(name));
+            if (link.empty() || lies_inside(link))
+                continue;
+            auto data = room > 0 ? as_data(name_of_file(link), linked_file) : std::nullopt;
+            if (!data)
+                return true;
+            room -= std::min(room, data->size());
+            child.set(name, *std::move(data));
+        }
+        return false;
+    });
+}
+
 }
 
 std::string_view Node::attribute(std::string_view attribute_name) const
@@ -50,23 +73,11 @@ void Node::set(std::string_view attribute_name, std::string value)
         found->second = std::move(value);
 }
 
-void carry_linked_pictures(Node& node, LinkedFile const& linked_file)
+Result<void> carry_linked_pictures(Node& root, LinkedFile const& linked_file)
 {
-    std::erase_if(node.children, [&](Node& child) {
-        carry_linked_pictures(child, linked_file);
-        if (child.name != "image" && child.name != "feImage")
-            return false;
-        for (auto const name : link_names) {
-            auto const link = trim(child.attribute(name));
-            if (link.empty() || lies_inside(link))
-                continue;
-            auto data = as_data(name_of_file(link), linked_file);
-            if (!data)
-                return true;
-            child.set(name, *std::move(data));
-        }
-        return false;
-    });
+    auto room = most_carried;
+    carry(root, linked_file, room);
+    return room > 0 ? Result<void> {} : fail("the pictures in it take more than 100 MB together");
 }
 
 bool links_to_pictures(std::string_view drawing)

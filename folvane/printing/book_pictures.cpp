@@ -79,18 +79,18 @@ bool is_pdf(Path const& picture) { return equals_ignoring_ascii_case(picture.ext
 
 bool is_made_of_lines(Path const& picture) { return is_drawing(picture) || is_pdf(picture); }
 
-std::string self_contained(std::string drawing, Path const& file, Path const& book_folder)
+Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder)
 {
     if (!svg::links_to_pictures(drawing))
         return drawing;
     auto root = svg::read(drawing);
     if (!root)
         return drawing;
-    svg::carry_linked_pictures(*root, [&](std::string const& name) -> std::optional<std::string> {
+    TRY(svg::carry_linked_pictures(*root, [&](std::string const& name) -> std::optional<std::string> {
         auto const picture = files::inside(book_folder, file.parent_path() / name);
         auto bytes = picture ? files::read(*picture) : files::read({});
         return bytes ? std::optional(*std::move(bytes)) : std::nullopt;
-    });
+    }));
     return svg::write(*root);
 }
 
@@ -146,7 +146,7 @@ Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path c
     auto const text = is_drawing(picture) ? files::read(picture) : Result<std::string>();
     if (!text || !svg::links_to_pictures(*text))
         return std::nullopt;
-    return store_copy(picture, folder, ".svg", self_contained(*text, picture, book_folder));
+    return store_copy(picture, folder, ".svg", TRY(in_context("reading " + picture.string(), self_contained(*text, picture, book_folder))));
 }
 
 }

@@ -37,7 +37,7 @@ bool is_pdf(Path const& picture);
 bool is_made_of_lines(Path const& picture); // either of them
 
 // The text of a drawing, with the pictures of the book that it links to inside it.
-std::string self_contained(std::string drawing, Path const& file, Path const& book_folder);
+Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder);
 
 // A decoded photograph takes a hundred megabytes, so no more than four are worked on at a time.
 void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work);

@@ -49,7 +49,7 @@ TEST(Svg, CarriesThePicturesThatItLinksTo)
     EXPECT_TRUE(svg::links_to_pictures(text));
     EXPECT_FALSE(svg::links_to_pictures("<svg><image xlink:href=\"data:image/png;base64,AA\"/></svg>"));
     auto root = svg::read(text).value();
-    svg::carry_linked_pictures(root, [](std::string const& name) { return name == "a b.png" ? std::optional<std::string>("\x89PNG\r\n\x1A\n") : std::nullopt; });
+    ASSERT_TRUE(svg::carry_linked_pictures(root, [](std::string const& name) { return name == "a b.png" ? std::optional<std::string>("\x89PNG\r\n\x1A\n") : std::nullopt; }));
     EXPECT_THAT(svg::write(root), testing::AllOf(HasSubstr("xlink:href=\"data:image/png;base64,iVBORw0KGgo=\""), Not(HasSubstr("gone")), HasSubstr("href=\"data:x\"")));
 }
 

@@ -109,6 +109,18 @@ constexpr Received received_books[] = {
              std::filesystem::resize_file(book.folder.write(name, ""), 900'000'000'000);
      },
         "is too large to be read" },
+    { "PictureShownOverAndOver", [](auto& book) {
+         book.write("b.png", "\x89PNG\r\n\x1A\n" + times(50'000, "x"));
+         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg">)" + times(20'000, "<image href=\"b.png\"/>") + "</svg>");
+     },
+        "more than 100 MB" },
+    { "DrawingOfManyNames", [](auto& book) {
+         std::string parts;
+         for (int number = 0; number < 100'000; ++number)
+             parts += "<g id=\"a " + std::to_string(number) + "\"/>";
+         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><style>)" + times(100'000, "@import 'a';") + "</style>" + parts + "</svg>");
+         EXPECT_EQ(book.post("/api/build", R"({"formats": ["epub"]})").status, 200);
+     } },
     { "EndlessNoise", [](auto& book) { show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><filter><feTurbulence numOctaves = "100000000"/></filter></svg>)"); }, "numOctaves" },
     { "NoPicture", [](auto& book) { show_picture(book, "a.png", "BM a bitmap"); }, "It is no PNG, JPEG, GIF, WebP, SVG or PDF." },
 };

@@ -136,8 +136,9 @@ Result<Pixels> drawn(std::string file, std::uint32_t longest_side, std::optional
 
 // Readers differ in what they know of SVG, and so does paper. Where that would show, they get the drawing that is printed;
 // any other is written anew without what its program put into it.
-Result<std::string> svg_for_readers(std::string drawing)
+Result<std::string> svg_for_readers(std::string file, Path const& picture, Path const& book_folder)
 {
+    auto drawing = TRY(book_pictures::self_contained(std::move(file), picture, book_folder));
     if (drawing::is_plain(drawing))
         return svg::write(TRY(svg::read(drawing)));
     return drawing::to_plain_svg(*TRY(drawing::read(std::make_shared<std::string const>(std::move(drawing)))));
@@ -147,7 +148,7 @@ Result<std::string> svg_for_readers(std::string drawing)
 Result<void> prepare_drawing(Picture& picture, std::string file, Settings const& settings, Path const& book_folder, Path const& output_folder)
 {
     auto const is_svg = picture.type.extension == svg_type.extension;
-    if (auto const drawing = is_svg ? svg_for_readers(book_pictures::self_contained(file, picture.file, book_folder)) : fail(""))
+    if (auto const drawing = is_svg ? svg_for_readers(file, picture.file, book_folder) : fail(""))
         return put_copy_in_its_place(picture, *drawing, svg_type, output_folder);
     auto const pixels = TRY(drawn(std::move(file), settings.longest_side, settings.page));
     return put_picture_in_its_place(picture, TRY(file_of(pixels, settings.quality)), output_folder);
@@ -181,11 +182,11 @@ std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_f
 {
     auto file = files::read(svg).value_or("");
     if (svg::links_to_pictures(file)) // which may change without it
-        return svg_for_readers(book_pictures::self_contained(std::move(file), svg, book_folder)).value_or("");
+        return svg_for_readers(std::move(file), svg, book_folder).value_or("");
     if (drawing::is_plain(file))
         return std::nullopt;
     return cache::about(svg, "for readers, 1", [&] {
-        auto const drawing = svg_for_readers(std::move(file));
+        auto const drawing = svg_for_readers(std::move(file), svg, book_folder);
         return cache::Answer { drawing.value_or(""), drawing.has_value() };
     });
 }
@@ -195,7 +196,8 @@ std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_fo
     constexpr std::uint32_t longest_side = 1600;
     auto png = cache::about(picture, "drawn, 1", [&] {
         auto file = files::read(picture).value_or("");
-        auto const pixels = drawn(book_pictures::is_drawing(picture) ? book_pictures::self_contained(std::move(file), picture, book_folder) : std::move(file), longest_side, std::nullopt);
+        auto whole = book_pictures::is_drawing(picture) ? book_pictures::self_contained(std::move(file), picture, book_folder) : std::move(file);
+        auto const pixels = whole ? drawn(*std::move(whole), longest_side, std::nullopt) : fail("");
         auto const file_of_pixels = pixels ? write_png(*pixels) : fail("");
         return cache::Answer { file_of_pixels.value_or(""), file_of_pixels.has_value() };
     });

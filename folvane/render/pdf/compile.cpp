@@ -130,12 +130,13 @@ private:
 
         auto const path = TRY(path_below(root_, name));
         auto bytes = files::read(path);
+        if (bytes && book_pictures::is_drawing(path))
+            bytes = book_pictures::self_contained(*std::move(bytes), path, book_folder_);
         if (bytes)
-            return std::make_shared<std::string const>(
-                book_pictures::is_drawing(path) ? book_pictures::self_contained(*std::move(bytes), path, book_folder_) : *std::move(bytes));
+            return std::make_shared<std::string const>(*std::move(bytes));
         if (bytes.error().code == std::errc::no_such_file_or_directory)
             return fail("The file “" + path.string() + "” is missing.");
-        return std::unexpected(in_context("reading " + path.string(), std::move(bytes)).error());
+        return fail("reading " + path.string() + ": " + bytes.error().message); // its causes would not be shown
     }
 
     std::string const& source_;
