@@ -108,16 +108,20 @@ public:
                 add_same(place);
             return {};
         }
-        // A scene break or a quotation stays where the author has it, so a paragraph that passed one has moved.
+        // Of several "No." the one between the same neighbours is the same, also where these were reworded. And a scene break or
+        // a quotation stays where the author has it, so a paragraph that passed one has moved.
+        auto const is_same = [&](std::size_t one, std::size_t other) { return answered_.keys[was[one]] == copy_.keys[now[other]]; };
+        auto const is_reworded = rewordings_of(was, now);
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const is_break = answered_.parts[was[one]].kind != Part::Kind::Paragraph;
-            if (answered_.keys[was[one]] != copy_.keys[now[other]])
-                return 0U;
-            return is_break ? 3U : 2U;
+            if (!is_same(one, other))
+                return is_reworded[one * now.size() + other] ? 1U : 0U;
+            return is_break ? 6U : 4U;
         };
-        auto common = common_run(was.size(), now.size(), weight, 2, 100'000'000);
+        auto common = common_run(was.size(), now.size(), weight, 4, 100'000'000);
         if (!common)
             return fail("a chapter has too many paragraphs to be compared with your editor's");
+        std::erase_if(*common, [&](CommonItem const& item) { return !is_same(item.before, item.now); });
         common->push_back({ was.size(), now.size() });
         CommonItem next { 0, 0 };
         for (auto const& [one, other] : *common) {
@@ -134,6 +138,30 @@ public:
     }
 
 private:
+    // Of paragraphs that have no equal on the other side: a table, row by row.
+    std::vector<bool> rewordings_of(Places const& was, Places const& now) const
+    {
+        auto const without_equal = [](Side const& side, Places const& own, Side const& other_side, Places const& others) {
+            std::set<std::uint64_t> keys;
+            for (auto const place : others)
+                keys.insert(other_side.keys[place]);
+            Places lone;
+            for (std::size_t at = 0; at < own.size(); ++at) {
+                if (side.parts[own[at]].kind == Part::Kind::Paragraph && !keys.contains(side.keys[own[at]]))
+                    lone.push_back(at);
+            }
+            return lone;
+        };
+        auto const gone = without_equal(answered_, was, copy_, now), come = without_equal(copy_, now, answered_, was);
+        Parts lost, gained;
+        std::ranges::transform(gone, std::back_inserter(lost), [&](std::size_t at) { return answered_.parts[was[at]]; });
+        std::ranges::transform(come, std::back_inserter(gained), [&](std::size_t at) { return copy_.parts[now[at]]; });
+        std::vector<bool> is_reworded(was.size() * now.size());
+        for (auto const& [one, other] : all_reworded(lost, gained))
+            is_reworded[gone[one] * now.size() + come[other]] = true;
+        return is_reworded;
+    }
+
     void add_same(std::size_t place)
     {
         auto const& part = answered_.parts[place];

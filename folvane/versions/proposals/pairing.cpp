@@ -15,6 +15,8 @@ namespace {
 
 using Keys = std::vector<std::uint64_t>;
 
+constexpr std::size_t most_compared = 250'000; // pairs of paragraphs: nothing of a whole book has stayed
+
 std::size_t count_shared(Keys const& one, Keys const& other)
 {
     std::size_t shared = 0;
@@ -209,6 +211,21 @@ std::vector<Pairing> pair_by_words(std::span<Part const> was, std::span<Part con
     return all;
 }
 
+std::vector<std::pair<std::size_t, std::size_t>> all_reworded(Parts const& was, Parts const& now)
+{
+    std::vector<std::pair<std::size_t, std::size_t>> pairs;
+    if (was.size() * now.size() > most_compared)
+        return pairs;
+    auto const earlier = words_of_all(was), later = words_of_all(now);
+    for (std::size_t one = 0; one < was.size(); ++one) {
+        for (std::size_t other = 0; other < now.size(); ++other) {
+            if (earlier[one].shared_when_reworded(later[other]) > 0)
+                pairs.emplace_back(one, other);
+        }
+    }
+    return pairs;
+}
+
 std::vector<std::pair<std::size_t, std::size_t>> pair_moved(Parts const& cut, Parts const& added)
 {
     std::vector<std::pair<std::size_t, std::size_t>> pairs;
@@ -224,7 +241,6 @@ std::vector<std::pair<std::size_t, std::size_t>> pair_moved(Parts const& cut, Pa
         if (auto const same = equal.extract(cut[from].key))
             pair(from, same.mapped());
     }
-    constexpr std::size_t most_compared = 1'000'000;
     if (cut.size() * added.size() > most_compared) // another book
         return pairs;
     // Of the others each takes the one that is most like it.

@@ -18,6 +18,9 @@ struct Pairing {
 // All of both spans, in the order of both. No two of them share words, so that each can be taken or left by itself.
 std::vector<Pairing> pair_by_words(std::span<Part const> was, std::span<Part const> now);
 
+// All pairs of places in two lists whose paragraphs could be one that was reworded. None where there are too many.
+std::vector<std::pair<std::size_t, std::size_t>> all_reworded(Parts const& was, Parts const& now);
+
 // Which of the paragraphs that were cut stand elsewhere now, perhaps with other words in them: pairs of places in the two lists.
 std::vector<std::pair<std::size_t, std::size_t>> pair_moved(Parts const& cut, Parts const& added);
 

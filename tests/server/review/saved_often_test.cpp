@@ -204,6 +204,18 @@ TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
     EXPECT_EQ(text(), second + "\n");
 }
 
+TEST_F(SavedOften, OfEqualLinesTheOneBetweenItsNeighboursIsCut)
+{
+    auto const with = [](std::string const& first, std::string const& second, std::string const& weather) {
+        return "Will you come with us?\n\n" + first + "It rained all " + weather + " on the hills.\n\n" + second + "So they went.";
+    };
+    send_one(with("No.\n\n", "No.\n\n", "day") + "\n");
+    save(with("No.\n\n", "", "night"));
+    EXPECT_THAT(changes(), ElementsAre("It rained all day on the hills. → It rained all night on the hills.", "No. → "));
+    EXPECT_EQ(take(suggestions()[1]), "");
+    EXPECT_EQ(text(), with("No.\n\n", "", "day") + "\n");
+}
+
 // Its record knows neither who signed the copies nor which comments stand in them, and counts equal changes in their order.
 TEST_F(SavedOften, APassThatAnEarlierProgramBeganCanBeFinished)
 {
