@@ -79,6 +79,7 @@ struct Pass {
     std::string answers_to = {}; // the version with the copy that the decisions are about
     std::vector<proposals::Answered> answered = {}; // what was taken of the copies before that one
     std::string held = {}; // by the document when it was last written or read: see held_by
+    Texts held_before = {}; // by it and the copies before that
     bool operator==(Pass const&) const = default;
 };
 

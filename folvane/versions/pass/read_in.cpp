@@ -110,10 +110,13 @@ Result<std::vector<Pass>> records_for(
 {
     auto records = TRY(all_records(project.root, reader.pass));
     auto& own = records.front();
-    if (reader.is_new) {
+    if (reader.is_new)
         own = record_for_new_reader(asked, reader, copy.signatures);
+    if (auto const earlier = std::exchange(own.held, copy.held); !earlier.empty() && earlier != own.held)
+        own.held_before.push_back(earlier);
+    std::erase(own.held_before, own.held);
+    if (reader.is_new)
         return records;
-    }
     if (auto const noted = read_note(repo, reader.pass); noted && !noted->sent_at.empty())
         own.sent_at = noted->sent_at;
     if (auto const tip = TRY(vcs::resolve_version(repo, line_name(reader.pass))); own.answers_to.empty() && tip != copy.start)
@@ -146,9 +149,9 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
         return fail("you are standing on " + line + ". Move to your own draft before reading their copy in.");
 
     auto const asked = TRY(load_pass(project.root, asked_name));
-    ReturnedCopy copy { .start = TRY(version_that_went_out(repo, asked)) };
+    // What it holds is told before it is read: a word processor may still be writing.
+    ReturnedCopy copy { .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
     copy.sent = TRY(written_book::at_version(repo, project, copy.start));
-    auto const held = held_by(path); // before it is read: a word processor may still be writing
     auto const document = TRY(read_copy(project.root, path, decisions));
     auto const line_up = copy::line_up(*copy.sent, document);
     if (line_up.chapters.empty())
@@ -161,7 +164,6 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
         return ReadInOutcome { .record = asked, .doubt = reader.doubt };
 
     auto records = TRY(records_for(project, repo, asked, reader, copy));
-    records.front().held = held;
     records.front().document = path.filename().string();
     auto const before = TRY(written_book::at_version(repo, project, reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(reader.pass)))));
     ReadInOutcome outcome;

@@ -131,7 +131,7 @@ public:
         if (is_signed_by_others(pass))
             return false;
         // A few are taken back by whoever made them. Half of them stand in no copy of another reader, but by chance.
-        auto const changes = TRY(changes_in(line_name(pass.name)));
+        auto const changes = changes_taken_back(sent_runs_, TRY(runs_of(line_name(pass.name))), copy_runs_);
         auto const is_signed_alike = have_one_in_common(pass.signs_as, copy_.signatures);
         return changes.missing == 0 || changes.missing * 2 < changes.places + (is_signed_alike ? 1 : 0);
     }
@@ -141,16 +141,21 @@ public:
         return !pass.signs_as.empty() && !copy_.signatures.empty() && !have_one_in_common(pass.signs_as, copy_.signatures);
     }
 
-    // An older one reads as the document went out, or as a copy that was read before the latest.
+    // One that was read before the latest, and says something else.
+    Result<bool> is_older_of(Pass const& pass) const
+    {
+        auto const is_known = std::ranges::find(pass.held_before, copy_.held) != pass.held_before.end();
+        return is_known && TRY(runs_of(line_name(pass.name))).in_order() != copy_runs_.in_order();
+    }
+
     Result<Doubt> doubt_about(Pass const& pass) const
     {
-        auto version = TRY(vcs::version_entry(repo_, line_name(pass.name)));
-        Doubt doubt { .is_older = false, .lacks = TRY(changes_in(version.id)).missing };
-        while (!doubt.is_older && version.id != copy_.start && version.parent) {
-            version = TRY(vcs::version_entry(repo_, *version.parent));
-            doubt.is_older = Runs(*TRY(written_book::at_version(repo_, project_, version.id))).in_order() == copy_runs_.in_order();
-        }
-        return doubt;
+        auto const latest = TRY(runs_of(line_name(pass.name)));
+        auto const is_older = TRY(is_older_of(pass)) || copy_runs_.in_order() == sent_runs_.in_order();
+        auto const is_in_copy = [&](std::uint64_t run) { return copy_runs_.has(run); };
+        // Another reader's copy also has changes of its own.
+        auto const lacks = is_older ? places_unknown_to(latest, is_in_copy).size() : changes_taken_back(sent_runs_, latest, copy_runs_).missing;
+        return Doubt { .is_older = is_older, .lacks = lacks };
     }
 
     // A copy of an earlier round, or of another document that is out, has nothing of what the author wrote before this one
@@ -181,15 +186,14 @@ private:
         auto const open_since = version_that_went_out(repo_, round).value_or("");
         for (auto const& version : { round.base, round.head, open_since }) {
             if (!version.empty() && version != copy_.start && vcs::resolve_version(repo_, version))
-                texts.emplace_back(*TRY(written_book::at_version(repo_, project_, version)));
+                texts.push_back(TRY(runs_of(version)));
         }
         return texts;
     }
 
-    Result<Changes> changes_in(std::string const& version) const
+    Result<Runs> runs_of(std::string const& version) const
     {
-        auto const book = TRY(written_book::at_version(repo_, project_, TRY(vcs::resolve_version(repo_, version))));
-        return changes_taken_back(sent_runs_, Runs(*book), copy_runs_);
+        return Runs(*TRY(written_book::at_version(repo_, project_, TRY(vcs::resolve_version(repo_, version)))));
     }
 
     project::Project const& project_;
@@ -221,6 +225,8 @@ Result<Reader> reader_of(project::Project const& project, vcs::Repo const& repo,
         return Reader { .pass = asked.name, .doubt = doubt };
     auto const passes = TRY(finder.passes_with_this_document(asked));
     for (auto const& pass : passes | std::views::drop(is_said ? 1 : 0)) {
+        if (!is_said && TRY(finder.is_older_of(pass)))
+            return Reader { .pass = pass.name, .doubt = TRY(finder.doubt_about(pass)) };
         if (TRY(finder.can_be_next_of(pass)))
             return Reader { pass.name };
     }

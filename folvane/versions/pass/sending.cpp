@@ -101,6 +101,7 @@ Result<void> fill_record(
     record.name = sending.name;
     record.document = document.filename().string();
     record.held = held_by(document);
+    record.held_before.clear();
     record.sent_at = utc_time_text(now());
     if (sending.editor && !equals_ignoring_ascii_case(trim(*sending.editor), trim(record.editor))) {
         if (!is_among(record.signs_as, *sending.editor))

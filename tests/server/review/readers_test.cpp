@@ -97,6 +97,8 @@ TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
     send_one({ rain, road, sea });
     auto const as_it_went_out = document(), first = copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea });
     bring_in(first);
+    auto const second = copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|wild}." });
+    bring_in(second);
     bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|rough}." }));
     take_all();
     auto const expect_doubt = [&](std::string const& copy) {
@@ -106,8 +108,8 @@ TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
         EXPECT_EQ(run("git for-each-ref; git status --short"), versions);
         EXPECT_EQ(read(storm), words);
     };
-    expect_doubt(as_it_went_out);
-    expect_doubt(first);
+    for (auto const& copy : { as_it_went_out, first, second })
+        expect_doubt(copy);
 
     // One of an earlier round lacks what the author has written since.
     EXPECT_EQ(refusal(finish()), "");
