@@ -30,13 +30,14 @@ class Flattener {
 public:
     void add(ir::Inlines const& inlines)
     {
+        // An address in angle brackets may stand in a link. Then the inner one counts, as in the editor.
         auto styled = [&](Mark::Style style, ir::Inlines const& c, std::string const& href = {}) {
-            auto is_new = std::ranges::find(marks_, style, &Mark::style) == marks_.end();
-            if (is_new)
+            auto const outer = marks_;
+            std::erase_if(marks_, [&](Mark const& mark) { return mark.style == style && style == Mark::Style::Link; });
+            if (std::ranges::find(marks_, style, &Mark::style) == marks_.end())
                 marks_.push_back({ style, href });
             add(c);
-            if (is_new)
-                marks_.pop_back();
+            marks_ = outer;
         };
         auto add_run = Match {
             [&](ir::Str const& text) {

@@ -74,6 +74,7 @@ TEST(SaysTheSame, CountsEverythingElse)
         { "alignment", { { ir::Table { { { para("a") } }, {}, { { "right" } } } } }, { { ir::Table { { { para("a") } }, {} } } } },
         { "who speaks", { { ir::Messages { { { "A", words("b") } } } } }, { { ir::Messages { { { "B", words("b") } } } } } },
         { "words that look like a speaker", { { ir::Messages { { { "Dr. Watson", words("a") } } } } }, { { ir::Messages { { { "", words("Dr. Watson: a") } } } } } },
+        { "a link within another", { para({ { ir::Link { "a", { str("b "), { ir::Link { "c", words("d") } } } } } }) }, { para({ { ir::Link { "a", words("b d") } } }) } },
         { "where a picture leads", { para({ { ir::Link { "a", { { ir::InlineImage { "b", "c" } } } } } }) }, { para({ { ir::InlineImage { "b", "c" } } }) } },
         { "the start of numbers", { { ir::List { true, 2, { { para("a") } } } } }, { { ir::List { true, 1, { { para("a") } } } } } },
         { "attributes of headings", { { ir::Heading { 1, words("a"), "x" } } }, { { ir::Heading { 1, words("a") } } } },

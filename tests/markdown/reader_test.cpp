@@ -141,6 +141,7 @@ TEST(MarkdownReader, FindsItsOwnConstructs)
         { "what nobody can say parts it", "::: messages\na\n\n- b\n\nc\n:::", "conversation; message “a”; list; item; paragraph “b”; conversation; message “c”" },
         { "widths", "![](a)\n\n{width=40%}\n\n{width=50%}\n\n![](b)\n\n{width=140%}", "picture a “” 40% wide; paragraph “{width=50%}”; picture b “”; paragraph “{width=140%}”" },
         { "a plate bears a name", "![](c)\n\n{#a}\n\n{.plate}\n\n![](d)\n\n{.plate}\n\n{#b}\n\n{#x}", "plate c “” #a; plate d “” #b; paragraph “{#x}”" },
+        { "nothing but the mark of a quotation in between", "![](c)\n\n>\n\n{#a}", "picture c “” #a" },
         { "plates and names", "![a](b)\n\n{#fig-1}\n\n{#x}\n\n![](c)\n\n{.plate}\n\n{.plate}", "picture b “a” caption “a” #fig-1; paragraph “{#x}”; plate c “”; paragraph “{.plate}”" },
         { "a name with a note is none", "![](b)\n\n{#x}[^1] c[^2]\n\n![](b)\n\n{#x}[^1]\n\n[^1]: d\n[^2]: e", "picture b “”; paragraph “{#x}note(paragraph “d”) cnote(paragraph “e”)”; picture b “”; paragraph “{#x}note(paragraph “d”)”" },
         { "no names", "![](b)\n\n{#a b}\n\n![](b)\n\n{#}", "picture b “”; paragraph “{#a b}”; picture b “”; paragraph “{#}”" },

@@ -189,6 +189,11 @@ bool set_once(std::optional<std::string>& name, std::string_view new_name)
 
 std::vector<SourcedBlock> find_own_constructs(std::vector<WalkedBlock> walked)
 {
+    // A ">" alone shows nothing, and parts no table from its name.
+    std::erase_if(walked, [](WalkedBlock const& block) {
+        auto const* quote = std::get_if<ir::BlockQuote>(&block.block.kind);
+        return quote && quote->blocks.empty() && !quote->attribution;
+    });
     find_verse(walked);
     auto blocks = close_divisions(std::move(walked));
     join_to_block_before(blocks, take_caption);
