@@ -68,10 +68,12 @@ std::optional<Orders> read_orders(std::vector<std::string> const& words)
 void report(std::string_view name, pdf::Setting const& setting, Design const& design, std::chrono::steady_clock::time_point since)
 {
     auto const& counts = setting.measures.counts;
+    auto const& titles = setting.measures.titles;
     auto const minimum = theme::count(design, "type.last_page_lines");
     std::chrono::duration<double> const taken = std::chrono::steady_clock::now() - since;
     std::cout << name << ": " << counts.pages << " pages, " << counts.widows << " widows, " << counts.orphans << " orphans, " << counts.uneven << " uneven of "
-              << setting.measures.spreads.compared << " spreads, " << pdf::still_short_chapters(setting.measures.openers, minimum).size() << " short last pages, score "
+              << setting.measures.spreads.compared << " spreads, " << pdf::still_short_chapters(setting.measures.openers, minimum).size() << " short last pages, "
+              << titles.low_texts << " texts too low, " << titles.bare << " titles without text, " << titles.at_foot << " at a foot, score "
               << shortest_decimal(pdf::score(counts, pdf::balance_weights(design))) << ", " << fixed_decimals(taken.count(), 2) << " s\n";
 }
 

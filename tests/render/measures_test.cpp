@@ -67,6 +67,26 @@ TEST(Measures, FindWhereChaptersEnd)
     EXPECT_EQ(measures.front_matter, (std::set<std::size_t> { 1, 2 }));
 }
 
+TEST(Measures, CountWhatIsWrongAroundTitles)
+{
+    std::vector<ir::Section> sections;
+    typst::Document book;
+    auto const chapter = [&](std::vector<double> const& text, std::vector<typst::Page> further) {
+        auto const id = std::to_string(sections.size());
+        sections.push_back({ .id = id });
+        book.pages.push_back(page_with_lines(text, { text_at({ 54, 200 }, 20, "Title"), mark_at({ 54, 54 }, "vn-opener", id) }));
+        std::ranges::move(further, std::back_inserter(book.pages));
+    };
+    auto const page_with_title = [](std::vector<double> const& text) { return page_with_lines(text, { text_at({ 54, 500 }, 12, "Soup") }); };
+    auto const last = page_with_lines({ 60, 75 });
+    chapter({ 250, 265 }, { page_with_title({ 60, 75, 530, 545 }), last });
+    chapter({ 250, 265 }, { page_with_title({ 60, 75, 530 }), last });
+    chapter({ 310, 325 }, { last });
+    chapter({}, { last });
+    chapter({}, {});
+    EXPECT_EQ(measure(book, sections, design({})).titles, (TitleFaults { .low_texts = 1, .bare = 1, .at_foot = 1 }));
+}
+
 TEST(Measures, CountLonelyLines)
 {
     auto const start = [](double y) { return paragraph_at({ 54, y }); };

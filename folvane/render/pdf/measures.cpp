@@ -318,6 +318,43 @@ private:
 
 }
 
+namespace {
+
+// Looks for titles by their sizes: those of chapters and of the first level below them are larger than the text.
+TitleFaults faults_of_titles(Measures const& measures, std::span<typst::Page const> pages, Design const& design)
+{
+    auto const size = body_size(design), step = line_step(design);
+    auto const is_text = [&](TextRun const& run) { return std::abs(run.size - size) < 0.01 * size; };
+    TitleFaults faults;
+    std::vector<double> distances; // from the last line of each title to the first of the text
+    for (auto const& opener : measures.openers) {
+        auto const& [runs, baselines] = measures.lines[opener.opener_page - 1];
+        if (height_of_pictures(*pages[opener.opener_page - 1].frame) > 0)
+            continue;
+        auto const text = std::ranges::find_if(runs, is_text);
+        if (text == runs.end())
+            faults.bare += opener.last_page > opener.opener_page;
+        else if (auto const line = std::ranges::lower_bound(baselines, text->baseline - one_line); line != baselines.begin())
+            distances.push_back(text->baseline - *std::prev(line));
+    }
+    auto const usual = spreads::usual_depth(distances);
+    faults.low_texts = static_cast<std::size_t>(std::ranges::count_if(distances, [&](double distance) { return distance > usual + 1.1 * step; }));
+
+    for (auto const& opener : measures.openers) {
+        for (auto page = opener.opener_page + 1; page < opener.last_page; ++page) {
+            auto const& [runs, baselines] = measures.lines[page - 1];
+            auto const foot = measures.depths.body[page - 1];
+            faults.at_foot += std::ranges::any_of(runs, [&](TextRun const& run) {
+                return run.size > 1.05 * size && run.baseline <= foot && foot - run.baseline < 3.5 * step
+                    && std::ranges::count_if(baselines, [&](double line) { return line > run.baseline + one_line && line <= foot; }) < 2;
+            });
+        }
+    }
+    return faults;
+}
+
+}
+
 Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Design const& design)
 {
     Measures measures;
@@ -340,6 +377,7 @@ Measures measure(typst::Document const& document, std::span<ir::Section const> s
     LonelyLines(measures.lines, highest_marks(measures.marks, page_marks::starts), body_size(design)).count(with_other_text(measures), measures.counts);
     measures.counts.uneven = measures.spreads.uneven.size();
     measures.counts.pages = pages.size();
+    measures.titles = faults_of_titles(measures, pages, design);
     return measures;
 }
 

@@ -85,6 +85,14 @@ struct SpreadCounts {
 };
 double score(SpreadCounts const& counts, BalanceWeights const& weights);
 
+// What is wrong around titles. It weighs nothing: no other setting of the book would mend it.
+struct TitleFaults {
+    std::size_t low_texts = 0; // chapters whose text begins over a line lower below its title than usual
+    std::size_t bare = 0; // titles of chapters that are alone on their page
+    std::size_t at_foot = 0; // other titles with less than two lines below them
+    bool operator==(TitleFaults const&) const = default;
+};
+
 // Everything above for one document, measured once for all the steps that ask. It points into the document's frames.
 struct Measures {
     Band band;
@@ -97,6 +105,7 @@ struct Measures {
     TextDepths depths;
     spreads::SpreadReport spreads;
     SpreadCounts counts;
+    TitleFaults titles;
 };
 Measures measure(typst::Document const& document, std::span<ir::Section const> sections, Design const& design);
 
