@@ -48,7 +48,8 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         text = import::plain_text::with_paragraphs(text);
     Content content { .blocks = import::markdown::read(text) };
     auto of_text = guesses;
-    if (!is_plain) { // its headings say what they are; only their levels are to be understood
+    auto const has_headings = std::ranges::any_of(content.blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); });
+    if (!is_plain && has_headings) { // they say what they are; only their levels are to be understood
         of_text = import::docx::no_guesses;
         of_text.lone_title = guesses.lone_title;
     }

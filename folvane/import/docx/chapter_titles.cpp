@@ -159,6 +159,9 @@ bool Roles::leaves(ShortLine const& line) const
 
 bool Roles::is_part(ShortLine const& line) const
 {
+    auto const is_part_above = [&](ShortLine const& other) { return other.names_part() && other.level > 0 && other.level < level_; };
+    if (line.level == level_ && level_ > 0 && std::ranges::any_of(lines_, is_part_above))
+        return false; // a chapter called "Act Two"
     auto const is_within = !line.opens_page() && line.level == 0 && line.standing.size < size_; // an act within a story
     return !is_within && line.reads_like_title() && (is_styled_alike(line) || (line.level == 0 && line.is_set_off()) || (stands_alike(line) && looks_alike(line)));
 }
@@ -179,7 +182,9 @@ bool Roles::is_page(std::size_t i) const
     auto const is_behind_first = i > series_.lines.front(), is_for_someone = kind == Kind::Dedication || kind == Kind::Epigraph;
     if (!guesses_.named_sections || !line.reads_like_title() || (is_opening_page(kind) && (is_behind_first ? !ir::is_back_matter(kind) : !is_for_someone || !leads_to_chapters(i))))
         return false;
-    return level_ > 0 ? line.opens_page() : stands_alike(line) || (line.is_prominent() && series_.on_new_pages < nearly_all);
+    if (level_ > 0)
+        return line.opens_page() && (line.level < level_ || is_slip(line)); // not "Discussion Questions" below each chapter
+    return stands_alike(line) || (line.is_prominent() && series_.on_new_pages < nearly_all);
 }
 
 // Every page from here to the first chapter has a name.
@@ -258,18 +263,17 @@ Role Roles::role_above(std::size_t i) const
 // Where the chapters say their numbers, what says none is a page in front, between or behind them.
 void Roles::name_pages_around(Draft& draft) const
 {
-    auto const count = numbered_.size() > 1 && 2 * numbered_.size() > series_.lines.size();
-    std::vector<std::size_t> chapters;
-    for (std::size_t i = 0; i < lines_.size(); ++i)
-        if (roles_[i] == Role::Chapter && (!count || lines_[i].number))
-            chapters.push_back(i);
-    for (std::size_t i = 0; i < lines_.size() && !chapters.empty(); ++i) {
+    auto const count_on = numbered_.size() > 1 && 2 * numbered_.size() > series_.lines.size() && (lines_[numbered_.front()].says_chapter() || lines_[numbered_.front()].number->value == 1);
+    if (!count_on)
+        return;
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
         auto* heading = std::get_if<ir::Heading>(&draft.blocks[lines_[i].position].kind);
-        if (!heading || (roles_[i] != Role::Chapter && roles_[i] != Role::Page))
+        if (!heading || roles_[i] != Role::Chapter || lines_[i].number || sections::canonical_kind(lines_[i].text) != Kind::Chapter)
             continue;
-        auto const is_in_front = i<chapters.front(), is_behind = i> chapters.back();
-        auto const kind = sections::canonical_kind(lines_[i].text);
-        if (kind == Kind::Chapter && count && !lines_[i].number)
+        auto const next = std::ranges::upper_bound(numbered_, i);
+        auto const is_in_front = next == numbered_.begin(), is_behind = next == numbered_.end();
+        auto const leave_one_out = !is_in_front && !is_behind && lines_[*next].number->value == lines_[*(next - 1)].number->value + 2; // "Chatper Five"
+        if (!leave_one_out)
             heading->classes.emplace_back(is_in_front ? "preface" : is_behind ? "afterword"
                                                                               : "interlude");
     }

@@ -10,6 +10,11 @@ Draft::Draft(ir::Blocks document, std::span<Line const> lines)
 {
     for (auto const& [position, standing] : lines)
         standings[position] = standing;
+    if (lines.empty()) // a text: all that it has are signs for bold words
+        for (std::size_t i = 0; i < blocks.size(); ++i) {
+            auto const* paragraph = std::get_if<ir::Para>(&blocks[i].kind);
+            standings[i].is_bold = paragraph && paragraph->c.size() == 1 && std::holds_alternative<ir::Strong>(paragraph->c.front().kind);
+        }
 }
 
 void Draft::take_out(std::size_t first, std::size_t end)

@@ -62,7 +62,8 @@ bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
     if (!heading)
         return false;
     auto const text = text_of(*heading);
-    auto const names_itself = number_said(text) || sections::canonical_kind(text) != ir::SectionKind::Chapter;
+    auto const is_motto = text.starts_with("“") || text.starts_with('"') || text.starts_with("„") || text.starts_with("«");
+    auto const names_itself = is_motto || number_said(text) || sections::canonical_kind(text) != ir::SectionKind::Chapter;
     return !names_itself && begins_with_text(blocks, position + 1) != counts_parts(counts)
         && (heading->level <= heading_at(blocks, position - 1)->level || is_only_one(blocks, position));
 }

@@ -84,6 +84,8 @@ private:
     Lines counting_on(auto const& belong) const;
     bool name_parts(Lines const& upper, TitleSeries const& lower) const;
     double share_of_pages(Lines const& lines) const;
+    bool repeat_themselves(Lines const& lines) const;
+    std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
 
@@ -197,6 +199,8 @@ void Finder::gather_looks(bool has_styled_titles)
         auto all = alike, on_new_pages = alike;
         std::erase_if(all, [&](std::size_t i) { return !lines_[i].reads_like_title() && !lines_[i].text.ends_with('.'); });
         std::erase_if(on_new_pages, [&](std::size_t i) { return !lines_[i].opens_page(); });
+        if (2 * on_new_pages.size() < all.size() && std::ranges::all_of(all, [&](std::size_t i) { return lines_[i].is_set_off(); }))
+            on_new_pages.clear(); // all of them stand alike, behind a gap
         if (!has_styled_titles)
             add(std::move(all), Evidence::Look);
         add(std::move(on_new_pages), Evidence::Look);
@@ -256,9 +260,9 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     constexpr std::uint64_t few_words = 20;
     std::erase_if(lines, [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; });
     auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
-    while (says_nothing && lines.size() > 2 && document_.words_between(lines_[lines[0]].position, lines_[lines[1]].position) < few_words)
+    while (says_nothing && lines.size() > 2 && std::min(words_on_page(lines[0]), document_.words_between(lines_[lines[0]].position, lines_[lines[1]].position)) < few_words)
         lines.erase(lines.begin()); // the title page's
-    if (lines.size() < 2)
+    if (lines.size() < 2 || repeat_themselves(lines))
         return std::nullopt;
 
     double openings = 0;
@@ -299,6 +303,24 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
     series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
     return series;
+}
+
+// "Ingredients" and "Method" name no chapters, and the book's title above each is none. But "Then" and "Now" may open pages.
+bool Finder::repeat_themselves(Lines const& lines) const
+{
+    std::set<std::string_view> texts;
+    for (auto const i : lines)
+        if (!lines_[i].number)
+            texts.insert(lines_[i].text);
+    auto const have_number = std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].number.has_value(); });
+    auto const open_pages = std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); });
+    return have_number == 0 && (texts.size() == 1 || (2 * texts.size() <= lines.size() && 2 * open_pages < std::ssize(lines)));
+}
+
+std::uint64_t Finder::words_on_page(std::size_t line) const
+{
+    auto const next = std::find_if(lines_.begin() + static_cast<std::ptrdiff_t>(line) + 1, lines_.end(), [](ShortLine const& other) { return other.opens_page(); });
+    return document_.words_between(lines_[line].position, next == lines_.end() ? document_.blocks() : next->position);
 }
 
 double Finder::share_of_pages(Lines const& lines) const
