@@ -60,6 +60,7 @@ public:
 
 private:
     std::optional<TitleSeries> styled_titles() const;
+    void add_other_levels(Lines& titles) const;
     void gather();
     void gather_looks(bool has_styled_titles);
     void weigh_looks();
@@ -125,7 +126,7 @@ std::optional<TitleSeries> Finder::find()
 std::optional<TitleSeries> Finder::styled_titles() const
 {
     for (std::uint8_t level = 1; level <= deepest_level; ++level) {
-        auto const titles = lines_that([&](ShortLine const& line) { return line.level == level && !line.names_part() && !line.names_page; });
+        auto titles = lines_that([&](ShortLine const& line) { return line.level == level && !line.names_part() && !line.names_page; });
         auto const say_chapter = std::ranges::any_of(titles, [&](std::size_t i) { return lines_[i].says_chapter(); });
         if (titles.size() == 1 && say_chapter && std::ranges::count_if(lines_, &ShortLine::says_chapter) == 1)
             return TitleSeries { .lines = titles, .on_new_pages = 1, .set_off = 1, .counted = 1 };
@@ -133,6 +134,8 @@ std::optional<TitleSeries> Finder::styled_titles() const
             return TitleSeries { .lines = titles, .on_new_pages = 1, .set_off = 1 };
         if (titles.size() < 2)
             continue;
+        if (say_chapter)
+            add_other_levels(titles);
         auto series = document_.words() > 0 ? weigh(titles, Evidence::Style) : TitleSeries { .lines = titles }; // nothing is written yet
         if (say_chapter)
             return series;
@@ -143,13 +146,28 @@ std::optional<TitleSeries> Finder::styled_titles() const
     return std::nullopt;
 }
 
+// Half of the titles may have got another level: "Chapter 5" and all behind it.
+void Finder::add_other_levels(Lines& titles) const
+{
+    std::set<std::uint32_t> numbers;
+    for (auto const i : titles)
+        if (lines_[i].says_chapter())
+            numbers.insert(lines_[i].number->value);
+    for (auto const i : lines_that([](ShortLine const& line) { return line.level > 0 && line.says_chapter(); }))
+        if (numbers.insert(lines_[i].number->value).second)
+            titles.push_back(i);
+    std::ranges::sort(titles);
+}
+
 // Whether most upper titles stand right above a lower one, with a motto between at most, and the lower ones open chapters.
 bool Finder::name_parts(Lines const& upper, TitleSeries const& lower) const
 {
     constexpr std::uint64_t words_of_a_motto = 60;
     auto const is_bare = [&](std::size_t line) {
         auto const below = std::ranges::upper_bound(lower.lines, line);
-        return below != lower.lines.end() && document_.words_between(lines_[line].position + 1, lines_[*below].position) < words_of_a_motto;
+        auto const stands_between = [](ShortLine const& other) { return other.level == 0 && other.is_prominent(); }; // "Bread & Dough" groups what is in the chapter
+        return below != lower.lines.end() && std::none_of(lines_.begin() + static_cast<std::ptrdiff_t>(line) + 1, lines_.begin() + static_cast<std::ptrdiff_t>(*below), stands_between)
+            && document_.words_between(lines_[line].position + 1, lines_[*below].position) < words_of_a_motto;
     };
     auto const begin_again = std::ranges::count_if(lower.lines, [&](std::size_t line) { return lines_[line].number && lines_[line].number->value == 1; }) > 1;
     auto const are_chapters = lower.on_new_pages >= 0.5 || (lower.counted >= 0.6 && !begin_again); // else they are the scenes of each
@@ -298,6 +316,8 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
 
     TitleSeries series { .lines = std::move(lines), .on_new_pages = shares.on_new_pages / openings, .set_off = shares.set_off / openings, .counted = shares.counted / openings };
     series.pages_opened = share_of_pages(series.lines);
+    if (in_contents_.size() > 2) // the share of the list that it has
+        series.points += 3 * shares.listed / static_cast<double>(in_contents_.size());
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
