@@ -4,6 +4,7 @@
 #include "base/folded_name.hpp"
 #include "base/percent.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/about.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"
@@ -60,10 +61,25 @@ Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file)
     return blocks;
 }
 
+// Without a title of its own a chapter is called as its metadata says, or after the smaller heading that it begins with. Only then
+// does it take the name of its file.
+static std::optional<std::string> title_for(Path const& file, ir::Blocks& blocks, std::uint8_t split_level)
+{
+    auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
+    auto const has_title = heading && heading->level <= split_level;
+    auto const text = !has_title && is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
+    if (auto title = import::about::said_in_metadata(text).title)
+        return title;
+    if (heading && !has_title && split_level > 0 && is_markdown_file(file))
+        heading->level = split_level;
+    return import::sections::title_from_file_name(file);
+}
+
 Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours)
 {
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
-    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, import::sections::title_from_file_name(file), neighbours);
+    auto const title = title_for(file, blocks, split_level(project));
+    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, title, neighbours);
     if (project.picture_sources == PictureSources::Found) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
         for (auto& section : sections)

@@ -76,6 +76,18 @@ contributors = [{ name = "Sean O'Casey", role = "translator" }])",
     EXPECT_EQ(load("set")->sections.at(0).title, "Finn’s Road");
 }
 
+TEST_F(LoadedBook, NamesAChapterAfterItsFileOnlyWithoutAnotherName)
+{
+    write_book("a", no_pages,
+        { { "manuscript/cars-bikes.md", "---\ntitle: \"Technological escapism\"\n---\n\nText.\n" }, { "manuscript/ch03-01.md", "## Variables\n\nText.\n\n## Types\n\nMore.\n" },
+            { "manuscript/the-end.md", "Text.\n" } });
+    std::vector<std::string> titles;
+    auto const book = load("a").value();
+    for (auto const& section : book.sections)
+        titles.push_back(section.title.value_or("") + " " + std::to_string(section.blocks.size()));
+    EXPECT_EQ(join(titles, ", "), "Technological escapism 1, Variables 3, The end 1");
+}
+
 TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)
 {
     std::string const notes = "# Notes {.chapter}\n\nSee [above](#notes).\n";

@@ -65,6 +65,23 @@ TEST(WordChapters, APicturesNameFitsTheDisk)
     EXPECT_EQ(folder.read(sources[0]).substr(8) + folder.read(sources[1]).substr(8), "onetwo");
 }
 
+// "She pulled the door open—" stands alone between paragraphs, as a title might.
+TEST(WordChapters, ADocumentForEachStaysOneChapter)
+{
+    std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";
+    auto const scenes = line(prose) + line("She pulled the door open—") + line(prose) + line(">>") + line(prose) + line("− Je… euh…") + line(prose) + line("Nothing") + line(prose);
+    TemporaryFolder const folder;
+    folder.write("book.toml", "");
+    folder.write("manuscript/Chapter 1.docx", document(line("Chapter 1 – Alice") + scenes));
+    folder.write("manuscript/Chapter 2.docx", document(scenes));
+    folder.write("manuscript/Chapter 3.docx", document(heading("The Ferry") + scenes + heading("Noon", 2) + scenes + heading("Night", 2) + scenes));
+    std::vector<std::string> titles;
+    auto const sections = read(folder.path).value();
+    for (auto const& section : sections)
+        titles.push_back(section.title.value_or(""));
+    EXPECT_THAT(titles, testing::ElementsAre("Chapter 1 – Alice", "Chapter 2", "The Ferry"));
+}
+
 TEST(WordChapters, NoTitleOrAuthorLineTakesANoteWithIt)
 {
     TemporaryFolder const folder;
