@@ -86,4 +86,23 @@ std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
     return sentences;
 }
 
+std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document)
+{
+    constexpr std::uint64_t most_words = 15'000, times_the_usual = 5;
+    struct Chapter {
+        std::uint64_t words;
+        std::string title;
+    };
+    std::vector<Chapter> chapters;
+    for (auto const& section : sections)
+        if (section.kind == ir::SectionKind::Chapter || section.kind == ir::SectionKind::Untitled)
+            chapters.push_back({ ir::count_words(section.blocks), section.title.value_or("") });
+    std::ranges::sort(chapters, {}, &Chapter::words);
+    if (chapters.empty() || chapters.back().words < most_words || (chapters.size() > 1 && chapters.back().words < times_the_usual * chapters[chapters.size() / 2].words))
+        return std::nullopt;
+    auto const found = chapters.size() == 1 ? "Only one chapter was found in " + document + ": no lines in it are styled, look or count like the titles of several."
+                                            : cited(chapters.back().title) + " is far longer than the other chapters, so a title in it may look like none.";
+    return found + " If there are more, give each title the style Heading 1 in " + document + ", or put “#” before it in a text, and start the book again.";
+}
+
 }

@@ -3,6 +3,7 @@
 
 #include "folvane/import/docx.hpp"
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -16,5 +17,8 @@ struct GuessSentence {
     std::string said;
 };
 std::vector<GuessSentence> import_guesses_report(import::docx::ImportReport const& report);
+
+// When a document gave one long chapter, or one far longer than the others. Its author seldom meant that.
+std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document);
 
 }

@@ -24,7 +24,7 @@ export async function showTheReadingOnce(): Promise<void> {
   if (stored(seen)) return
   store(seen, "1")
   const answer = await getImport()
-  if ("error" in answer || !answer.value.from || !answer.value.guesses.length) return
+  if ("error" in answer || !answer.value.from || !(answer.value.guesses.length || answer.value.notes)) return
   const { body, close } = openFullPage("How your document was read")
   const list = h("section", { class: "fv-card fv-import" })
   const draw = async (): Promise<void> => {
