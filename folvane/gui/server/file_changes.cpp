@@ -5,9 +5,9 @@
 
 namespace folvane::gui::server {
 
-Result<Json> as_a_whole(std::filesystem::path const& book_folder, std::function<Result<Json>(FileChanges&)> const& change)
+Result<Json> as_a_whole(std::filesystem::path const& book_folder, std::function<Result<Json>(FileChanges&)> const& change, FileChanges::Cut cut)
 {
-    FileChanges changes(book_folder, FileChanges::Cut::IsUndone);
+    FileChanges changes(book_folder, cut);
     auto result = change(changes);
     if (!result)
         return fail(changes.undo_after(std::move(result).error()));
@@ -15,10 +15,10 @@ Result<Json> as_a_whole(std::filesystem::path const& book_folder, std::function<
     return result;
 }
 
-Result<Json> change_files(BookContext& context, std::function<Result<Json>(FileChanges&)> const& change)
+Result<Json> change_files(BookContext& context, std::function<Result<Json>(FileChanges&)> const& change, FileChanges::Cut cut)
 {
     std::lock_guard const lock(context.editing);
-    auto result = as_a_whole(context.folder, change);
+    auto result = as_a_whole(context.folder, change, cut);
     forget_loaded(context);
     return result;
 }

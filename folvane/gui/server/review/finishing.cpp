@@ -88,11 +88,13 @@ Result<pass::Landed> land_here(BookContext& context, vcs::Repo const& repo, std:
         TRY(vcs::record_version(repo, version_before_landing(name), files));
         auto const project = TRY(open_project(context));
         auto const ready = TRY(pass::prepare_landing(project, repo, name, choices));
-        TRY(change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        auto const land = [&](FileChanges& changes) -> Result<Json> {
             if (vcs::is_as_in(repo, files))
                 landed = TRY(pass::land(project, repo, ready, files, changes));
             return Json();
-        }));
+        };
+        // The version that it records can't be taken back later, so neither may its files be.
+        TRY(change_files(context, land, FileChanges::Cut::Stays));
     }
     pass::close_pass(repo, name);
     return *std::move(landed);
