@@ -185,8 +185,6 @@ private:
         level().sticky = sticky;
         if (is_title(open))
             right_below_title_ = true, lines_of_title_ = 2;
-        else if (is_opening(open) && closed.holds_ink)
-            lines_of_title_ = 1;
         level().shares |= closed.shares && !open.height;
     }
 

@@ -57,10 +57,10 @@ bool is_play(Column const& column)
     }) >= fewest_names;
 }
 
-bool stands_in_title(Column const& column, Strip const& strip)
+bool stands_in(Column const& column, Strip const& strip, bool (*is_wanted)(OpenChild const&))
 {
     for (auto id = strip.container; id != 0; id = column.containers[id].parent)
-        if (is_title(*column.containers[id].open))
+        if (is_wanted(*column.containers[id].open))
             return true;
     return false;
 }
@@ -164,7 +164,8 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             .begins_unseen = begins_unseen(strip),
             .after_white = white,
             .after_break = white,
-            .is_figure = strip.height > 2 * line || stands_in_title(column, strip) || (white_may_grow && is_verse(strip)),
+            .in_opening = stands_in(column, strip, is_opening),
+            .is_figure = strip.height > 2 * line || stands_in(column, strip, is_title) || (white_may_grow && is_verse(strip)),
         };
         look_around(column, i, ink_before, progress, row);
         if (above != &nothing && top - above->bottom > line) {

@@ -35,6 +35,7 @@ public:
         bool begins_unseen = false; // a paragraph without an indent, for whoever turns the page after a full line
         bool begins_anew = false; // a quotation, a scene, or what follows them
         bool after_white = false, after_break = false; // it follows empty lines; it follows these or a quotation, or is the mark between scenes
+        bool in_opening = false; // of the chapter
         bool is_figure = false; // a picture, a title with its text, a line of verse: the white that it leaves on the page before needs no excuse
     };
 

@@ -25,6 +25,7 @@ constexpr double short_again_charge = 45; // for a short spread right after anot
 constexpr double above_notes_charge = 3; // for an empty line between text and notes
 constexpr double above_figure_charge = 2; // for one that a figure leaves at the foot of the page before
 constexpr double late_note_charge = 200; // for a note that stands overleaf, behind the rest of another
+constexpr double bare_title_charge = 1500; // for the title of a chapter alone on its page
 constexpr double bare_notes_charge = 400; // for a page without text
 constexpr double lower_charge = 150; // for each line by which the text of a chapter begins lower: never for the sake of a figure
 // A run knows nothing of its neighbours. Its first page may face the last of another: best if that is not full, and this is.
@@ -188,7 +189,8 @@ private:
         auto const is_last_line = galley_.ends_passage(next);
         auto const behind = galley_.next(next);
         auto const is_text = std::holds_alternative<TextChild>(galley_.passages()[next.passage].child->kind);
-        return orphan_charge * (next.line == 1)
+        return bare_title_charge * galley_.row(filling.last).in_opening
+            + orphan_charge * (next.line == 1)
             + widow_charge * (next.line > 0 && is_last_line)
             + late_note_charge * filling.late_notes
             + (next.line == 0 && galley_.row(next).after_white ? charge_of_hidden_break(filling) : 0)
