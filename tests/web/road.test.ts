@@ -179,12 +179,12 @@ function theJudgesFindNothing(): void {
 }
 
 function theSpineFitsThePages(): void {
-  const [whitePage, bleed, trimWidth] = [0.002252, 0.125, 5] // inches; cream paper would not take the photograph
+  const [colourPage, bleed, trimWidth] = [0.002347, 0.125, 5] // inches; the photograph asks for this paper
   const inside = judge("pdfinfo the-long-road.pdf")
   assert.match(inside, /Page size: +369 x 594/) // 5 × 8 inches, and the bleed on three sides
   const pages = Number(/Pages: +(\d+)/.exec(inside)![1])
   const sheet = Number(/Page size: +([\d.]+)/.exec(judge("pdfinfo the-long-road-cover.pdf"))![1]) / 72
-  assert.equal(Math.round((sheet - 2 * (trimWidth + bleed)) / whitePage), pages + (pages % 2)) // a leaf has two sides
+  assert.equal(Math.round((sheet - 2 * (trimWidth + bleed)) / colourPage), pages + (pages % 2)) // a leaf has two sides
 }
 
 test("A Word document becomes a book, goes to an editor and back, and leaves as files that a printer and a shop take", async t => {
