@@ -22,7 +22,7 @@ template <typename Member> auto usual(Draft const& draft, Member Standing::*what
 }
 
 // ">>", "/ / /"
-bool is_row_of_signs(std::string_view text) { return !text.empty() && text.find_first_not_of("<>|/\\^~ ") == text.npos; }
+bool is_row_of_signs(std::string_view text) { return text.size() > 1 && text.find_first_not_of("<>|/^~ ") == text.npos; }
 
 // A motto, or a letter's place and date, stands between the title and the text. A poem has nothing but such lines.
 std::size_t begins_behind_motto(ir::Blocks const& blocks, std::size_t first)
