@@ -5,6 +5,8 @@
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/conflicted_copies.hpp"
 
+#include <algorithm>
+
 namespace folvane::project {
 
 Result<Project> open(Path const& path)
@@ -34,9 +36,13 @@ Result<Project> open(Path const& folder, Path const& wanted_file)
 
 std::optional<Path> find_book_file(Path const& folder)
 {
-    for (auto const& entry : files::read_dir(folder).value_or(std::vector<Path> {}))
-        if (entry.extension() == ".folvane" && !is_conflicted_copy(entry))
-            return entry;
+    auto book_files = files::read_dir(folder).value_or(std::vector<Path> {});
+    std::erase_if(book_files, [](Path const& file) { return file.extension() != ".folvane"; });
+    auto const is_copy = [&](Path const& file) { // one must be read, so the name alone decides
+        return std::ranges::any_of(book_files, [&](Path const& other) { return is_called_after(file.filename().string(), other.filename().string()); });
+    };
+    if (auto const found = std::ranges::find_if_not(book_files, is_copy); found != book_files.end())
+        return *found;
     auto plain = folder / "book.toml";
     return files::exists(plain) ? std::optional(plain) : std::nullopt;
 }

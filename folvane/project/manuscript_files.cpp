@@ -161,21 +161,21 @@ private:
 };
 
 // An entry takes the first file that it names, by its path or by its name alone; what no entry names follows.
-std::vector<Path> in_order(Path const& root, std::vector<Path> listed, Texts const& order)
+std::vector<StampedFile> in_order(Path const& root, std::vector<StampedFile> listed, Texts const& order)
 {
     if (order.empty())
         return listed;
     std::map<std::string, std::size_t, std::less<>> places;
     for (std::size_t at = 0; at < listed.size(); ++at)
-        places.emplace(listed[at].lexically_relative(root).string(), at);
+        places.emplace(listed[at].path.lexically_relative(root).string(), at);
     for (std::size_t at = 0; at < listed.size(); ++at)
-        places.emplace(listed[at].filename().string(), at);
+        places.emplace(listed[at].path.filename().string(), at);
     for (std::size_t at = 0; at < listed.size(); ++at)
-        places.emplace(folded_name(listed[at].lexically_relative(root).string()), at);
+        places.emplace(folded_name(listed[at].path.lexically_relative(root).string()), at);
     for (std::size_t at = 0; at < listed.size(); ++at)
-        places.emplace(folded_name(listed[at].filename().string()), at);
+        places.emplace(folded_name(listed[at].path.filename().string()), at);
 
-    std::vector<Path> ordered;
+    std::vector<StampedFile> ordered;
     std::vector<bool> is_placed(listed.size());
     auto place = [&](std::size_t at) {
         if (!is_placed[at])
@@ -208,10 +208,9 @@ Look look_at(Path const& file)
 }
 
 struct Listing {
-    std::vector<Path> files;
-    std::map<Path, std::uint64_t> stamps; // of these, and of the copies
+    std::vector<StampedFile> files;
     std::vector<Path> lost; // links to nowhere
-    std::vector<Path> copies; // of chapters that two machines wrote
+    std::vector<ConflictedCopy> copies;
 };
 Result<Listing> list_files(Project const& project)
 {
@@ -229,10 +228,14 @@ Result<Listing> list_files(Project const& project)
                 continue;
             }
             TRY(places.check_inside(file, is_link));
-            listing.stamps.emplace(file, stamp);
-            (is_conflicted_copy(file) ? listing.copies : listing.files).push_back(file);
+            listing.files.push_back({ file, stamp });
         }
     }
+    listing.copies = copies_among(listing.files);
+    std::set<Path> copies;
+    for (auto const& copy : listing.copies)
+        copies.insert(copy.file);
+    std::erase_if(listing.files, [&](StampedFile const& file) { return copies.contains(file.path); });
     return listing;
 }
 
@@ -243,12 +246,7 @@ Result<std::vector<StampedFile>> stamped_manuscript(Project const& project)
     auto listing = TRY(list_files(project));
     if (listing.files.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
-    std::vector<StampedFile> files;
-    for (auto& file : in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}))) {
-        auto const stamp = listing.stamps.at(file);
-        files.push_back({ std::move(file), stamp });
-    }
-    return files;
+    return in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}));
 }
 
 Result<std::vector<Path>> manuscript_files(Project const& project)
@@ -265,10 +263,10 @@ std::vector<Path> lost_manuscript_files(Project const& project)
     return listing ? std::move(listing->lost) : std::vector<Path> {};
 }
 
-std::vector<Path> conflicted_copies(Project const& project)
+std::vector<ConflictedCopy> conflicted_copies(Project const& project)
 {
     auto listing = list_files(project);
-    return listing ? std::move(listing->copies) : std::vector<Path> {};
+    return listing ? std::move(listing->copies) : std::vector<ConflictedCopy> {};
 }
 
 Texts patterns_of(Project const& project)

@@ -11,7 +11,7 @@ namespace folvane::project {
 
 struct StampedFile {
     Path path;
-    std::uint64_t stamp; // changes with the file, like that of files::stamp
+    std::uint64_t stamp = 0; // changes with the file, like that of files::stamp
 };
 Result<std::vector<StampedFile>> stamped_manuscript(Project const& project); // in reading order
 

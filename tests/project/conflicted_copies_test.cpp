@@ -1,25 +1,108 @@
 #include "folvane/project/conflicted_copies.hpp"
 
+#include "folvane/project/manuscript.hpp"
+#include "tests/temporary_folder.hpp"
+#include "tests/word_document.hpp"
+
 #include <gtest/gtest.h>
 
-using namespace folvane::project;
+namespace folvane::project {
+namespace {
 
-TEST(ConflictedCopies, AreKnownByTheirNames)
+class Copies : public testing::Test {
+protected:
+    void SetUp() override { folder.write("book.toml", ""); }
+
+    // The files beside the first chapter. A copy names its original.
+    std::string list() const
+    {
+        auto const project = open(folder.path).value();
+        auto const files = manuscript_files(project).value();
+        std::string names;
+        for (auto const& file : files)
+            names += file.filename().string() + "\n";
+        for (auto const& [file, original] : conflicted_copies(project))
+            names += file.filename().string() + " of " + original.lexically_relative(project.root).string() + "\n";
+        return names;
+    }
+
+    TemporaryFolder folder;
+};
+
+constexpr std::string_view one = "# One\n\nThe train had left without her. She sat down on the bench and counted what money there was, and then she counted it again.\n";
+constexpr std::string_view revised = "# One\n\nThe train had left without her. She sat down on the wet bench and counted what money there was, and then she counted it again. It rained.\n";
+constexpr std::string_view evening = "# One: Evening\n\nNobody met him at the station. He asked for the way to the harbour, and was told that there was none.\n";
+
+TEST_F(Copies, AreKnownByWhatTheyAre)
 {
-    struct Case {
-        std::string_view name, original;
+    for (std::string const name : { "01-one 2", "01-one (1)", "01-one-LAPTOP", "01-one-LAPTOP-safeBackup-0001", "01-One (Copie en conflit de Léa 2026-12-01)", "01-one (conflicted copy 2026-12-01)",
+             "01-one.sync-conflict-20261201-101500-ABCDEFG", "01-one_conf(1)", "Copy of 01-one", "01-one.md (1)" }) {
+        auto const copy = folder.write("manuscript/" + name + ".md", revised);
+        folder.write("manuscript/01-one.md", one);
+        EXPECT_EQ(list(), "01-one.md\n" + name + ".md of manuscript/01-one.md\n");
+
+        folder.write("manuscript/01-one.md", std::string(one) + std::string(evening)); // the author wrote on
+        EXPECT_EQ(list(), "01-one.md\n" + name + ".md of manuscript/01-one.md\n");
+        std::filesystem::remove(copy);
+    }
+}
+
+TEST_F(Copies, AreNoChaptersOfTheirOwn)
+{
+    auto const title_alone = "# The End\n\n";
+    struct {
+        std::string why, first, first_text, second, second_text;
+    } const cases[] = {
+        { "other words", "01-one.md", std::string(one), "01-one-evening.md", std::string(evening) },
+        { "the second half", "one.md", std::string(one), "one-2.md", "# One\n\nAnd so the second half begins, which has its own words.\n" },
+        { "only begun", "the-end.md", title_alone, "the-end-2.md", title_alone },
+        { "begun from one template", "day.md", "# Monday\n\nTo be written.\n", "day-2.md", "# Tuesday\n\nTo be written.\n" },
+        { "another number", "chapter 1.md", std::string(one), "chapter 10.md", std::string(one) },
+        { "another word", "storm.md", std::string(one), "storms.md", std::string(one) },
     };
-    constexpr Case cases[] = {
-        { "01 The Storm (conflicted copy 2026-12-01).md", "01 The Storm.md" },
-        { "storm (Anna's Conflicted Copy 2026-12-01 101500).md", "storm.md" },
-        { "storm.sync-conflict-20261201-101500-ABCDEFG.md", "storm.md" },
-        { "book.sync-conflict-20261201-101500-ABCDEFG.folvane", "book.folvane" },
-        { "storm (Ann's conflicted copy 1).sync-conflict-20261201-101500-ABCDEFG.md", "storm (Ann's conflicted copy 1).md" },
-        { "storm.sync-conflict-20261201-101500-ABCDEFG (conflicted copy 2).md", "storm.sync-conflict-20261201-101500-ABCDEFG.md" },
-        { "storm (draft).md", "none" },
-        { "conflicted copy.md", "none" },
+    for (auto const& [why, first, first_text, second, second_text] : cases) {
+        folder.write("manuscript/" + first, first_text);
+        folder.write("manuscript/" + second, second_text);
+        EXPECT_EQ(manuscript_files(open(folder.path).value())->size(), 2) << why;
+        std::filesystem::remove_all(folder.path / "manuscript");
+    }
+}
+
+TEST_F(Copies, AreKnownInEveryScriptAndFormat)
+{
+    struct {
+        std::string name, text, copy;
+    } const cases[] = {
+        { "第一章.md", "# 第一章\n\n火车已经开走了，她坐在长椅上数钱。\n", "# 第一章\n\n火车早就已经开走了，她坐在长椅上数钱。\n" },
+        { "one.docx", word::document(word::heading("One") + word::line(std::string(one))), word::document(word::heading("One") + word::bold_line(std::string(revised))) },
     };
-    for (auto const& [name, original] : cases)
-        EXPECT_EQ(original_name(name).value_or("none"), original) << name;
-    EXPECT_EQ(original_name(conflicted_name("a.b.md", "2026-12-01")), "a.b.md");
+    for (auto const& [name, text, copy] : cases) {
+        files::Path const file = name;
+        folder.write("manuscript/" + name, text);
+        auto const beside = file.stem().string() + " 2" + file.extension().string();
+        folder.write("manuscript/" + beside, copy);
+        EXPECT_EQ(list(), name + "\n" + beside + " of manuscript/" + name + "\n");
+        std::filesystem::remove_all(folder.path / "manuscript");
+    }
+}
+
+// A name that says so itself needs no original.
+TEST_F(Copies, StayCopiesWhenTheOriginalIsRenamed)
+{
+    folder.write("manuscript/01-first.md", one);
+    folder.write("manuscript/01-one (Ann's conflicted copy 2026-12-01).md", one);
+    EXPECT_EQ(list(), "01-first.md\n01-one (Ann's conflicted copy 2026-12-01).md of manuscript/01-one.md\n");
+}
+
+TEST_F(Copies, OfABookFileAreNotOpened)
+{
+    folder.write("The Long Year.folvane", "");
+    for (auto const* copy : { "The Long Year 2.folvane", "The Long Year (1).folvane", "The Long Year-LAPTOP.folvane" })
+        folder.write(copy, "");
+    EXPECT_EQ(find_book_file(folder.path)->filename(), "The Long Year.folvane");
+    std::filesystem::remove(folder.path / "The Long Year.folvane");
+    EXPECT_EQ(find_book_file(folder.path)->filename(), "The Long Year (1).folvane") << "all that is left is the book";
+}
+
+}
 }

@@ -544,7 +544,7 @@ std::string words_in_files(fs::path const& folder)
     if (!project)
         return all;
     auto found = project::manuscript_files(*project).value_or(std::vector<fs::path> {});
-    std::ranges::move(project::conflicted_copies(*project), std::back_inserter(found));
+    std::ranges::transform(project::conflicted_copies(*project), std::back_inserter(found), &project::ConflictedCopy::file);
     std::ranges::move(files::read_dir(folder / "removed").value_or(std::vector<fs::path> {}), std::back_inserter(found));
     for (auto const& file : found)
         all += files::read(file).value_or("") + "\n";

@@ -73,11 +73,10 @@ void check_manuscript_patterns(Project const& project, Findings& found)
     for (auto const& file : project::lost_manuscript_files(project))
         found.push_back({ Level::Error, "manuscript", filled("{} is a link to a file that isn't there, so it is not in the book.", shown_path(project.root, file)),
             "Put the file back, or take the link away." });
-    for (auto const& copy : project::conflicted_copies(project))
+    for (auto const& [copy, original] : project::conflicted_copies(project))
         found.push_back({ Level::Warn, "manuscript",
-            filled("{} and {} were written on two machines at once. Only the second is in the book.", shown_path(project.root, copy),
-                project::original_name(copy.filename().string()).value_or("")),
-            "Compare the two, take over what is missing, and throw the copy away." });
+            filled("{} is a copy of {}, so it is not in the book.", shown_path(project.root, copy), shown_path(project.root, original)),
+            "Compare the two, take over what is missing, and throw the copy away. If it is a chapter of its own, give it a name of its own." });
     for (auto const& file : project::manuscript_files(project).value_or(std::vector<Path> {}))
         if (auto const lines = project::is_markdown_file(file) ? lines_with_conflict_marks(file) : std::vector<std::string> {}; !lines.empty()) {
             auto const name = shown_path(project.root, file);
