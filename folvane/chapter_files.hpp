@@ -6,6 +6,7 @@
 #include "folvane/project.hpp"
 
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::chapter_files {
@@ -14,6 +15,12 @@ using Path = std::filesystem::path;
 
 std::string below(Path const& folder, Path const& file); // as the book file and the page name it
 Result<std::vector<std::string>> manuscript_names(project::Project const& project); // in reading order
+
+bool is_awaited(project::Project const& project, std::string_view name); // the order names a chapter that isn't there
+// With each awaited chapter behind the one that it follows now.
+std::vector<std::string> with_awaited(project::Project const& project, std::vector<std::string> names);
+
+Result<void> forget(project::Project const& project, FileChanges& changes, std::string const& name); // a file that has left the book for good
 
 // The file goes into the folder "removed". Gives its new place.
 Result<std::string> take_out(project::Project const& project, FileChanges& changes, Path const& file);

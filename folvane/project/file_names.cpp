@@ -50,4 +50,10 @@ std::string chapter_file_name(Path const& folder, std::string_view prefix, std::
     return name;
 }
 
+std::string name_before_removal(Path const& taken_out)
+{
+    auto const name = taken_out.filename().string();
+    return name.substr(0, name.find('-', std::min(name.rfind('.'), name.size())));
+}
+
 }

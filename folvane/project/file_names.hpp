@@ -15,6 +15,7 @@ std::string slug_for_disk(std::string_view title, std::string_view fallback); //
 std::vector<std::uint32_t> file_number_prefix(std::vector<Path> const& files); // of "03-storm.md" it is 3; files without one give none
 std::string default_title(ir::SectionKind const& kind);
 std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback); // not taken yet
+std::string name_before_removal(Path const& taken_out); // of "removed/storm.md-2" it is "storm.md"
 
 std::string book_file_name(std::string_view title);
 

@@ -116,7 +116,7 @@ std::vector<Result<Sections>> read_manuscript_files(Project const& project, std:
 
 Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
 {
-    auto const files = TRY(manuscript_files(project));
+    auto const files = TRY(expected_files(project));
     auto read = read_manuscript_files(project, files);
 
     std::vector<std::span<ir::Section>> groups;
@@ -137,6 +137,7 @@ Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
 
 Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder)
 {
+    TRY(check_is_there(file));
     if (is_markdown_file(file)) {
         auto text = TRY(read_chapter_text(file));
         return import::markdown::read(text);

@@ -14,6 +14,7 @@
 namespace folvane::project {
 
 Result<std::vector<Path>> manuscript_files(Project const& project); // in reading order
+Result<std::vector<Path>> expected_files(Project const& project); // and where the order names a chapter that isn't there, its place
 std::vector<Path> lost_manuscript_files(Project const& project); // links to nowhere, which are left out
 std::string manuscript_patterns(Project const& project); // what finds them, as a message shows it: ["manuscript/*.md"]
 bool has_build_order(Project const& project); // the author put the files in an order
@@ -29,6 +30,7 @@ Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Pa
 // ---- The steps of reading ----
 
 std::vector<std::string> patterns_of(Project const& project); // that find its files
+std::vector<std::string> order_of(Project const& project); // paths or names, as the book file has them
 bool is_markdown_file(Path const& file);
 std::uint8_t split_level(Project const& project); // headings down to this one open a section
 

@@ -6,10 +6,12 @@
 #include "base/text.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/conflicted_copies.hpp"
+#include "folvane/project/file_names.hpp"
 #include "folvane/project/manuscript_stamps.hpp"
 
 #include <algorithm>
 #include <deque>
+#include <functional>
 #include <map>
 #include <set>
 #include <sys/stat.h>
@@ -160,8 +162,9 @@ private:
     std::map<Path, bool> folders_;
 };
 
-// An entry takes the first file that it names, by its path or by its name alone; what no entry names follows.
-std::vector<StampedFile> in_order(Path const& root, std::vector<StampedFile> listed, Texts const& order)
+// An entry takes the first file that it names, by its path or by its name alone; what no entry names follows. An entry that
+// names none may still have one to come.
+std::vector<StampedFile> in_order(Path const& root, std::vector<StampedFile> listed, Texts const& order, std::function<std::optional<Path>(std::string const&)> const& awaited_file)
 {
     if (order.empty())
         return listed;
@@ -188,6 +191,8 @@ std::vector<StampedFile> in_order(Path const& root, std::vector<StampedFile> lis
             found = places.find(folded_name(entry));
         if (found != places.end())
             place(found->second);
+        else if (auto const file = awaited_file(entry); file && std::ranges::find(ordered, *file, &StampedFile::path) == ordered.end())
+            ordered.push_back({ .path = *file, .is_there = false });
     }
     for (std::size_t at = 0; at < listed.size(); ++at)
         place(at);
@@ -239,6 +244,38 @@ Result<Listing> list_files(Project const& project)
     return listing;
 }
 
+// ---- What is not there ----
+
+bool finds(std::span<std::string const> pattern, std::span<std::string const> path)
+{
+    if (pattern.empty() || path.empty())
+        return pattern.empty() && path.empty();
+    auto const rest = pattern.subspan(1);
+    if (pattern.front() == "**")
+        return finds(rest, path) || finds(pattern, path.subspan(1));
+    return matches_pattern(path.front(), pattern.front()) && finds(rest, path.subspan(1));
+}
+
+// The order names a chapter that is still on its way from another machine, or was freed from the disk. None for an entry that
+// no chapter could have, and for what the author took out.
+std::optional<Path> awaited_file(Project const& project, Listing const& listing, std::string const& entry)
+{
+    auto const parts = parts_of(entry);
+    auto const file = project.root / join(parts, "/");
+    auto const is_its_name = [&](std::string const& name) { return folded_name(name) == folded_name(file.filename().string()); };
+    auto const is_copy = [&](ConflictedCopy const& copy) { return is_its_name(copy.file.filename().string()); };
+    auto const was_taken_out = [&](Path const& other) { return is_its_name(name_before_removal(other)); };
+    auto const would_find = [&](std::string const& pattern) {
+        auto const pattern_parts = parts_of(pattern);
+        auto const is_name_alone = parts.size() == 1 && !pattern_parts.empty() && matches_pattern(parts.front(), pattern_parts.back());
+        return is_name_alone || finds(pattern_parts, parts);
+    };
+    auto const taken_out = files::read_dir(project.root / "removed").value_or(std::vector<Path> {});
+    if (find_named(project.root, join(parts, "/")) || std::ranges::any_of(listing.copies, is_copy) || std::ranges::any_of(taken_out, was_taken_out))
+        return std::nullopt;
+    return std::ranges::any_of(patterns_of(project), would_find) ? std::optional(file) : std::nullopt;
+}
+
 }
 
 Result<std::vector<StampedFile>> stamped_manuscript(Project const& project)
@@ -246,14 +283,24 @@ Result<std::vector<StampedFile>> stamped_manuscript(Project const& project)
     auto listing = TRY(list_files(project));
     if (listing.files.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
-    return in_order(project.root, std::move(listing.files), build_texts(project, "order").value_or(Texts {}));
+    auto const awaited = [&](std::string const& entry) { return awaited_file(project, listing, entry); };
+    return in_order(project.root, std::move(listing.files), order_of(project), awaited);
+}
+
+Result<std::vector<Path>> expected_files(Project const& project)
+{
+    std::vector<Path> files;
+    for (auto& file : TRY(stamped_manuscript(project)))
+        files.push_back(std::move(file.path));
+    return files;
 }
 
 Result<std::vector<Path>> manuscript_files(Project const& project)
 {
     std::vector<Path> files;
     for (auto& file : TRY(stamped_manuscript(project)))
-        files.push_back(std::move(file.path));
+        if (file.is_there)
+            files.push_back(std::move(file.path));
     return files;
 }
 
@@ -280,6 +327,8 @@ std::string manuscript_patterns(Project const& project)
     std::ranges::transform(patterns, patterns.begin(), quoted);
     return "[" + join(patterns, ", ") + "]";
 }
+
+Texts order_of(Project const& project) { return build_texts(project, "order").value_or(Texts {}); }
 
 bool has_build_order(Project const& project)
 {

@@ -12,7 +12,8 @@ namespace folvane::project {
 struct StampedFile {
     Path path;
     std::uint64_t stamp = 0; // changes with the file, like that of files::stamp
+    bool is_there = true;
 };
-Result<std::vector<StampedFile>> stamped_manuscript(Project const& project); // in reading order
+Result<std::vector<StampedFile>> stamped_manuscript(Project const& project); // the expected files
 
 }

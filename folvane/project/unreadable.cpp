@@ -46,6 +46,13 @@ std::optional<std::string> fault_of(std::string_view bytes)
 
 }
 
+Result<void> check_is_there(Path const& file)
+{
+    if (files::exists(file))
+        return {};
+    return in_context("reading " + file.string(), Result<void>(fail("The book file names it, but it isn’t there. It may still be on its way from another machine. If you took it away yourself, remove it from the book, too.")));
+}
+
 Result<std::string> read_chapter_text(Path const& file)
 {
     auto text = files::read_to_string(file);

@@ -75,6 +75,46 @@ TEST_F(TwoMachines, AChapterThatCannotBeReadKeepsNobodyFromTheOthers)
     EXPECT_EQ(get("/api/blocks", "path=" + storm)["editable"], true);
 }
 
+TEST_F(TwoMachines, AChapterOfTheOrderThatHasNotArrivedIsMissed)
+{
+    auto const order = "[book]\ntitle = \"T\"\n[build]\norder = [\"manuscript/02-morning.md\", \"manuscript/03-late.md\", \"manuscript/01-storm.md\"]\n";
+    book.write("book.toml", order);
+    auto const said = "manuscript/03-late.md can’t be read. The book file names it, but it isn’t there."s;
+    auto const is_missed = testing::Contains(HasSubstr(said));
+    EXPECT_THAT(findings(), is_missed);
+    EXPECT_THAT(refusal(post("/api/build", { { "formats", { "epub" } } })), HasSubstr(said));
+    EXPECT_THAT(refusal(get("/api/blocks", "path=manuscript/03-late.md")), HasSubstr("isn’t there"));
+    EXPECT_THAT(get("/api/state")["files"], ElementsAre(morning, storm));
+
+    post("/api/order", { { "files", { storm, morning } } });
+    EXPECT_THAT(read("book.toml"), HasSubstr("[\"manuscript/01-storm.md\", \"manuscript/02-morning.md\", \"manuscript/03-late.md\"]")) << "it keeps its place";
+    arrive("manuscript/03-late.md", "# Late\n\nAt last.\n");
+    EXPECT_THAT(findings(), testing::Not(is_missed));
+    EXPECT_THAT(get("/api/state")["files"], ElementsAre(storm, morning, "manuscript/03-late.md"));
+
+    // What the author takes out is not missed, not even when its file is thrown away.
+    post("/api/chapter/remove", { { "path", "manuscript/03-late.md" } });
+    std::filesystem::remove_all(book.folder.path / "removed");
+    EXPECT_THAT(findings(), testing::Not(is_missed));
+
+    book.write("book.toml", order); // by hand it was taken away before
+    EXPECT_THAT(findings(), is_missed);
+    EXPECT_EQ(refusal(post("/api/chapter/remove", { { "path", "manuscript/03-late.md" } })), "");
+    EXPECT_THAT(findings(), testing::Not(is_missed));
+}
+
+TEST_F(TwoMachines, TheCheckNamesCopies)
+{
+    book.write("manuscript/01-storm-LAPTOP.md", read(storm) + "\nIt rained.\n");
+    EXPECT_THAT(findings(), testing::Contains("manuscript/01-storm-LAPTOP.md is a copy of manuscript/01-storm.md, so it is not in the book."));
+    EXPECT_THAT(get("/api/state")["files"], ElementsAre(storm, morning));
+
+    // It stays one when its chapter leaves.
+    post("/api/chapter/remove", { { "path", storm } });
+    EXPECT_THAT(get("/api/state")["files"], ElementsAre(morning));
+    EXPECT_THAT(findings(), testing::Contains("manuscript/01-storm (conflicted copy 1).md is a copy of manuscript/01-storm.md, so it is not in the book."));
+}
+
 TEST_F(TwoMachines, AnotherSpellingIsTheSameFile)
 {
     auto const mac = "U\u0308ber"s, others = "\u00FCber"s; // "Über" and "über"

@@ -82,6 +82,19 @@ test("the last word goes along with a chapter that is taken out", async t => {
   assert.equal(await page.evaluate(() => (document.activeElement as HTMLElement).dataset["file"]), "manuscript/04-night.md", "keys go on from here")
 })
 
+test("a chapter that has not arrived keeps its place, until it is let go", async t => {
+  const order = '[build]\norder = ["03-morning.md", "manuscript/05-late.md", "02-storm.md"]\n'
+  const { page, read, row, rows, toast } = await sitDown(t, { ...chapters, "book.toml": details + order })
+  assert.deepEqual(await rows(), ["Morning", "Late", "The Storm", "Foreword", "Night"])
+  await page.click(row("Late"))
+  await toast("isn’t there")
+  await choose(page, `${row("Late")} ~ .fv-row-more`, "Remove from the book…")
+  await page.click("text=Take it out")
+  await toast("Out of the book.")
+  assert.deepEqual(await rows(), ["Morning", "The Storm", "Foreword", "Night"])
+  assert.match(read("book.toml"), /order = \["03-morning.md", "02-storm.md"\]/)
+})
+
 test("the open chapter becomes something else, and is written on", async t => {
   const { page, read, row, rows, toast } = await sitDown(t)
   await page.click(row("The Storm"))

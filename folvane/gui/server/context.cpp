@@ -34,8 +34,8 @@ Result<std::vector<project::StampedFile>> files_of(project::Project const& proje
 std::vector<BookInput> inputs_of(project::Project const& project, std::vector<project::StampedFile> const& manuscript, std::vector<std::filesystem::path> const& awaited)
 {
     std::vector<BookInput> inputs;
-    for (auto const& [file, stamp] : manuscript)
-        inputs.push_back({ file.string(), stamp });
+    for (auto const& file : manuscript)
+        inputs.push_back({ file.path.string(), file.stamp });
     auto others = awaited;
     others.push_back(project.book_file);
     others.push_back(project.root / "themes" / (project::theme_name(project) + ".toml")); // it says whether each part counts its chapters anew
@@ -119,7 +119,8 @@ Result<BookWithFiles> current_book_with_files(BookContext& context, project::Pro
     }
     BookWithFiles current { .book = context.loaded.book };
     for (auto const& file : manuscript)
-        current.files.push_back(file.path);
+        if (file.is_there)
+            current.files.push_back(file.path);
     return current;
 }
 

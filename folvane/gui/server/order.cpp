@@ -1,7 +1,5 @@
 #include "folvane/gui/server/order.hpp"
 
-#include "base/files.hpp"
-#include "base/folded_name.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
@@ -13,7 +11,6 @@
 #include <algorithm>
 #include <nlohmann/json.hpp>
 #include <ranges>
-#include <set>
 
 namespace folvane::gui::server {
 
@@ -27,26 +24,6 @@ Result<Json> edit_order(BookContext& context, std::string_view table, std::vecto
     auto const value = names.empty() ? std::nullopt : std::optional(TomlValue { std::move(order) });
     auto const keys = TRY(edit_book_toml(context, table, { { "order", value } }));
     return Json { { "updated", keys } };
-}
-
-// A file that is not there may still be on its way from another machine, so its entry stays where it stood. It leaves the
-// order only with a chapter that was taken out.
-void keep_missing(std::vector<std::string>& order, project::Project const& project, std::vector<std::string> const& known)
-{
-    std::set<std::string> names; // and their spellings on other systems
-    for (auto const& file : known)
-        names.insert({ folded_name(file), folded_name(std::filesystem::path(file).filename().string()) });
-    auto const is_known = [&](std::string const& entry) { return names.contains(folded_name(entry)); };
-    auto const was_taken_out = [&](std::string const& entry) { return files::exists(project.root / "removed" / std::filesystem::path(entry).filename()); };
-    auto const* build = toml_member<TomlTable>(project.config, "build");
-    auto const* old_order = build ? toml_member<TomlArray>(*build, "order") : nullptr;
-    auto place = order.begin(); // behind the entry that it followed
-    for (auto const& entry : old_order ? string_list(*old_order) : std::vector<std::string> {}) {
-        if (auto const found = std::ranges::find(order, entry); found != order.end())
-            place = std::next(found);
-        else if (!is_known(entry) && !was_taken_out(entry))
-            place = std::next(order.insert(place, entry));
-    }
 }
 
 void add_once(std::vector<std::string>& names, std::string name)
@@ -89,8 +66,7 @@ Result<Json> write_order(BookContext& context, std::vector<std::string> const& f
     }
     if (order.empty())
         return fail("no files given");
-    keep_missing(order, TRY(open_project(context)), known);
-    return edit_order(context, "build", order);
+    return edit_order(context, "build", chapter_files::with_awaited(TRY(open_project(context)), std::move(order)));
 }
 
 Result<std::vector<std::string>> manuscript_names(BookContext const& context) { return chapter_files::manuscript_names(TRY(open_project(context))); }

@@ -19,6 +19,6 @@ export interface JoinedChapter {
 }
 export const joinChapter = (path: string): Promise<Answer<JoinedChapter>> => post("/api/chapter/join", { path })
 
-export const removeChapter = (path: string): Promise<Answer<{ kept_at: string }>> => post("/api/chapter/remove", { path })
+export const removeChapter = (path: string): Promise<Answer<{ kept_at: string | null }>> => post("/api/chapter/remove", { path })
 
 export const setOrder = (order: { files: string[] } | { front: string[] } | { reset: true }): Promise<Answer<unknown>> => post("/api/order", order)

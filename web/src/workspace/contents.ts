@@ -65,6 +65,18 @@ const manuscriptFile = (state: BookState) => (path: string): ManuscriptFile => {
   return { path, sections, kind: sections[0]?.kind, label: sections.map(labelOf).join(" · ") || fileName(path) }
 }
 
+// With the chapters that are still on their way from another machine, each in its place.
+function expectedFiles({ files, sections }: BookState): string[] {
+  const isAwaited = ({ kind, source }: BookSection): boolean => kind === "unreadable" && !!source && !files.includes(source)
+  if (!sections.some(isAwaited)) return files
+  const expected = [...files]
+  let place = 0
+  for (const section of sections)
+    if (isAwaited(section)) expected.splice(place++, 0, section.source!)
+    else if (section.source) place = expected.indexOf(section.source) + 1
+  return expected
+}
+
 const lengthOf = ({ sections }: ManuscriptFile): string => count(sections.reduce((sum, section) => sum + section.words, 0), "word")
 
 function fileRow(file: ManuscriptFile): HTMLElement {
@@ -155,7 +167,7 @@ function rows(state: BookState): HTMLElement[] {
       add(writtenRow(behind.shift()!))
     }
   }
-  for (const file of state.files.map(manuscriptFile(state))) {
+  for (const file of expectedFiles(state).map(manuscriptFile(state))) {
     if (file.sections[0]) addWrittenBefore(placeOf(file.sections[0]))
     head(partOfTheBook(file.kind))
     if (file.kind === "part") group = null

@@ -256,6 +256,10 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
 Result<Json> remove_chapter(BookContext& context, std::string_view path)
 {
     return change_files(context, [&](FileChanges& changes) -> Result<Json> {
+        if (auto const project = TRY(open_project(context)); chapter_files::is_awaited(project, path)) {
+            TRY(chapter_files::forget(project, changes, std::string(path)));
+            return Json { { "kept_at", nullptr }, { "removed", path } };
+        }
         auto const chapter = TRY(find_chapter(context, path));
         if (chapter.files.size() == 1)
             return fail("This is the book's only chapter. Add another one before you take it out.");

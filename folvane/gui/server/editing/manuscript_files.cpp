@@ -18,9 +18,10 @@ Result<Path> manuscript_path(BookContext const& context, std::string_view path)
     auto const project = TRY(open_project(context));
     auto const canonical = [](Path const& file) { return files::canonicalize(file).value_or(file); };
     auto const wanted = canonical(project.root / path);
-    auto const files = TRY(project::manuscript_files(project));
+    auto const files = TRY(project::expected_files(project));
     if (std::ranges::find(files, wanted, canonical) == files.end())
         return fail("not a manuscript file of this project: " + std::string(path));
+    TRY(project::check_is_there(wanted));
     return wanted;
 }
 

@@ -124,6 +124,7 @@ Result<std::string> write_file(project::Project const& project, written_book::Fi
         name.replace_filename(project::chapter_file_name(project.root / name.parent_path(), "", name.stem().string(), "chapter"));
     TRY(changes.create(name, text));
     TRY(changes.remove(file.name));
+    TRY(chapter_files::forget(project, changes, file.name));
     return name.generic_string();
 }
 
@@ -166,9 +167,10 @@ Result<void> write_document_sections(project::Project const& project, LineUp con
     }
     // Files go last, so that no new chapter takes the name of one and is taken for it. Those without a word keep their places.
     for (std::size_t file = 0; file < texts.size(); ++file) {
-        if (texts[file].is_gone)
+        if (texts[file].is_gone) {
             TRY(changes.remove(names[file]));
-        else if (std::ranges::find(order, names[file]) == order.end())
+            TRY(chapter_files::forget(project, changes, names[file]));
+        } else if (std::ranges::find(order, names[file]) == order.end())
             order.insert(order.begin() + std::ptrdiff_t(std::min(file, order.size())), names[file]);
     }
     TRY(chapter_files::list_in_order(project, changes, order));

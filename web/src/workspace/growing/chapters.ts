@@ -115,7 +115,10 @@ export const joinToTheChapterBefore = (): Promise<void> =>
   })
 
 export async function removeChapter(file: string, label: string): Promise<void> {
-  const question = `Take “${label}” out of the book?\nThe words are not deleted — the file moves to a folder called removed/, where you can fetch it back.`
+  const what = book()?.files.includes(file)
+    ? "The words are not deleted — the file moves to a folder called removed/, where you can fetch it back."
+    : "Its file isn’t there. Should it still arrive, it comes back at the end."
+  const question = `Take “${label}” out of the book?\n${what}`
   if ((await chooseAmong(question, [{ value: "out", label: "Take it out" }])) !== "out") return
   await alone(async () => {
     const isOpen = file === currentFile()
@@ -127,6 +130,7 @@ export async function removeChapter(file: string, label: string): Promise<void> 
     const first = book()?.files[0]
     if (isOpen && first) await openFile(first)
     else refreshPreview()
-    toast(`Out of the book. The words are in ${answer.value.kept_at}.`, 6000)
+    const { kept_at } = answer.value
+    toast(kept_at ? `Out of the book. The words are in ${kept_at}.` : "Out of the book.", 6000)
   })
 }
