@@ -45,8 +45,10 @@ test("History is turned on, and a version holds the word typed a moment ago", as
   writeFileSync(join(book.folder, ".git/refs/heads/main.lock"), "")
   await create("Louder", "main.lock")
   assert.equal(await page.inputValue("#version-name"), "Louder", "a refusal keeps what was typed")
+  await page.locator(".fv-history .fv-failure", { hasText: "main.lock" }).waitFor()
   run(book, "rm .git/refs/heads/main.lock")
   await create("Louder", /^Saved \w{7}$/)
+  await page.locator(".fv-history .fv-failure").waitFor({ state: "detached" })
   await create("Again", "Nothing has changed.")
   assert.equal(run(book, `git show HEAD:${storm}; git status --short; git fsck --no-dangling`), chapter("It was late. Thunder"))
 

@@ -23,8 +23,12 @@ const versionName = h("input", { id: "version-name", type: "text", dir: "auto", 
 const atFirst = 400
 let mostVersions = atFirst
 
+// Why the last version or move was refused. It may say what to do in another program, so it stays until the next try.
+let refusal = ""
+
 async function open(panel: HTMLElement): Promise<void> {
   mostVersions = atFirst
+  refusal = ""
   panel.className = "fv-history"
   panel.replaceChildren(waiting("Reading history…"))
   closeNewLineForms()
@@ -46,7 +50,8 @@ const renderHistory = (): Promise<void> =>
 
 function contents(history: History): HTMLElement[] {
   if (history.tracked) {
-    return [history.author_unknown ? whoAreYou(renderHistory) : createAVersion(history), versionList(history), ...linesOfWork(history)]
+    const first = history.author_unknown ? whoAreYou(renderHistory) : createAVersion(history)
+    return [...(refusal ? [failure(refusal)] : []), first, versionList(history), ...linesOfWork(history)]
   }
   if (history.elsewhere) return [askAboutHistory(history.elsewhere, renderHistory)]
   return [
@@ -73,6 +78,7 @@ function createAVersion(history: KeptHistory): HTMLElement {
 async function record(): Promise<unknown> {
   if (!(await saveEverything())) return
   const answer = await saveVersion(versionName.value.trim())
+  refusal = "error" in answer ? answer.error : ""
   if ("value" in answer) {
     toast(answer.value.saved ? `Saved ${answer.value.short}` : answer.value.reason)
     if (answer.value.saved) versionName.value = ""
@@ -141,6 +147,7 @@ function linesOfWork({ branch, branches }: KeptHistory): HTMLElement[] {
 
 async function goThere(line: string): Promise<unknown> {
   const answer = await moveTheBook(() => switchLine(line))
+  refusal = answer && "error" in answer ? answer.error : ""
   if (answer && "value" in answer) {
     toast(whereTheBookIs(answer.value), answer.value.left ? 9000 : undefined)
     void catchUp() // a copy that came back meanwhile has waited for its draft
