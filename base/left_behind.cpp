@@ -1,17 +1,20 @@
 #include "base/left_behind.hpp"
 
-#include "base/files.hpp"
 #include "base/random.hpp"
 
 #include <algorithm>
 #include <chrono>
 #include <ctime>
+#include <fstream>
+#include <optional>
+#include <string>
+#include <sys/stat.h>
 
 namespace folvane {
 
 namespace {
 
-using files::Path;
+using Path = std::filesystem::path;
 using Time = std::chrono::sys_time<std::chrono::nanoseconds>;
 
 Time now_by(clockid_t clock)
@@ -19,6 +22,14 @@ Time now_by(clockid_t clock)
     timespec now = {};
     ::clock_gettime(clock, &now);
     return Time(std::chrono::seconds(now.tv_sec) + std::chrono::nanoseconds(now.tv_nsec));
+}
+
+std::optional<Time> last_change(Path const& file)
+{
+    struct stat found;
+    if (::stat(file.c_str(), &found) != 0)
+        return std::nullopt;
+    return Time(std::chrono::seconds(found.st_mtim.tv_sec) + std::chrono::nanoseconds(found.st_mtim.tv_nsec));
 }
 
 Time start_of_machine() { return Time(now_by(CLOCK_REALTIME) - now_by(CLOCK_BOOTTIME)); }
@@ -31,7 +42,9 @@ bool is_git_at_work(Path const& process, Path const& folder)
     std::error_code fault;
     auto const place = std::filesystem::read_symlink(process / "cwd", fault);
     auto const is_another_users = fault == std::errc::permission_denied;
-    return files::read(process / "comm").value_or("").starts_with("git") && (is_another_users || (!fault && is_within(place, folder)));
+    std::string name;
+    std::getline(std::ifstream(process / "comm"), name);
+    return name.starts_with("git") && (is_another_users || (!fault && is_within(place, folder)));
 }
 
 bool has_open(Path const& process, Path const& file)
@@ -73,7 +86,7 @@ bool is_name_while_written(std::string_view name)
 bool is_left_behind(Path const& file, Path const& folder)
 {
     constexpr std::chrono::minutes a_moment { 1 }; // a file may be closed just before it is renamed
-    auto const changed = files::modified(file);
+    auto const changed = last_change(file);
     if (!changed)
         return false;
     return *changed < start_of_machine() || (now_by(CLOCK_REALTIME) - *changed > a_moment && !is_needed(file, folder));
@@ -87,13 +100,13 @@ Path name_while_written(Path const& file)
 
 void remove_unfinished_writes(Path const& folder)
 {
-    std::error_code fault;
+    std::error_code fault, is_gone;
     std::filesystem::recursive_directory_iterator entry(folder, std::filesystem::directory_options::skip_permission_denied, fault);
     for (std::filesystem::recursive_directory_iterator const end; !fault && entry != end; entry.increment(fault)) {
         if (entry->path().filename() == ".git")
             entry.disable_recursion_pending();
         else if (is_name_while_written(entry->path().filename().string()) && is_left_behind(entry->path(), folder))
-            static_cast<void>(files::remove_file(entry->path()));
+            std::filesystem::remove(entry->path(), is_gone);
     }
 }
 

@@ -23,24 +23,6 @@ Result<Path> real_output_folder(Project const& project)
     return is_named_outside ? files::inside(output_folder(project), ".") : files::inside(project.root, named);
 }
 
-std::set<std::string> built_files(Path const& folder)
-{
-    // A received record may name anything, and it may lie among chapters.
-    constexpr std::string_view endings[] = { ".epub", ".pdf", ".html", "cover-front.png" };
-    constexpr std::string_view cover = "-cover.pdf"; // what it was made for stands beside it
-    auto const record = parse_json(files::read_to_string(folder / made_record_name).value_or(""));
-    std::set<std::string> names;
-    if (!record || !record->is_object())
-        return names;
-    for (auto const& [name, made_from] : record->items()) {
-        if (std::ranges::any_of(endings, [&](std::string_view ending) { return name.ends_with(ending); }))
-            names.insert(name);
-        if (name.ends_with(cover))
-            names.insert(Path(name).replace_extension("toml").string());
-    }
-    return names;
-}
-
 bool may_replace(Path const& book_folder, Path const& file)
 {
     if (!files::exists(file) || files::inside(book_folder, file))

@@ -1,6 +1,6 @@
 // Which files of a folder make up a version.
 #include "base/files.hpp"
-#include "folvane/project/output_folder.hpp"
+#include "folvane/built_files.hpp"
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
 #include "folvane/versions/vcs/store.hpp"
@@ -87,7 +87,7 @@ public:
             return may_be_left_out(entries.error()) ? Result<void> {} : fail(entries.error());
         auto const has = [&](std::string_view name) { return std::ranges::find(*entries, name, &Path::filename) != entries->end(); };
         auto const is_book = std::ranges::any_of(*entries, is_book_file);
-        auto const built = has(project::made_record_name) ? project::built_files(folder) : std::set<std::string> {};
+        auto const built = has(built_files::record_name) ? built_files::names_in(folder) : std::set<std::string> {};
         auto const lines = has(".gitignore") && !files::is_link(folder / ".gitignore") ? lines_in(folder / ".gitignore") : "";
         Ignored const ignored(is_book ? without_programs_lines(lines) : lines, names_.size(), &ignored_above);
 
