@@ -1,5 +1,6 @@
 #include "base/base64.hpp"
 #include "base/text.hpp"
+#include "folvane/gui/server/editing/guess_sentences.hpp"
 #include "tests/git_home.hpp"
 #include "tests/held_file.hpp"
 #include "tests/server/small_book.hpp"
@@ -179,15 +180,46 @@ TEST(Import, NobodyWaitsWhileItRecordsTheBookBeforeADocumentIsReadAgain)
 TEST(Import, ATextIsReadAgainLikeAWordDocument)
 {
     Shelf shelf;
-    std::string const text = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light.";
+    std::string text;
+    for (int i = 0; i < 400; ++i)
+        text += "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light. ";
     auto const novel = "Story\nby Ann\nChapter One\n" + text + "\nChapter Two\n" + text + "\n";
     shelf.context->folder = shelf.answer("/api/new", { { "title", "Story" }, { "name", "story.txt" }, { "from", encode_base64(novel) } }).at("path").get<std::string>();
     auto const chapters = shelf.files_in("manuscript");
     EXPECT_EQ(chapters.size(), 2u);
     EXPECT_THAT(shelf.report()["guesses"].dump(), HasSubstr("“Story” and “by Ann” left out of the text"));
+    EXPECT_FALSE(shelf.report().contains("notes"));
     EXPECT_EQ(shelf.guess("chapter_numbers", false)["done"]["read_again"]["chapters"], 1);
+    EXPECT_THAT(shelf.report()["notes"].dump(), HasSubstr("Only one chapter was found in story.txt. “Guess it again” beside “chapter numbers” may find more."));
     EXPECT_EQ(shelf.guess("chapter_numbers", true)["done"]["read_again"]["chapters"], 2);
     EXPECT_EQ(shelf.files_in("manuscript"), chapters);
+}
+
+TEST(Import, DoubtsChaptersOfVeryUnequalLength)
+{
+    struct {
+        std::vector<std::size_t> words;
+        std::string doubt;
+    } const cases[] = {
+        { { 80'000 }, "Only one chapter was found in story.docx: no lines" },
+        { { 3'000, 40'000, 4'000 }, "“Chapter 2” is far longer than the other chapters" },
+        { { 3'000, 40'000 }, "“Chapter 2” is far longer than the other chapters" },
+        { { 16'000, 20'000, 9'000 }, "" },
+        { { 500, 4'000, 600 }, "" },
+        { { 6'000 }, "" },
+    };
+    for (auto const& [words, doubt] : cases) {
+        std::vector<ir::Section> sections;
+        for (auto const count : words) {
+            std::string text;
+            for (std::size_t i = 0; i < count; ++i)
+                text += "word ";
+            sections.push_back({ .id = "chapter", .title = "Chapter " + std::to_string(sections.size() + 1), .blocks = { { ir::Para { .c = { { ir::Str { text } } } } } } });
+        }
+        auto const said = doubt_about_chapters(sections, "story.docx", {});
+        EXPECT_EQ(said.has_value(), !doubt.empty()) << testing::PrintToString(words);
+        EXPECT_THAT(said.value_or(""), StartsWith(doubt));
+    }
 }
 
 TEST(Import, AFailureHalfwayLeavesTheOldChapters)

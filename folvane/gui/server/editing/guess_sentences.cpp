@@ -1,5 +1,7 @@
 #include "folvane/gui/server/editing/guess_sentences.hpp"
 
+#include "base/text.hpp"
+
 #include <algorithm>
 
 namespace folvane::gui::server {
@@ -19,6 +21,17 @@ std::string all_cited(std::vector<std::string> const& texts)
     for (std::size_t i = 1; i < texts.size(); ++i)
         all += (i + 1 == texts.size() ? " and " : ", ") + cited(texts[i]);
     return all;
+}
+
+// The guesses that find titles and are switched off, in the words of the window.
+std::vector<std::string> titles_not_guessed(import::docx::Guesses const& guesses)
+{
+    using import::docx::Guesses;
+    std::vector<std::string> names;
+    for (auto const& [key, guess] : import::docx::guess_keys)
+        if (!(guesses.*guess) && guess != &Guesses::typed_lists && guess != &Guesses::lines_above_chapters)
+            names.push_back(replace_all(std::string(key), "_", " "));
+    return names;
 }
 
 }
@@ -86,7 +99,7 @@ std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
     return sentences;
 }
 
-std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document)
+std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document, import::docx::Guesses const& guesses)
 {
     constexpr std::uint64_t most_words = 15'000, times_the_usual = 5;
     struct Chapter {
@@ -98,11 +111,21 @@ std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& 
         if (section.kind == ir::SectionKind::Chapter || section.kind == ir::SectionKind::Untitled)
             chapters.push_back({ ir::count_words(section.blocks), section.title.value_or("") });
     std::ranges::sort(chapters, {}, &Chapter::words);
-    if (chapters.empty() || chapters.back().words < most_words || (chapters.size() > 1 && chapters.back().words < times_the_usual * chapters[chapters.size() / 2].words))
+    if (chapters.empty() || chapters.back().words < most_words)
         return std::nullopt;
-    auto const found = chapters.size() == 1 ? "Only one chapter was found in " + document + ": no lines in it are styled, look or count like the titles of several."
-                                            : cited(chapters.back().title) + " is far longer than the other chapters, so a title in it may look like none.";
-    return found + " If there are more, give each title the style Heading 1 in " + document + ", or put “#” before it in a text, and start the book again.";
+    auto const& longest = chapters.back();
+    if (chapters.size() > 1 && longest.words < times_the_usual * chapters[(chapters.size() - 1) / 2].words)
+        return std::nullopt;
+
+    auto const refused = titles_not_guessed(guesses);
+    std::string doubt;
+    if (chapters.size() > 1)
+        doubt = (longest.title.empty() ? "A chapter without a title" : cited(longest.title)) + " is far longer than the other chapters, so a title in it may look like none.";
+    else
+        doubt = "Only one chapter was found in " + document + (refused.empty() ? ": no lines in it are styled, look or count like the titles of several." : ".");
+    if (!refused.empty())
+        doubt += " “Guess it again” beside " + all_cited(refused) + " may find more.";
+    return doubt + " If there are more, give each title the style Heading 1 in " + document + ", or put “#” before it in a text, and start the book again.";
 }
 
 }

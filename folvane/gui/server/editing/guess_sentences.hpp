@@ -19,6 +19,6 @@ struct GuessSentence {
 std::vector<GuessSentence> import_guesses_report(import::docx::ImportReport const& report);
 
 // When a document gave one long chapter, or one far longer than the others. Its author seldom meant that.
-std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document);
+std::optional<std::string> doubt_about_chapters(std::vector<ir::Section> const& sections, std::string const& document, import::docx::Guesses const& guesses);
 
 }
