@@ -186,12 +186,8 @@ void Finder::gather()
         add(lines_that([&](ShortLine const& line) { return line.level == level; }), Evidence::Style);
     if (guesses_.headings)
         gather_looks(has_styled_titles);
-    if (guesses_.chapter_numbers) {
-        constexpr std::uint64_t running_text = 15;
-        auto const says_chapter = [](ShortLine const& line) { return line.says_chapter() && !line.is_sentence; };
-        add(counting_on(says_chapter), Evidence::Number);
-        add(lines_that([&](ShortLine const& line) { return says_chapter(line) && document_.words_below(index_of(line)) >= running_text; }), Evidence::Number);
-    }
+    if (guesses_.chapter_numbers)
+        add(counting_on([](ShortLine const& line) { return line.says_chapter() && !line.is_sentence; }), Evidence::Number);
     if (guesses_.numbers_alone) {
         add(counting_on([](ShortLine const& line) { return line.is_bare_number(); }), Evidence::Number);
         add(counting_on([](ShortLine const& line) { return line.number && !line.names_part() && line.is_set_off(); }), Evidence::Number);
@@ -211,18 +207,11 @@ void Finder::gather_looks(bool has_styled_titles)
     auto const look_of = [](ShortLine const& line) { return std::tuple(line.standing.size, line.standing.is_bold, line.standing.is_centred); };
     std::map<decltype(look_of(lines_.front())), Lines> looks;
     for (std::size_t i = 0; i < lines_.size(); ++i)
-        if (lines_[i].is_prominent() && lines_[i].level == 0)
+        if (lines_[i].is_prominent() && lines_[i].level == 0 && (lines_[i].reads_like_title() || lines_[i].text.ends_with('.')))
             looks[look_of(lines_[i])].push_back(i);
-    for (auto const& [look, alike] : looks) {
-        auto all = alike, on_new_pages = alike;
-        std::erase_if(all, [&](std::size_t i) { return !lines_[i].reads_like_title() && !lines_[i].text.ends_with('.'); });
-        std::erase_if(on_new_pages, [&](std::size_t i) { return !lines_[i].opens_page(); });
-        if (2 * on_new_pages.size() < all.size() && std::ranges::all_of(all, [&](std::size_t i) { return lines_[i].is_set_off(); }))
-            on_new_pages.clear(); // all of them stand alike, behind a gap
-        if (!has_styled_titles)
-            add(std::move(all), Evidence::Look);
-        add(std::move(on_new_pages), Evidence::Look);
-    }
+    if (!has_styled_titles)
+        for (auto& alike : looks | std::views::values)
+            add(std::move(alike), Evidence::Look);
     add(lines_that([](ShortLine const& line) { return line.is_prominent() && line.opens_page() && line.reads_like_title(); }), Evidence::Look);
     add(lines_that([](ShortLine const& line) { return line.is_larger && line.level == 0 && line.reads_like_title(); }), Evidence::Look);
 }
