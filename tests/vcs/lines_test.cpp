@@ -69,8 +69,9 @@ TEST_F(Lines, AreNotLockedForEver)
         EXPECT_TRUE(version) << full_text(version.error());
         EXPECT_EQ(book.read(lock), "(no such file)");
     }
+    // Older than the moment in which a program may have closed its lock, but made since this machine was started.
     auto const process = run_in(book.path, "sleep 100 9>.git/index.lock >/dev/null 2>&1 & echo $!");
-    ASSERT_EQ(run_in(book.path, "until [ -e .git/index.lock ]; do sleep 0.01; done; touch -d '1 hour ago' .git/index.lock"), "");
+    ASSERT_EQ(run_in(book.path, "until [ -e .git/index.lock ]; do sleep 0.01; done; touch -d '61 seconds ago' .git/index.lock"), "");
     write("more");
     EXPECT_FALSE(record_version(*open_repository(book.path).value(), "More")) << "somebody has it open";
     run_in(book.path, "kill " + process);
