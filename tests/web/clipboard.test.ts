@@ -3,17 +3,27 @@ import assert from "node:assert/strict"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
+import type { Block } from "../../web/src/api/blocks.js"
 import { writeBook } from "./book_files.js"
 import { openEditor, savedChapter } from "./mounted_editor.js"
 import { Desktop, Program, until } from "./program.js"
 import { storm } from "./storm_book.js"
 
 async function pasted(page: Page, kind: string, text: string): Promise<string> {
+  await open(page, [])
+  return paste(page, kind, text)
+}
+
+const open = (page: Page, blocks: Block[]): Promise<void> =>
+  page.evaluate(blocks => {
+    document.body.replaceChildren()
+    window.chapter = FolvaneEditor.mount(document.body, blocks)
+    window.chapter.focus()
+  }, blocks)
+
+async function paste(page: Page, kind: string, text: string): Promise<string> {
   await page.evaluate(
     ([kind, text]) => {
-      document.body.replaceChildren()
-      window.chapter = FolvaneEditor.mount(document.body, [])
-      window.chapter.focus()
       const clipboardData = new DataTransfer()
       clipboardData.setData(kind, text)
       window.chapter.view.dom.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }))
@@ -65,6 +75,11 @@ const cases: [why: string, html: string, chapter: string][] = [
     `bullet_list(list_item(paragraph("bread"), bullet_list(list_item(paragraph("rye")))), list_item(paragraph("milk"))), paragraph("And"), ordered_list(list_item(paragraph("one")))`,
   ],
   [
+    "words before a tab",
+    word(["ANNA", "From:", "Q:", "1914", "A."].map(name => `<p class=MsoNormal><b><span lang=EN-GB>${name}<span style='mso-tab-count:1'>&nbsp;&nbsp;&nbsp; </span></span></b><span lang=EN-GB>Where?</span></p>`).join("")),
+    ["ANNA", "From:", "Q:", "1914", "A."].map(name => `paragraph(strong("${name}\u00a0\u00a0\u00a0 "), "Where?")`).join(", "),
+  ],
+  [
     "a table's first row is its head",
     "<table><tr><td><p>Miles</p></td><td>Cost</td></tr><tr><td>12</td><td>3</td></tr></table>",
     `table(table_row(table_cell(paragraph("Miles")), table_cell(paragraph("Cost"))), table_row(table_cell(paragraph("12")), table_cell(paragraph("3"))))`,
@@ -94,9 +109,26 @@ test("what other programs copied becomes what they meant", async () => {
   assert.equal(heads, 2)
   assert.equal(await pasted(page, "text/plain", "One.\nTwo.\n\nNew scene."), `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`)
   assert.equal(await pasted(page, "text/plain", "One.\n\nTwo."), `paragraph("One."), paragraph("Two.")`)
+  const withVerse = ["One came.", "Two came.", "Roses are red,\nViolets are blue.", "Three came."]
+  const lines = withVerse.flatMap(text => text.split("\n").map(line => `paragraph("${line}")`)).join(", ")
+  assert.equal(await pasted(page, "text/plain", withVerse.join("\n\n")), lines)
   const links = `<p><a href="http://book.test/preview?key=secret#sea">the sea</a>, <a href="http://book.test/?key=secret">here</a>, <a href="https://a.org/">there</a></p>`
   assert.equal(await pasted(page, "text/html", links), `paragraph(link("the sea"), ", here, ", link("there"))`, "links of the window itself")
   assert.ok(!JSON.stringify(await page.evaluate(() => window.chapter.blocks())).includes("secret"))
+})
+
+test("a text that takes the place of a whole chapter has its own title, or none", async () => {
+  const page = await openEditor()
+  const cases: [keys: string[], html: string, chapter: string][] = [
+    [["Control+a", "Delete"], "<p>One came.</p><p>Two came.</p>", `paragraph("One came."), paragraph("Two came.")`],
+    [["Control+a"], "<p>One came.</p>", `paragraph("One came.")`],
+    [["Control+a", "Delete"], "<h1>The Gale</h1><p>One came.</p>", `heading("The Gale"), paragraph("One came.")`],
+  ]
+  for (const [keys, html, chapter] of cases) {
+    await open(page, [{ t: "Heading", level: 1, c: [{ t: "Str", v: "The Storm" }], id: "storm", classes: [], attrs: {} }, { t: "Para", role: "body", c: [{ t: "Str", v: "It was late." }] }])
+    for (const key of keys) await page.keyboard.press(key)
+    assert.equal(await paste(page, "text/html", html), chapter, `${keys.join()} ${html}`)
+  }
 })
 
 // The window's web view gives the page less of a copy than other browsers do.

@@ -3,14 +3,25 @@
 import { Fragment, Slice, type Mark } from "prosemirror-model"
 import { schema } from "./schema.js"
 
+// The line ends between two lines of words. A gap has more of them than there are between most paragraphs. The lines of an address
+// or a verse stand closer, and end within a sentence.
+interface Distance {
+  after: string
+  ends: number
+}
+function usualEnds(distances: Distance[]): number {
+  const ofParagraphs = distances.filter(({ after }) => /[.!?…:]\P{L}*$/u.test(after))
+  const known = (ofParagraphs.length > 1 ? ofParagraphs : distances).map(({ ends }) => ends).sort((one, other) => one - other)
+  return known[Math.floor((known.length - 1) / 2)] ?? Infinity
+}
+
 // ---- Plain text ----
 
-// Where one line follows the other, an empty one among them is a gap.
 function linesOf(text: string): string[] {
   const pieces = text.trim().split(/((?:\r\n?|\n)(?:[ \t]*(?:\r\n?|\n))*)/) // every second one is what lies between two lines
-  const rows = (between: string): number => between.match(/\r\n?|\n/g)!.length
-  const usual = Math.min(...pieces.filter((_, at) => at % 2).map(rows))
-  return pieces.flatMap((piece, at) => (at % 2 === 0 ? [piece] : rows(piece) > usual ? [""] : []))
+  const endsIn = (between: string): number => between.match(/\r\n?|\n/g)!.length
+  const usual = usualEnds(pieces.flatMap((piece, at) => (at % 2 ? [{ after: pieces[at - 1]!, ends: endsIn(piece) }] : [])))
+  return pieces.flatMap((piece, at) => (at % 2 === 0 ? [piece] : endsIn(piece) > usual ? [""] : []))
 }
 
 // Null when there is no gap.
@@ -26,7 +37,7 @@ export function keepGaps(body: HTMLElement): void {
   for (const text of body.querySelectorAll("pre:not([class]), body > span")) if (!text.childElementCount && text.textContent.includes("\n")) makeParagraphs(text)
 
   const rows = rowsOfLineEnds(body)
-  const usual = Math.min(...rows.filter(isAmongWords).map(({ ends }) => ends.length))
+  const usual = usualEnds(rows.filter(isAmongWords).map(({ ends, before }) => ({ after: before!.textContent!, ends: ends.length })))
   for (const row of rows.reverse()) {
     const { ends } = row
     if (isAmongWords(row) && ends.length > 1) endParagraph(ends.at(-1)!, ends.length > usual)

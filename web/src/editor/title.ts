@@ -10,20 +10,24 @@ const hasNoLine = (nodes: readonly DocNode[]): boolean => nodes.every(node => is
 // The file leaves the empty line out, so opening a chapter changes nothing.
 export const withALine = (doc: DocNode): DocNode => (hasNoLine(doc.children) ? doc.copy(doc.content.addToEnd(schema.node("paragraph"))) : doc)
 
-export function startOfText(doc: DocNode): Selection {
-  const hasOnlyItsLine = !doc.lastChild!.childCount && hasNoLine(doc.children.slice(0, -1))
-  return hasOnlyItsLine ? Selection.atEnd(doc) : textNear(doc.resolve(0))
-}
+// Below the titles.
+export const startOfText = (doc: DocNode): Selection => textNear(doc.resolve(doc.resolve(0).posAtIndex(doc.children.findIndex(node => !isTitle(node)))))
 
 // A picture is selected by whoever presses it, and by nobody else: the next letter takes its place.
 export const textNear = ($at: ResolvedPos): Selection => Selection.findFrom($at, 1, true) ?? Selection.findFrom($at, -1, true) ?? Selection.near($at)
 
-// Who writes over the whole chapter begins with its title.
+// Who writes over the whole chapter begins with its title. What is pasted there is text.
 export const keepTitle = (): Plugin =>
   new Plugin({
+    props: {
+      handlePaste({ state: { doc, tr }, dispatch }) {
+        if (doc.childCount === 1 && isTitle(doc.firstChild) && !doc.firstChild!.childCount) dispatch(tr.setNodeMarkup(0, schema.nodes["paragraph"]))
+      },
+    },
     appendTransaction(transactions, before, { doc, tr }) {
       const title = before.doc.firstChild
-      const isTypedOver = transactions.some(({ docChanged }) => docChanged) && doc.childCount === 1 && doc.firstChild!.type.name === "paragraph"
+      const isTyped = (transaction: Transaction): boolean => transaction.docChanged && transaction.getMeta("uiEvent") !== "paste"
+      const isTypedOver = transactions.some(isTyped) && doc.childCount === 1 && doc.firstChild!.type.name === "paragraph"
       if (!isTypedOver || !isTitle(title) || !holdsAll(before) || doc.textContent === before.doc.textContent) return null
       return changeFirst(tr, title!)
     },
