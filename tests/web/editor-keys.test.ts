@@ -34,7 +34,10 @@ test("keys take out what was meant, and letters stay in the text", async () => {
   const three = [para("one"), para("two"), para("three")]
   const cases: [why: string, blocks: Block[], steps: string[], chapter: string][] = [
     ["a paragraph", three, ["triple: two", "Delete"], `paragraph("one"), paragraph("three")`],
-    ["and cut", three, ["triple: two", "Control+x", "x"], `paragraph("one"), paragraph("xthree")`],
+    ["and left", three, ["triple: two", "Delete", "press: three", "x"], `paragraph("one"), paragraph("xthree")`],
+    ["its words, to write others", three, ["triple: two", "Control+x", "so"], `paragraph("one"), paragraph("so"), paragraph("three")`],
+    ["those of a title", [title, para("one")], ["triple: The Storm", "Backspace", "The Gale"], `heading("The Gale"), paragraph("one")`],
+    ["those of an item", [{ t: "List", ordered: false, start: 1, items: [[para("one")], [para("two")]] }], ["triple: one", "Backspace", "so"], `bullet_list(list_item(paragraph("so")), list_item(paragraph("two")))`],
     ["other words for it", three, ["triple: two", "so"], `paragraph("one"), paragraph("so"), paragraph("three")`],
     ["its words by keys, to write others", three, ["press: two", "Home", "Shift+End", "Delete", "so"], `paragraph("one"), paragraph("so"), paragraph("three")`],
     ["the only paragraph", [para("one")], ["triple: one", "Delete", "x"], `paragraph("x")`],
@@ -46,7 +49,7 @@ test("keys take out what was meant, and letters stay in the text", async () => {
     ["a picture alone", [title, picture], ["x"], `heading("The Storm"), image, paragraph("x")`],
     ["a selected picture stays", [para("one"), picture, para("two")], ["press: two", "Home", "ArrowLeft", "so"], `paragraph("one"), image, paragraph("so"), paragraph("two")`],
     ["and goes when it is taken out", [para("one"), picture, para("two")], ["press: two", "Home", "ArrowLeft", "Delete", "so"], `paragraph("one"), paragraph("sotwo")`],
-    ["a picture whose neighbour goes", [para("one"), para("two"), picture], ["triple: two", "Delete", "so"], `paragraph("oneso"), image`],
+    ["a picture whose neighbour goes", [para("one"), para("two"), picture], ["triple: two", "Delete", "so"], `paragraph("one"), paragraph("so"), image`],
     ["a speaker", [talk], ["The man in black: Thank you."], `messages(message(message_from("The man in black"), message_text("Thank you.")))`],
     ["a typed scene break", [para("one")], ["End", "Enter", "* * *", "Enter", "x"], `paragraph("one"), scene_break, paragraph("x")`],
     ["a new title over the whole chapter", [title, para("one")], ["Control+a", "The Sea", "Enter", "It was late."], `heading("The Sea"), paragraph("It was late.")`],

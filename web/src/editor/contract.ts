@@ -69,7 +69,8 @@ export interface EditorHandle {
   canUndo(): boolean
   undo(): boolean // false when neither the chapter nor one of its notes has the focus
   redo(): boolean
-  focus(): void
+  focus(): void // does nothing while the chapter isn't shown
+  type(key: string): void // a letter, or a key by its name
   destroy(): void
 }
 

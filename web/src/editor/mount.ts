@@ -3,7 +3,7 @@ import { baseKeymap } from "prosemirror-commands"
 import { gapCursor } from "prosemirror-gapcursor"
 import { history, redo, undo, undoDepth } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
-import type { Node as DocNode } from "prosemirror-model"
+import { Fragment, Slice, type Node as DocNode } from "prosemirror-model"
 import { EditorState, NodeSelection, Selection, TextSelection, type Plugin } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
@@ -21,7 +21,7 @@ import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { rules } from "./rules.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
-import { takingOut } from "./taking-out.js"
+import { takingOut, withoutEmptied } from "./taking-out.js"
 import { docToIr } from "./to-blocks.js"
 import { startOfText, textNear, withALine } from "./title.js"
 import { onlyWritable } from "./unwritable.js"
@@ -72,6 +72,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     hasPasted = false
   }
   const replace = (doc: DocNode, selection?: Selection): void => takeUp(firstState(doc, plugins, selection))
+  const isShown = (): boolean => host.getClientRects().length > 0
   const isWriting = (): boolean => view.hasFocus() || (openNote(view)?.hasFocus() ?? false)
 
   // Shows a place in the middle of what is seen.
@@ -87,17 +88,26 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
 
   const handle: EditorHandle = {
     view,
-    blocks: () => docToIr(view.state.doc),
+    blocks: () => docToIr(withoutEmptied(view.state)),
     hasPasted: () => hasPasted,
     setBlocks(next, cursor) {
-      const doc = irToDoc(next)
       const writes = isWriting()
-      replace(doc, cursor && sameSelection(view.state, doc))
+      if (cursor) {
+        const { doc, selection } = sameCursor(view.state, withALine(irToDoc(next)))
+        replace(doc, selection)
+      } else replace(irToDoc(next))
       if (writes && !isWriting()) focusText(view) // a note that was open may be another one now
     },
-    replaceBlocks: next => view.dispatch(view.state.tr.replaceWith(0, view.state.doc.content.size, withALine(irToDoc(next)).content)),
+    replaceBlocks(next) {
+      const { doc, selection } = sameCursor(view.state, withALine(irToDoc(next)))
+      const change = view.state.tr.replaceWith(0, view.state.doc.content.size, doc.content)
+      view.dispatch(change.setSelection(Selection.fromJSON(change.doc, selection.toJSON())))
+    },
     putAside: () => view.state,
-    takeUp: text => takeUp(text as EditorState),
+    takeUp(text) {
+      const state = text as EditorState
+      takeUp(state.apply(state.tr.setSelection(startOfText(state.doc))))
+    },
     setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
@@ -165,7 +175,12 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     canUndo: () => undoDepth(view.state) > 0,
     undo: () => isWriting() && inHistory(view, undo),
     redo: () => isWriting() && inHistory(view, redo),
-    focus: () => focusText(view),
+    focus: () => void (isShown() && focusText(view)),
+    type(key) {
+      if (!isShown()) return
+      if (key.length === 1) document.execCommand("insertText", false, key)
+      else view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }))
+    },
     destroy: () => view.destroy(),
   }
   return handle
@@ -184,14 +199,31 @@ function blockThatBegins(doc: DocNode, opening: string): number {
   return index < 0 ? Math.max(0, findOpening(doc, opening)) : doc.resolve(0).posAtIndex(index)
 }
 
-// The selection among the same words in another state of the chapter.
-function sameSelection({ doc: before, selection }: EditorState, doc: DocNode): Selection {
-  const start = before.content.findDiffStart(doc.content) ?? before.content.size
-  const end = before.content.findDiffEnd(doc.content) ?? { a: start, b: start }
-  const placeOf = (at: number): number => (at <= start ? at : at >= end.a ? at + end.b - end.a : Math.min(start, end.b))
+// Another state of the chapter, with the selection among the same words.
+function sameCursor({ doc: before, selection }: EditorState, doc: DocNode): { doc: DocNode; selection: Selection } {
+  const { $from } = selection
+  if ($from.depth === 1 && !$from.parent.childCount && $from.parent.type.name === "paragraph") return inNewLine(before, $from.before(), doc)
+  const placeOf = placeIn(before.content, doc.content)
   const from = placeOf(selection.from)
-  if (selection instanceof NodeSelection && doc.nodeAt(from)?.type === selection.node.type) return NodeSelection.create(doc, from)
-  return TextSelection.between(doc.resolve(placeOf(selection.anchor)), doc.resolve(placeOf(selection.head)))
+  if (selection instanceof NodeSelection && doc.nodeAt(from)?.type === selection.node.type) return { doc, selection: NodeSelection.create(doc, from) }
+  return { doc, selection: TextSelection.between(doc.resolve(placeOf(selection.anchor)), doc.resolve(placeOf(selection.head))) }
+}
+
+// The file leaves out a line that has no words yet.
+function inNewLine(before: DocNode, line: number, doc: DocNode): { doc: DocNode; selection: Selection } {
+  const others = before.content.cut(0, line).append(before.content.cut(line + 2))
+  const $at = doc.resolve(placeIn(others, doc.content)(line))
+  const isThere = $at.nodeAfter?.type.name === "paragraph" && !$at.nodeAfter.childCount
+  const paragraph = new Slice(Fragment.from(schema.node("paragraph")), 0, 0)
+  const next = isThere || $at.depth ? doc : doc.replace($at.pos, $at.pos, paragraph)
+  return { doc: next, selection: textNear(next.resolve($at.pos)) }
+}
+
+// Where a place among the same words is in another state.
+function placeIn(before: Fragment, after: Fragment): (at: number) => number {
+  const start = before.findDiffStart(after) ?? before.size
+  const end = before.findDiffEnd(after) ?? { a: start, b: start }
+  return at => (at <= start ? at : at >= end.a ? at + end.b - end.a : Math.min(start, end.b))
 }
 
 function selectedWords({ doc, selection }: EditorState): SelectedWords | null {

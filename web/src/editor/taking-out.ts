@@ -1,25 +1,37 @@
-// What is taken out whole: a paragraph that was selected by a triple click goes with its line, and the words of several
-// cells go without their cells.
+// What is taken out whole: a line that was selected by a triple click waits for other words, and goes when the cursor leaves it
+// without any; and the words of several cells go without their cells.
 import type { Node as DocNode } from "prosemirror-model"
 import { Plugin, PluginKey, TextSelection, type EditorState, type Transaction } from "prosemirror-state"
 import type { EditorView } from "prosemirror-view"
 
 interface Line {
   from: number // of its words
-  to: number
+  to: number // the same when they are taken out
 }
 const key = new PluginKey<Line | null>("the line that was selected as a whole")
+
+// A line that has lost its words is no gap between two scenes.
+export function withoutEmptied(state: EditorState): DocNode {
+  const line = key.getState(state)
+  return line && line.from === line.to ? (withoutLineAt(state, line.from)?.doc ?? state.doc) : state.doc
+}
 
 export const takingOut = (): Plugin<Line | null> =>
   new Plugin<Line | null>({
     key,
     state: {
       init: () => null,
-      apply: (transaction, line) => (transaction.getMeta(key) as Line | undefined) ?? (transaction.docChanged || transaction.selectionSet ? null : line),
+      apply(transaction, line) {
+        const chosen = transaction.getMeta(key) as Line | undefined
+        if (chosen || !line) return chosen ?? null
+        if (!transaction.docChanged && !transaction.selectionSet) return line
+        return isTakenOut(transaction, line) && isIn(transaction, line) ? { from: line.from, to: line.from } : null
+      },
     },
     appendTransaction(transactions, before, state) {
       const line = key.getState(before)
-      return line && transactions.some(transaction => isTakenOut(transaction, line)) ? withoutLineAt(state, line.from) : null
+      const isLeft = line && line.from === line.to && !key.getState(state) && !transactions.some(({ docChanged }) => docChanged)
+      return isLeft ? withoutLineAt(state, line.from) : null
     },
     props: {
       handleTripleClick(view, at) {
@@ -45,15 +57,17 @@ export const takingOut = (): Plugin<Line | null> =>
     },
   })
 
-// All its words went, and none came for them.
+// All its words are gone, and none came for them.
 function isTakenOut({ steps, mapping, doc }: Transaction, { from, to }: Line): boolean {
-  return steps.length === 1 && mapping.map(from, -1) === from && mapping.map(to) === from && !doc.resolve(from).parent.childCount
+  return steps.length <= 1 && mapping.map(from, -1) === from && mapping.map(to) === from && !doc.resolve(from).parent.childCount
 }
+const isIn = ({ selection }: Transaction, { from }: Line): boolean => selection.empty && selection.from === from
 
 function withoutLineAt({ doc, tr }: EditorState, at: number): Transaction | null {
   const $line = doc.resolve(at)
-  const isNeeded = $line.node(-1).childCount === 1 && $line.depth < 2 // a chapter has at least one line
-  return isNeeded || $line.node(-1).type.name === "table_cell" ? null : tr.deleteRange($line.before(), $line.after())
+  const isOnly = $line.node(-1).childCount === 1 && $line.depth < 2 // a chapter has at least one line
+  const isTitle = $line.parent.type.name === "heading" && $line.before() === 0
+  return isOnly || isTitle || $line.node(-1).type.name === "table_cell" ? null : tr.deleteRange($line.before(), $line.after())
 }
 
 function selectedCells({ doc, selection: { from, to } }: EditorState): { cell: DocNode; at: number }[] {
