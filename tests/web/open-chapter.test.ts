@@ -320,4 +320,15 @@ test("leaving the page loses no word", async t => {
     await d.chapter.open("a")
     assert.deepEqual([d.page, d.chapter.state(), d.kept.size], ["a", "clean", 0])
   })
+  await t.test("there is no word among them", async () => {
+    const d = await leaveAndReturn(async d => {
+      d.world.refusal = "no"
+      d.type("")
+      await d.wait(1200)
+    })
+    await d.settle()
+    d.reload()
+    await d.chapter.open("a")
+    assert.deepEqual([d.page, d.chapter.state(), d.kept.size], ["a", "clean", 0])
+  })
 })

@@ -6,7 +6,7 @@
 import type { Answer, Refusal } from "../api/api.js"
 import type { Block } from "../api/blocks.js"
 import type { ChapterBlocks, SavedChapter } from "../api/chapters.js"
-import { lacksWhatWasWritten, sayTheSame } from "../text/blocks.js"
+import { lacksWhatWasWritten, saysNothing, sayTheSame } from "../text/blocks.js"
 import { inTurn } from "../ui/turns.js"
 
 export type ChapterState =
@@ -218,6 +218,7 @@ export function makeOpenChapter(around: Surroundings) {
   const bringBackKeptWords = async (opened: string): Promise<void> => {
     const words = around.kept.read(opened)
     if (!words || file !== opened) return
+    if (saysNothing(words.blocks)) return around.kept.write(opened, null) // no save would take them
     const onDisk = around.blocks()
     if (words.revision !== revision && sayTheSame(words.blocks, onDisk)) return around.kept.write(opened, null) // their save was done after all
 

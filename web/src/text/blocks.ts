@@ -9,6 +9,9 @@ export const sayTheSame = (one: Block[], other: Block[]): boolean => bareWords(a
 // The author's words, paragraph by paragraph.
 export const paragraphsOf = (blocks: Block[]): string[] => blocks.map(block => allWords([block]).replace(/\s+/g, " ").trim()).filter(Boolean)
 
+// An empty paragraph, a title without words.
+export const saysNothing = (blocks: Block[]): boolean => !paragraphsOf(blocks).length && !JSON.stringify(blocks).includes('"src":')
+
 // Whether a text lacks something that was written between two others.
 export function lacksWhatWasWritten(text: Block[], before: Block[], after: Block[]): boolean {
   const known = new Set(paragraphsOf(before).map(bareWords))
