@@ -39,8 +39,8 @@ function wayBack(change: DesignChange, { decisions, values }: Design): DesignCha
 }
 
 function sayWhere({ file, forked, freed }: DesignChanged): void {
-  if (freed) toast(`Changed in ${file}, and removed the setting in ${bookFile()} that was overriding it.`, 7000)
-  else if (forked) toast(`Took a copy of the style into ${file} — this book's own.`, 6000)
+  if (forked) toast(`Took a copy of the style into ${file} — this book's own.`, 6000)
+  else if (freed) toast(`Changed in ${file}, and removed the setting in ${bookFile()} that was overriding it.`, 7000)
   else toast(`Changed in ${file}.`)
 }
 
