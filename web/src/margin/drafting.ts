@@ -13,7 +13,7 @@ import { book, load, onADesktop } from "../workspace/book.js"
 import { showComments } from "../workspace/panes.js"
 import { actions, card, focusInCard, point } from "./card.js"
 import { loadSuggestions } from "./loading.js"
-import { margin } from "./notes.js"
+import { draftsElsewhere, margin } from "./notes.js"
 
 // As the book names the section, which is not as its heading was typed. A file may hold several.
 function chapterOf(file: string, headings: string[]): string {
@@ -32,6 +32,7 @@ async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTe
   const answer = await addComment({ pass, chapter: chapterOf(source, headings), about: words, passage, text: box.value })
   if ("error" in answer) return toast(answer.error, 9000)
   if (margin.drafting === drafting) margin.drafting = null
+  else draftsElsewhere.delete(source)
   toast("Written. It goes out with the next document.")
   await loadSuggestions()
 }

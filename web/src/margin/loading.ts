@@ -5,7 +5,7 @@ import { byId } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { onADesktop } from "../workspace/book.js"
 import { renderOutline } from "../workspace/contents.js"
-import { inChapter, margin } from "./notes.js"
+import { draftsElsewhere, inChapter, margin } from "./notes.js"
 
 const noNotes = { suggestions: [], questions: [], editors: [] }
 const notesOf = (source?: string) => getSuggestions(source).then(answer => ("value" in answer ? answer.value : noNotes))
@@ -15,6 +15,7 @@ let loading: Promise<void> = Promise.resolve()
 export function loadSuggestions(): Promise<void> {
   const { file } = current
   if (file !== margin.source) {
+    draftsElsewhere.set(margin.source, margin.drafting)
     Object.assign(margin, inChapter(file))
     byId("margin-list").replaceChildren() // the margin itself stays until it is known to be empty: nothing jumps
   }

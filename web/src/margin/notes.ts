@@ -5,7 +5,13 @@ import { tell } from "../ui/events.js"
 import { madeOnce } from "../ui/redraw.js"
 import { store, stored } from "../ui/stored.js"
 
-// All of it lasts until another chapter is opened.
+interface Draft {
+  card: HTMLElement
+  passage: string
+}
+export const draftsElsewhere = new Map<string | null, Draft | null>() // half-written notes, by the chapter that they wait in
+
+// All else lasts until another chapter is opened.
 export const inChapter = (source: string | null) => ({
   source,
   suggestions: [] as Suggestion[],
@@ -14,7 +20,7 @@ export const inChapter = (source: string | null) => ({
   unfolded: new Set<string>(), // settled notes that are shown in full: just answered, or opened again
   answering: new Set<string>(), // questions that are set aside and have their box all the same
   made: madeOnce(), // the cards
-  drafting: null as { card: HTMLElement; passage: string } | null,
+  drafting: draftsElsewhere.get(source) ?? null,
 })
 
 export const margin = {
