@@ -39,8 +39,10 @@ export function linkAt(state: EditorState): string | null {
 }
 
 // The selected words, or all words of the link that the cursor stands in.
-function linkRange({ selection: { empty, from, to, $from } }: EditorState): { from: number; to: number } | null {
-  if (!empty) return { from, to }
+function linkRange({ doc, selection: { empty, from, to, $from } }: EditorState): { from: number; to: number } | null {
+  let hasWords = false // a picture on a line of its own leads nowhere
+  doc.nodesBetween(from, to, node => void (hasWords ||= node.isInline))
+  if (!empty) return hasWords ? { from, to } : null
   const link = typeOf("link").isInSet($from.marks())
   if (!link) return null
   const { children } = $from.parent
