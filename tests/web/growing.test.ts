@@ -79,7 +79,8 @@ test("the last word goes along with a chapter that is taken out", async t => {
   await page.click("text=Take it out")
   await toast("The words are in removed/03-morning.md.")
   assert.equal(read("removed/03-morning.md"), "# Morning\n\nThe sun rose. At last.\n")
-  assert.equal(await page.evaluate(() => (document.activeElement as HTMLElement).dataset["file"]), "manuscript/04-night.md", "keys go on from here")
+  await page.keyboard.type("So: ")
+  await page.waitForSelector("#editor p:text-is('So: Read this.')")
 })
 
 test("a chapter that has not arrived keeps its place, until it is let go", async t => {

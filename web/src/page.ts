@@ -1,8 +1,8 @@
 // The book page's start: first what is fixed on it, then the book.
 import { openFile, saveFile, watchTheWindow } from "./chapter/chapter.js"
 import { current } from "./chapter/current.js"
+import { keepTheKeyboardInTheText } from "./chapter/keyboard.js"
 import { goBackTo, thePlaceMarked } from "./chapter/place.js"
-import { sendStrayLettersToTheText } from "./chapter/stray-letters.js"
 import { untilTheBookLoads, watchTheManuscript } from "./chapter/watch.js"
 import { startMargin } from "./margin/margin.js"
 import { startChapterHistory } from "./screens/history/chapter-history.js"
@@ -16,7 +16,6 @@ import { count } from "./text/numbers.js"
 import { byId, h } from "./ui/elements.js"
 import { listenForEscape } from "./ui/escape.js"
 import { when } from "./ui/events.js"
-import { rememberTheFocus } from "./ui/focus.js"
 import { nameWhatIsAdded, sayWhatTheyDo } from "./ui/labels.js"
 import { addScreens, closeScreen, measureBar, openScreen } from "./ui/screens.js"
 import { toast } from "./ui/toast.js"
@@ -70,8 +69,7 @@ function wire(): void {
   addScreens(screens)
   listenForEscape()
   listenForKeys()
-  rememberTheFocus()
-  sendStrayLettersToTheText()
+  keepTheKeyboardInTheText()
   startToolbar()
   startContents()
   startInspector()

@@ -10,21 +10,13 @@ import { savePage } from "../workspace/inspector/inspector.js"
 import { refreshPreview } from "../workspace/preview.js"
 import { closeFile, currentFile, openFile, saveFirst } from "./chapter.js"
 import { readKept } from "./kept.js"
+import { withoutTheText } from "./keyboard.js"
 import { goBackTo } from "./place.js"
 import { betweenReports } from "./watch.js"
 
 const oneChange = oneAtATime()
 
-// The text waits meanwhile: words typed while its file is rewritten would meet a conflict of our own making.
-export const alone = (change: () => Promise<unknown>): Promise<void> =>
-  oneChange(async () => {
-    byId("editor").inert = true
-    try {
-      await change()
-    } finally {
-      byId("editor").inert = false
-    }
-  })
+export const alone = (change: () => Promise<unknown>): Promise<void> => oneChange(() => withoutTheText(change))
 
 // The chapter, the details and the inspector. Gives whether nothing is unsaved now; if not, the author has been told why.
 export async function saveEverything(): Promise<boolean> {

@@ -61,6 +61,7 @@ export interface EditorHandle {
   goToFound(before: string, found: string, after: string): void // selects words that were found in the book
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
+  isAtStart(): boolean // the cursor, as in a chapter that was just opened
   whereToWrite(): number // at the cursor, or when that is out of sight, behind the paragraph in the middle of the pane
   writeAt(place: number): void // puts the cursor there
   writeAtTheEnd(): void // in a paragraph, which is made where there is none; begins a new undo history

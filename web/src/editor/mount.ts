@@ -150,6 +150,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       showAt(at)
       view.focus()
     },
+    isAtStart: () => view.state.selection.eq(startOfText(view.state.doc)),
     whereToWrite() {
       const { doc, selection } = view.state
       const { top, bottom, left, right } = host.getBoundingClientRect()

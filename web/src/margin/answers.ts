@@ -21,7 +21,7 @@ interface Press {
 const unsent: Press[] = []
 const turns = inTurn()
 
-// The chapter can't have the focus while its file is rewritten, and gets it back afterwards.
+// The chapter can't have the focus while its file is rewritten.
 let chapterHadFocus = false
 
 function saidTo({ state, was }: Press): string {
@@ -47,7 +47,6 @@ async function send(): Promise<void> {
     }
     return { value: true }
   })
-  if (chapterHadFocus && document.activeElement === document.body) current.editor?.focus()
   chapterHadFocus = false
 
   if (refused.size) toast([...refused.values()][0]!, 6000)

@@ -1,7 +1,6 @@
 // The pop-up menu of the whole page. It takes the focus and gives it back; the arrow keys go through its rows.
 import { h } from "./elements.js"
 import { onEscape } from "./escape.js"
-import { focusBefore } from "./focus.js"
 
 export type MenuItem =
   | "-" // a rule
@@ -33,8 +32,8 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   open?.close()
   if (mine) return () => {}
 
-  const [dismissed, chosen] = [focusBefore(), document.activeElement] // where the keys go on afterwards
-  const close = (isChosen = false): void => {
+  const before = document.activeElement // the keys go on there afterwards
+  const close = (): void => {
     if (open?.close !== close) return
     open = null
     forget()
@@ -43,7 +42,6 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
     box.remove()
     button.setAttribute("aria-expanded", "false")
     if (title) button.title = title
-    const before = isChosen ? chosen : dismissed
     const wasWriting = before instanceof HTMLElement && before.isContentEditable && before.isConnected
     if (hadFocus) (wasWriting ? before : asItIsNow(button)).focus({ preventScroll: true })
   }
@@ -59,14 +57,14 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
   button.setAttribute("aria-expanded", "true")
   const { title } = button
   button.removeAttribute("title") // it would be shown over the menu
-  const forget = onEscape(() => close())
+  const forget = onEscape(close)
   document.addEventListener("pointerdown", pressElsewhere, true)
   box.addEventListener("keydown", event => moveFocus(box, event, close))
   rows(box)[0]?.focus({ preventScroll: true })
   return close
 }
 
-function row(item: MenuItem, close: (isChosen: boolean) => void): HTMLElement {
+function row(item: MenuItem, close: () => void): HTMLElement {
   if (item === "-") return h("div", { class: "fv-menu-rule", role: "separator" })
   if ("heading" in item) return h("div", { class: "fv-menu-head", role: "presentation" }, item.heading)
 
@@ -74,7 +72,7 @@ function row(item: MenuItem, close: (isChosen: boolean) => void): HTMLElement {
   const tick = h("span", { class: "fv-tick", "aria-hidden": true }, item.ticked ? "✓" : "")
   const press = (): void => {
     if (item.off) return
-    if (!item.sticky) close(true)
+    if (!item.sticky) close()
     item.go()
   }
   const attributes = { class: "fv-menu-row", role: isSwitch ? "menuitemcheckbox" : "menuitem", "aria-disabled": item.off, tabindex: -1, onclick: press }

@@ -1,7 +1,7 @@
 // The contents beside the text: what the book holds, in its order.
 import type { BookSection, BookState } from "../api/book.js"
-import { current } from "../chapter/current.js"
 import { currentFile, openFile } from "../chapter/chapter.js"
+import { backToTheText } from "../chapter/keyboard.js"
 import { margin, whoIsHere } from "../margin/notes.js"
 import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
 import { count } from "../text/numbers.js"
@@ -91,7 +91,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       "data-file": path,
       title: `Open ${label}`,
       "aria-current": !inspecting() && currentFile() === path,
-      onclick: ({ detail }: MouseEvent) => void openFile(path).then(isOpen => isOpen && !detail && current.editor?.focus()), // by a key: on into the text
+      onclick: () => void openFile(path).then(isOpen => isOpen && backToTheText()),
     },
     [
       grip(),

@@ -47,6 +47,7 @@ export function followTheCursor(): void {
   if (!followEditor || isMoving || !current.editor) return
   clearTimeout(settle)
   settle = setTimeout(() => {
+    if (!passageShown() && current.editor?.isAtStart()) return // the pages of a chapter open there
     const { words, start } = passageHere()
     if (!words || sameWords(words, passageShown())) return
     notePassage(words)

@@ -2,6 +2,7 @@
 // place when it is there. So nothing flashes, and the eyes stay where they were.
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
+import { keepTheKeyboardFrom } from "../chapter/keyboard.js"
 import { placeIn, returnTo } from "../previews/reading-place.js"
 import { byId, h } from "../ui/elements.js"
 import { pause, untilNobodyTypes } from "../ui/typing.js"
@@ -104,6 +105,7 @@ function takePlace(load: Load): void {
   load.frame.id = "preview"
   load.frame.removeAttribute("aria-hidden")
   load.frame.removeAttribute("tabindex")
+  if (load.frame.contentWindow) keepTheKeyboardFrom(load.frame.contentWindow)
   shown = load
   coming = null
   say("")

@@ -138,7 +138,6 @@ function fitToolbar(): void {
 export function startToolbar(): void {
   const toolbar = byId("toolbar")
   const settle = oneTabStop(toolbar, () => [[...toolbar.querySelectorAll("button")]])
-  toolbar.addEventListener("pointerdown", event => event.preventDefault()) // the text keeps its selection
   toolbar.addEventListener("click", event => {
     const button = (event.target as Element).closest<HTMLElement>("[data-cmd]")
     if (button) doToTheText(button.dataset["cmd"] ?? "")

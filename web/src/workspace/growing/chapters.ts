@@ -1,4 +1,5 @@
 // Chapters that come, go, part and join. Whatever is typed and not saved yet is saved first.
+import type { Answer } from "../../api/api.js"
 import * as server from "../../api/growing.js"
 import { currentFile, openFile, saveFirst } from "../../chapter/chapter.js"
 import { current } from "../../chapter/current.js"
@@ -84,6 +85,15 @@ const changeKind = (file: string, { kind, label }: Addable, name: string): Promi
     toast(`${name} is ${/^[aeiou]/i.test(label) ? "an" : "a"} ${label.toLowerCase()} now.`)
   })
 
+async function newChapterBehind(file: string): Promise<Answer<server.NewFile>> {
+  const answer = await server.newElement("chapter", "Untitled chapter")
+  if ("error" in answer || "generated" in answer.value) return answer as Answer<server.NewFile>
+  const { created } = answer.value
+  const files = (book()?.files ?? []).flatMap(path => (path === file ? [file, created] : [path]))
+  const order = await server.setOrder({ files })
+  return "error" in order ? order : { value: answer.value }
+}
+
 export const splitChapterHere = (): Promise<void> =>
   alone(async () => {
     const { editor, file } = current
@@ -93,7 +103,9 @@ export const splitChapterHere = (): Promise<void> =>
     const at = editor.place()
     if (at < 1) return toast("Put the cursor where the new chapter should start.", 5000)
     wroteItOurselves(file)
-    const answer = await server.splitChapter(file, at)
+    const { lastChild, childCount } = editor.view.state.doc
+    const isBehindAll = at === childCount - 1 && !lastChild!.childCount && lastChild!.type.name === "paragraph"
+    const answer = isBehindAll ? await newChapterBehind(file) : await server.splitChapter(file, at)
     if ("error" in answer) return toast(`Could not split it: ${answer.error}`, 6000)
     const { created, title } = answer.value
     if (await show(created)) goToTitle(textOnPage()?.firstElementChild, title !== "Untitled chapter")

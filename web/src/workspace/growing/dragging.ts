@@ -1,5 +1,6 @@
 // Dragging rows of the contents. What a section is decides its part of the book, so a file moves within its part only,
 // and the pages that the program writes move among themselves.
+import { backToTheText } from "../../chapter/keyboard.js"
 import { partOfTheBook } from "../../text/kinds.js"
 import type { PartOfBook } from "../../text/section-kinds.js"
 import { byId } from "../../ui/elements.js"
@@ -87,6 +88,7 @@ function makeRowDraggable(row: HTMLElement, name: string, { isDragged, begin, re
     row.classList.remove("fv-dragging")
     clearMarks()
     showThePart(null)
+    backToTheText()
     tell("book changed")
   }
   row.addEventListener("dragend", end)

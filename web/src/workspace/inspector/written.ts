@@ -9,7 +9,10 @@ export const inspecting = (): string | null => kind
 export function showWritten(next: string | null): void {
   kind = next
   byId("inspector").hidden = !kind
-  document.querySelector<HTMLElement>(".fv-editor-wrap")!.hidden = kind !== null
+  const chapter = document.querySelector<HTMLElement>(".fv-editor-wrap")!
+  if (kind && chapter.contains(document.activeElement)) (document.activeElement as HTMLElement).blur()
+  if (kind) getSelection()?.removeAllRanges() // WebKit writes into a selected text, also when nobody sees it
+  chapter.hidden = kind !== null
   tell("chapter opened")
 }
 

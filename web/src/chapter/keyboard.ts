@@ -1,0 +1,87 @@
+// Who has the keyboard. While the chapter is shown, it has: a press with the pointer takes the keyboard away for a field only,
+// for the notes beside the text, which are answered one after the other with one key, and for what opens over the page. A chapter
+// that isn't shown gets no key.
+import { byId } from "../ui/elements.js"
+import { when } from "../ui/events.js"
+import { current } from "./current.js"
+
+const takesLetters = "input, textarea, select, [contenteditable], [role=menu] *"
+const controls = "button:not([draggable]), summary, [role=separator]" // a press that is prevented begins no drag
+
+const isShown = (): boolean => byId("editor").getClientRects().length > 0 && !byId("editor").parentElement!.closest("[inert]")
+const hasKeyboard = (): boolean => byId("editor").contains(document.activeElement)
+
+function giveToTheText(): void {
+  if (isShown() && !hasKeyboard()) current.editor?.focus()
+}
+
+// Unless somebody writes elsewhere.
+export function backToTheText(): void {
+  if (!document.activeElement?.matches(takesLetters)) giveToTheText()
+}
+
+const isFree = (): boolean => document.activeElement === document.body
+const unlessAnybodyHasIt = (): void => void (isFree() && giveToTheText())
+
+function press(event: MouseEvent): void {
+  const control = (event.target as Element).closest(controls)
+  if (!control || !isShown() || control.closest("#editor, #margin-list")) return
+  event.preventDefault()
+  giveToTheText()
+}
+
+// A press beside all controls. Who has selected words there wants to copy them.
+const letGo = (): void => void (getSelection()?.isCollapsed !== false && unlessAnybodyHasIt())
+
+const isShortcut = ({ metaKey, ctrlKey, altKey }: KeyboardEvent): boolean => metaKey || ctrlKey !== altKey // both together are the AltGr key
+
+// The Tab key leads to buttons, too. A letter means the text there.
+function hear(event: KeyboardEvent): void {
+  const isMeant = isFree() || /^\S$/u.test(event.key)
+  if (isShortcut(event) || event.defaultPrevented || !isMeant || !isShown() || document.activeElement?.matches(takesLetters)) return
+  if (byId("editor").inert) keep(event)
+  else if (event.key.length === 1) giveToTheText() // the letter itself comes after this, to where the focus is
+}
+
+export function keepTheKeyboardInTheText(): void {
+  document.addEventListener("mousedown", press)
+  document.addEventListener("mouseup", letGo)
+  document.addEventListener("keydown", hear)
+  when("screen changed", unlessAnybodyHasIt)
+}
+
+// The pages beside the text take no letters either, but who has selected words there may copy them.
+export function keepTheKeyboardFrom(pages: Window): void {
+  pages.addEventListener("click", () => void (pages.getSelection()?.isCollapsed !== false && backToTheText()))
+  pages.addEventListener("keydown", event => {
+    if (!/^\S$/u.test(event.key) || isShortcut(event) || !isShown()) return
+    event.preventDefault()
+    giveToTheText()
+    current.editor?.type(event.key)
+  })
+}
+
+// ---- While a chapter's file is rewritten ----
+
+const kept: string[] = [] // keys that were meant for the text
+
+function keep(event: KeyboardEvent): void {
+  if (event.key === "Backspace") kept.pop()
+  else if (event.key.length === 1 || event.key === "Enter") kept.push(event.key)
+  else return
+  event.preventDefault()
+}
+
+// Words typed into the old text would meet a conflict of our own making. They come in afterwards.
+export async function withoutTheText(change: () => Promise<unknown>): Promise<void> {
+  if (hasKeyboard()) (document.activeElement as HTMLElement).blur()
+  byId("editor").inert = true
+  try {
+    await change()
+  } finally {
+    byId("editor").inert = false
+    if (kept.length) backToTheText()
+    else unlessAnybodyHasIt()
+    for (const key of kept.splice(0)) current.editor?.type(key)
+  }
+}
