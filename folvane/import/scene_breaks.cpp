@@ -9,7 +9,8 @@ namespace folvane::import {
 
 namespace {
 
-constexpr std::u32string_view marks = U"*#~•·°◆◇◈◊○●■□▲△▼▽★☆♠♣♥♦♡♢♤♧❀✿❁❖❤❦❧☙✢✣✤✥✦✧✩✪✫✬✭✮✯✰✱✲✳✴✵✶✷✸✹✺✻✼✽✾❂❃❄❅❆❇❈❉❊❋⁂⁎⁑∗∙⋆×§¤†‡∞.…-–—−_+=";
+// Stars rate, hearts answer and boxes are ticked: those are text. Nothing else is said with these.
+constexpr std::u32string_view marks = U"*#~•·°◆◇◈◊❖❀✿❁❦❧☙✢✣✤✥✦✧✱✲✳✴✵✶✷✸✹✺✻✼✽✾❂❃❇❈❉❊❋⁂⁎⁑∗∙⋆§†‡.…-–—−_+=";
 constexpr std::u32string_view rule_marks = U"-–—_=";
 constexpr std::u32string_view attribution_dashes = U"-–—";
 constexpr std::size_t longest_break = 20;
