@@ -29,6 +29,21 @@ constexpr struct {
     { "ru", " и не на что он в с как она но я был " },
 };
 
+// Neighbours share their commonest words, so that one that isn't listed above reads like one that is.
+constexpr std::string_view families[] = {
+    " sv da nb nn no is fo ",
+    " de nl af lb fy nds ",
+    " fr es it pt gl ca oc ast an ro ",
+    " pl cs sk sl hr sr bs ",
+    " ru uk be bg mk sr ",
+};
+
+bool are_neighbours(std::string_view first, std::string_view second)
+{
+    auto const holds = [](std::string_view family, std::string_view language) { return family.contains(" " + std::string(language) + " "); };
+    return std::ranges::any_of(families, [&](std::string_view family) { return holds(family, first) && holds(family, second); });
+}
+
 std::vector<std::string> first_words(ir::Blocks const& blocks)
 {
     constexpr std::size_t enough = 5000;
@@ -80,7 +95,8 @@ std::string text_language(ir::Blocks const& blocks, std::string_view said)
     }
     // Every tenth word, and more than twice as many as the other language has: a letter or a poem may quote one.
     auto const is_clear = 10 * most > std::ssize(words) && most > 2 * of_said;
-    return std::string(is_clear ? likeliest : said);
+    auto const can_be_told = std::ranges::any_of(common_words, [&](auto const& row) { return row.language == said; });
+    return std::string(is_clear && (can_be_told || !are_neighbours(likeliest, said)) ? likeliest : said);
 }
 
 }
