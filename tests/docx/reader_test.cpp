@@ -109,6 +109,8 @@ TEST(WordReader, MakesBlocksOfParagraphs)
         { "a quotation", line("Be.", style("Zitat")) + "<w:p/>" + line("— Ann", style("Quote")) + line("On."), "> Be.\n>\n> — Ann / On." },
         { "lists", line("a", numbered("1")) + paragraph("", numbered("1")) + line("b", numbered("1")) + line("So.") + line("c", numbered("2")) + line("d", numbered("7")),
             "4. a\n5. b / So. / 1. c / - d" },
+        { "lists begin anew below each title of their numbering",
+            line("A", style("Counted")) + line("a", numbered("5")) + line("b", numbered("5")) + line("B", style("Counted")) + line("c", numbered("5")) + line("So.") + line("d", numbered("5")), "# A / 1. a\n2. b / # B / 1. c / So. / 2. d" },
         { "no numbering, and a numbered title", line("a", numbered("0")) + line("B", style("Heading1") + numbered("1")), "a / # B" },
         { "two line breaks", paragraph(in_run("<w:t>a</w:t><w:br/><w:br/><w:t>b</w:t><w:br/><w:br/>")), "a / b" },
         { "page breaks", paragraph(page_break + run("a") + page_break + run("b")), "<!-- page break --> / a b / <!-- page break -->" },

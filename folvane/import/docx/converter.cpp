@@ -125,7 +125,11 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
 std::string Converter::heading_number(Resolved const& resolved)
 {
     auto const* kind = resolved.heading_level ? find_by_id(context_.list_kinds, resolved.numbering) : nullptr;
-    return kind ? heading_numbers_.next(*resolved.numbering, *kind, resolved.list_level) : "";
+    if (!kind)
+        return "";
+    flush_pending_list();
+    counted_.erase(*resolved.numbering); // items below it begin anew
+    return heading_numbers_.next(*resolved.numbering, *kind, resolved.list_level);
 }
 
 void Converter::add_item(Resolved const& resolved, ir::Inlines inlines)
