@@ -85,6 +85,19 @@ TEST(WordGuesses, FindTheStructure)
     EXPECT_EQ(guessed("**Ash / … / Prologue / Chapter 1 / … / • a / • b", no_guesses), "**Ash** / … / Prologue / Chapter 1 / … / • a / • b");
 }
 
+// A style that the author made while the cursor stood in a title is based on it.
+TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
+{
+    word::Members const styles { { "word/styles.xml", "<w:styles><w:style w:type='paragraph' w:styleId='Heading1'><w:name w:val='heading 1'/></w:style>"
+                                                      "<w:style w:type='paragraph' w:styleId='First'><w:name w:val='First Paragraph'/><w:basedOn w:val='Heading1'/></w:style></w:styles>" } };
+    auto const chapters_of = [&](std::string const& first) {
+        auto const chapter = [&](std::string const& title) { return heading(title) + line(first, style("First")) + line(prose); };
+        return replace_all(outline_of(read_docx(document(chapter("Ash") + chapter("Oak") + chapter("Elm"), styles))), prose, "…");
+    };
+    EXPECT_EQ(chapters_of(prose), "# Ash / … / … / # Oak / … / … / # Elm / … / …");
+    EXPECT_EQ(chapters_of("A Tale"), "# Ash / # A Tale / … / # Oak / # A Tale / … / # Elm / # A Tale / …");
+}
+
 TEST(WordGuesses, DropNoNote)
 {
     Members const notes { { "word/footnotes.xml", element("w:footnotes", element("w:footnote w:id='1'", line("N."))) } };

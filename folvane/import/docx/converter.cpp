@@ -113,6 +113,7 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .opens_page = page_has_ended_ || paragraph.break_before || paragraph.opens_page.value_or(style.opens_page),
             .blank_lines = blank_lines_,
             .has_style = level.has_value(),
+            .own_heading_style = level == style.heading_level && style.inherits_heading ? paragraph.style.value_or("") : "",
             .is_code = paragraph.style && is_code_style(*paragraph.style),
             .line_above = paragraph.line_above && !paragraph.is_boxed,
             .line_below = paragraph.line_below && !paragraph.is_boxed,

@@ -49,20 +49,25 @@ std::optional<std::uint32_t> named_level(std::string_view id, std::string_view n
     return id.starts_with(id_start) ? number_up_to(255, id.substr(id_start.size())) : std::nullopt;
 }
 
+struct HeadingLevel {
+    std::uint32_t level;
+    bool is_inherited;
+};
+
 // A style of the author's own may be based on a heading. On the plain style "Heading" a word processor bases its titles too.
-std::optional<std::uint32_t> heading_level(ById<StyleEntry> const& styles, std::string_view id)
+std::optional<HeadingLevel> heading_level(ById<StyleEntry> const& styles, std::string_view id)
 {
     auto const* style = find_by_id(styles, id);
     auto const is_plain_heading = style && (style->name == "heading" || (style->name && id == "Heading"));
     for (int step = 0; style && step < most_steps; ++step) {
         if (auto const level = style->name ? named_level(id, *style->name) : std::nullopt)
-            return level;
+            return HeadingLevel { *level, step > 0 };
         if (style->name && style->outline_level)
-            return *style->outline_level + 1;
+            return HeadingLevel { *style->outline_level + 1, step > 0 };
         id = style->based_on.value_or("");
         style = find_by_id(styles, style->based_on);
     }
-    return is_plain_heading ? std::optional(1u) : std::nullopt;
+    return is_plain_heading ? std::optional(HeadingLevel { 1, false }) : std::nullopt;
 }
 
 std::optional<std::string> list_named(StyleEntry const& style)
@@ -93,7 +98,7 @@ ParagraphStyle whole_style(ById<StyleEntry> const& styles, std::string_view id)
     if (all.numbering == "0")
         all.numbering.reset();
 
-    auto const level = heading_level(styles, id).value_or(0);
+    auto const [level, is_inherited] = heading_level(styles, id).value_or(HeadingLevel { 0, false });
     return {
         .heading_level = level >= 1 && level <= deepest_heading ? std::optional(static_cast<std::uint8_t>(level)) : std::nullopt,
         .look = all.look,
@@ -101,6 +106,7 @@ ParagraphStyle whole_style(ById<StyleEntry> const& styles, std::string_view id)
         .opens_page = all.opens_page.value_or(false),
         .numbering = all.numbering,
         .list_level = all.list_level.value_or(0),
+        .inherits_heading = is_inherited,
     };
 }
 

@@ -43,6 +43,7 @@ struct ParagraphStyle {
     bool is_centred = false, opens_page = false;
     std::optional<std::string> numbering = {};
     std::uint32_t list_level = 0;
+    bool inherits_heading = false; // its level is that of the style below
 };
 class ParagraphStyles {
 public:

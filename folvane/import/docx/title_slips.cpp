@@ -9,6 +9,8 @@
 #include "folvane/import/scene_breaks.hpp"
 
 #include <algorithm>
+#include <map>
+#include <ranges>
 
 namespace folvane::import::docx {
 
@@ -68,11 +70,30 @@ void part_number_from_text(Draft& draft)
     }
 }
 
+// Who makes a style while the cursor stands in a title bases it on that heading. Its paragraphs are as long as text.
+void free_text_of_heading(Draft& draft)
+{
+    constexpr std::uint64_t running_text = 25;
+    std::map<std::string, std::vector<std::size_t>> styles;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i)
+        if (heading_at(draft, i) && !draft.standings[i].own_heading_style.empty())
+            styles[draft.standings[i].own_heading_style].push_back(i);
+    for (auto const& paragraphs : styles | std::views::values) {
+        std::uint64_t words = 0;
+        for (auto const i : paragraphs)
+            words += ir::count_words(draft.blocks[i]);
+        if (words >= running_text * paragraphs.size())
+            for (auto const i : paragraphs)
+                make_paragraph(draft.blocks[i]);
+    }
+}
+
 }
 
 void correct_titles(Draft& draft)
 {
     constexpr std::size_t longest_title = 25;
+    free_text_of_heading(draft);
     join_cut_titles(draft);
     part_number_from_text(draft);
     std::size_t headings = 0;
