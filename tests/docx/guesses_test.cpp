@@ -85,6 +85,18 @@ TEST(WordGuesses, FindTheStructure)
     EXPECT_EQ(guessed("**Ash / … / Prologue / Chapter 1 / … / • a / • b", no_guesses), "**Ash** / … / Prologue / Chapter 1 / … / • a / • b");
 }
 
+TEST(WordGuesses, TellSpeechFromAList)
+{
+    word::Members const dashes { { "word/numbering.xml", "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/><w:lvlText w:val='-'/></w:lvl></w:abstractNum>"
+                                                         "<w:num w:numId='1'><w:abstractNumId w:val='a'/></w:num></w:numbering>" } };
+    auto const item = [](std::string const& text) { return line(text, "<w:numPr><w:numId w:val='1'/></w:numPr>"); };
+    auto const outline = [&](std::string const& body) { return outline_of(read_docx(document(body, dashes))); };
+    EXPECT_EQ(outline(line(prose) + item("Who is there?") + item("Only me.") + line(prose) + item("Come in.") + item("No.")),
+        prose + " / \\- Who is there? / \\- Only me. / " + prose + " / \\- Come in. / \\- No.");
+    EXPECT_EQ(outline(line(prose) + item("Open the window.") + item("Close the door.") + line(prose) + item("Wait.")), prose + " / - Open the window.\n- Close the door. / " + prose + " / - Wait.");
+    EXPECT_EQ(outline(line(prose) + item("Who are you?") + item("Where were you born?")), prose + " / - Who are you?\n- Where were you born?");
+}
+
 // A style that the author made while the cursor stood in a title is based on it.
 TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
 {

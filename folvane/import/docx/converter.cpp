@@ -2,7 +2,6 @@
 
 #include "base/text.hpp"
 #include "folvane/import/docx/attachments.hpp"
-#include "folvane/import/docx/lines.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/styled_text.hpp"
@@ -197,36 +196,17 @@ template <typename Kind> Kind& Converter::continued()
     return std::get<Kind>(blocks_.back().kind);
 }
 
-// Who types "- " at the beginning of a line gets an automatic list from Word. What is said ends like a sentence.
-bool Converter::is_speech(PendingList const& list, ListKind const& kind)
-{
-    constexpr std::string_view dashes[] = { "-", "–", "—" };
-    if (kind.ordered || std::ranges::find(dashes, kind.levels[0].text) == std::end(dashes))
-        return false;
-    auto const sentences = std::ranges::count_if(list.items, [](ir::Blocks const& item) { return ends_with_any(trim(ir::plain_text(std::get<ir::Para>(item.front().kind).c)), U".?!…,:»”\""); });
-    return 2 * sentences > std::ssize(list.items);
-}
-
 void Converter::flush_pending_list()
 {
     if (!list_)
         return;
     auto const* found = find_by_id(context_.list_kinds, list_->numbering);
     auto const kind = found ? *found : ListKind {};
-    if (is_speech(*list_, kind)) {
-        auto items = std::move(list_->items);
-        list_.reset();
-        for (auto& item : items)
-            for (auto& block : item) {
-                auto& inlines = std::get<ir::Para>(block.kind).c;
-                inlines.insert(inlines.begin(), { ir::Str { kind.levels[0].text + " " } });
-                blocks_.push_back(std::move(block));
-            }
-        return;
-    }
     auto& counted = counted_[list_->numbering];
     auto const start = kind.start + std::exchange(counted, counted + std::ssize(list_->items));
     blocks_.push_back({ ir::List { kind.ordered, kind.ordered ? start : kind.start, std::move(list_->items) } });
+    if (!kind.ordered)
+        list_->standing.list_sign = kind.levels[0].text;
     if (structure_ == Structure::Whole)
         records_.lines.push_back({ blocks_.size() - 1, list_->standing });
     list_.reset();

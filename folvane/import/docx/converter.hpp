@@ -44,7 +44,6 @@ private:
     bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
     void add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text);
     template <typename Kind> Kind& continued();
-    static bool is_speech(PendingList const& list, ListKind const& kind);
     void flush_pending_list();
     void flush_pending_quotation();
 

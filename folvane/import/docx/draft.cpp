@@ -17,6 +17,12 @@ Draft::Draft(ir::Blocks document, std::span<Line const> lines)
         }
 }
 
+void Draft::add(ir::Block block, Standing standing)
+{
+    blocks.push_back(std::move(block));
+    standings.push_back(std::move(standing));
+}
+
 void Draft::take_out(std::size_t first, std::size_t end)
 {
     auto const erase = [&](auto& list) { list.erase(list.begin() + static_cast<std::ptrdiff_t>(first), list.begin() + static_cast<std::ptrdiff_t>(end)); };

@@ -13,6 +13,7 @@ struct Draft {
 
     Draft(ir::Blocks document, std::span<Line const> lines);
 
+    void add(ir::Block block, Standing standing);
     void take_out(std::size_t first, std::size_t end);
     void insert(std::size_t position, ir::Block block);
 };

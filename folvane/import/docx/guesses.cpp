@@ -89,6 +89,7 @@ void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line 
 {
     Draft draft(std::move(blocks), lines);
     part_pages_in_front(draft);
+    part_speech_from_lists(draft);
     if (guesses == no_guesses) { // the copy of an editor, say: all of it is as the program wrote it
         blocks = std::move(draft.blocks);
         return;

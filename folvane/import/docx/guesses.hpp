@@ -22,5 +22,6 @@ void mark_scenes(Draft& draft); // that nothing but a gap or a drawn line parts
 std::vector<std::string> join_numbers_and_titles(Draft& draft); // gives the lines with the numbers
 std::optional<std::string> take_closing_line(Draft& draft);
 std::uint64_t guess_typed_lists(ir::Blocks& blocks);
+void part_speech_from_lists(Draft& draft);
 
 }

@@ -58,6 +58,7 @@ struct Standing {
     bool is_code = false; // by its style
     bool line_above = false, line_below = false; // drawn from margin to margin
     std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it
+    std::string list_sign = {}; // of the list that it begins: "•"
 };
 
 void push_inline(std::vector<FormatGroup>& groups, RunFormat const& format, ir::Inline run);

@@ -1,11 +1,14 @@
+// Lists that the author typed by hand, and speech that Word took for a list.
 #include "folvane/import/docx/guesses.hpp"
 
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/docx/attachments.hpp"
+#include "folvane/import/docx/lines.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::import::docx {
 
@@ -137,6 +140,45 @@ std::uint64_t guess_typed_lists(ir::Blocks& blocks)
     }
     blocks = std::move(rebuilt);
     return made;
+}
+
+// Who types "- " at the beginning of a line gets a list from Word. What people say ends like a sentence, and some of it asks or
+// exclaims, but not all: advice hardly does, and a questionnaire does nothing else.
+void part_speech_from_lists(Draft& draft)
+{
+    constexpr std::string_view dashes[] = { "-", "–", "—" };
+    std::set<std::size_t> spoken;
+    std::ptrdiff_t lines = 0, exclaimed = 0;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const* list = std::get_if<ir::List>(&draft.blocks[i].kind);
+        if (!list || std::ranges::find(dashes, draft.standings[i].list_sign) == std::end(dashes))
+            continue;
+        auto const count_ends = [&](std::u32string_view ends) {
+            return std::ranges::count_if(list->items, [&](ir::Blocks const& item) { return ends_with_any(paragraph_text(item.front()).value_or(""), ends); });
+        };
+        if (2 * count_ends(U".?!…,:»”\"") <= std::ssize(list->items))
+            continue;
+        spoken.insert(i);
+        lines += std::ssize(list->items);
+        exclaimed += count_ends(U"?!…");
+    }
+    if (spoken.empty() || 10 * exclaimed < lines || 5 * exclaimed > 4 * lines)
+        return;
+
+    Draft parted({}, {});
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto& standing = draft.standings[i];
+        if (!spoken.contains(i)) {
+            parted.add(std::move(draft.blocks[i]), std::move(standing));
+            continue;
+        }
+        for (auto& item : std::get<ir::List>(draft.blocks[i].kind).items) {
+            auto& inlines = std::get<ir::Para>(item.front().kind).c;
+            inlines.insert(inlines.begin(), { ir::Str { standing.list_sign + " " } });
+            parted.add(std::move(item.front()), {});
+        }
+    }
+    draft = std::move(parted);
 }
 
 }
