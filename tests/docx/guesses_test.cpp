@@ -77,6 +77,8 @@ TEST(WordGuesses, FindTheStructure)
             "# A Word {.preface} / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers {.afterword} / …" },
         { "a number on the line of its text", "1 / … / 2  It rained. / … / 3 / …", "# 1 / … / # 2 / It rained. / … / # 3 / …" },
         { "scenes parted by a gap, or by signs", "# Ash / … /  / … / … / >> / …", "# Ash / … / \n… / … / * * * / …" },
+        { "a gap between many paragraphs", "# Ash / … /  / … /  / … / a / b / c / d /  / …", "# Ash / … / … / … / a / b / c / d / …" },
+        { "stanzas of two lines", "# Ash / The ferry / Leaves /  / The pier / At dawn /  / No one / Waits", "# Ash / The ferry / Leaves / \nThe pier / At dawn / \nNo one / Waits" },
         { "quantities", "1 cup flour / 2 cups sugar / 1 1/2 cups milk / 2 1/2 cups tea", "1 cup flour / 2 cups sugar / 1 1/2 cups milk / 2 1/2 cups tea" },
         { "typed lists", "2. Eggs / 3) Milk / • a / • b / 1. One / 3. Three / So. / 1.5 litres / 2.5 litres", "2. Eggs\n3. Milk / - a\n- b / 1\\. One / 3\\. Three / So. / 1.5 litres / 2.5 litres" },
     };
@@ -108,6 +110,17 @@ TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
     };
     EXPECT_EQ(chapters_of(prose), "# Ash / … / … / # Oak / … / … / # Elm / … / …");
     EXPECT_EQ(chapters_of("A Tale"), "# Ash / # A Tale / … / # Oak / # A Tale / … / # Elm / # A Tale / …");
+}
+
+TEST(WordGuesses, KeepAListOfPictures)
+{
+    std::string list, captions;
+    for (auto const* title : { "The harbour", "The mill", "The bridge" }) {
+        list += line(std::string(title) + " 12");
+        captions += line(prose) + paragraph(picture("a")) + line(title) + line(prose);
+    }
+    word::Members const pictures { { "word/_rels/document.xml.rels", word::relationships({ { "a", "media/a.png" } }) }, { "word/media/a.png", "\x89PNG\r\n\x1A\n" } };
+    EXPECT_THAT(outline_of(read_docx(document(heading("Pictures") + list + heading("Ash") + captions, pictures))), testing::StartsWith("# Pictures / The harbour 12 / The mill 12 / The bridge 12 / "));
 }
 
 TEST(WordGuesses, DropNoNote)

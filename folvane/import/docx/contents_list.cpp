@@ -46,15 +46,38 @@ bool is_contents_heading(ir::Block const& block)
     return text && has_at_most_words(*text, most_words) && sections::canonical_kind(title_key(*text)) == ir::SectionKind::Contents;
 }
 
+// A list with automatic numbers is one block, and between its items lie line breaks.
+std::vector<std::string> lines_in(ir::Block const& block)
+{
+    std::string text;
+    auto const add = [&](ir::Block const& paragraph) {
+        ir::visit_inlines({ paragraph }, [&](ir::Inline const& run) {
+            auto const* words = std::get_if<ir::Str>(&run.kind);
+            text += words ? words->v : std::holds_alternative<ir::Break>(run.kind) ? "\n"
+                                                                                   : "";
+        });
+        text += "\n";
+    };
+    if (std::holds_alternative<ir::Para>(block.kind))
+        add(block);
+    else if (auto const* list = std::get_if<ir::List>(&block.kind))
+        for (auto const& item : list->items)
+            std::ranges::for_each(item, add);
+    std::vector<std::string> lines;
+    for (auto const line : lines_of(text))
+        if (!trim(line).empty())
+            lines.emplace_back(trim(line));
+    return lines;
+}
+
 struct Entry {
     std::string key, key_without_page; // "chapter 3" may be a title, or end with its page
     std::optional<std::uint64_t> page = {};
     std::size_t end = 0; // of its lines
 };
 
-std::optional<Entry> read_entry(std::string_view text)
+std::optional<Entry> read_entry(std::string_view text, std::size_t most_words)
 {
-    constexpr std::size_t most_words = 12;
     if (text.empty() || !has_at_most_words(text, most_words) || ends_with_any(text, U",:;"))
         return std::nullopt;
     auto const digits = text.find_last_not_of("0123456789") + 1;
@@ -65,27 +88,35 @@ std::optional<Entry> read_entry(std::string_view text)
 // The lines behind the heading, up to the title of the first chapter: that is in the list too, or is followed by text.
 std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
 {
+    constexpr std::size_t longest_line = 12, longest_item = 20;
     std::vector<Entry> entries;
     std::set<std::string> seen;
     auto position = first;
     for (; position < blocks.size(); ++position) {
-        auto const text = paragraph_text(blocks[position]);
-        auto entry = text ? read_entry(*text) : std::nullopt;
-        if (!entry || seen.contains(entry->key))
+        auto const lines = lines_in(blocks[position]);
+        auto const most_words = std::holds_alternative<ir::List>(blocks[position].kind) ? longest_item : longest_line;
+        auto const is_entry = [&](std::string const& line) {
+            auto const entry = read_entry(line, most_words);
+            return entry && !seen.contains(entry->key);
+        };
+        if (lines.empty() || !std::ranges::all_of(lines, is_entry))
             break;
-        auto const is_page_number = read_number_alone(without_number_ending(*text)).has_value();
-        if (is_page_number && !entries.empty() && !entries.back().page)
-            entries.back().page = entry->page.value_or(0);
-        else
-            entries.push_back(*std::move(entry));
-        entries.back().end = position + 1;
-        seen.insert({ entries.back().key, entries.back().key_without_page });
+        for (auto const& line : lines) {
+            auto entry = *read_entry(line, most_words);
+            auto const is_page_number = read_number_alone(without_number_ending(line)).has_value();
+            if (is_page_number && !entries.empty() && !entries.back().page)
+                entries.back().page = entry.page.value_or(0);
+            else
+                entries.push_back(std::move(entry));
+            entries.back().end = position + 1;
+            seen.insert({ entries.back().key, entries.back().key_without_page });
+        }
     }
     auto const stopped_at = position < blocks.size() ? paragraph_text(blocks[position]) : std::nullopt;
     if (!stopped_at || entries.size() < 2 || entries.back().page)
         return entries;
     auto const is_title = seen.contains(title_key(*stopped_at));
-    auto const has_number_above = is_title && !is_number_line(*stopped_at) && is_number_line(*paragraph_text(blocks[position - 1]));
+    auto const has_number_above = is_title && !is_number_line(*stopped_at) && is_number_line(paragraph_text(blocks[position - 1]).value_or(""));
     if (!is_title || has_number_above)
         entries.pop_back();
     return entries;
@@ -199,23 +230,34 @@ std::optional<Found> find_under_heading(ir::Blocks const& blocks, std::size_t he
     return is_bare_heading(blocks, heading) ? std::optional(Found { heading, heading + 1, {} }) : std::nullopt;
 }
 
-std::optional<Found> find_without_heading(ir::Blocks const& blocks, std::size_t first)
+// Below its picture, or above its table. The book makes no list of these.
+bool is_caption(Draft const& draft, std::size_t position)
 {
-    constexpr std::size_t fewest = 3;
-    auto const entries = read_entries(blocks, first);
-    auto titles = entries.size() >= fewest && count_pages(entries) == entries.size() ? find_titles(blocks, entries) : std::vector<std::size_t> {};
-    return titles.size() >= fewest && 2 * titles.size() >= entries.size() ? std::optional(Found { first, entries.back().end, std::move(titles) }) : std::nullopt;
+    auto const is_below_picture = std::holds_alternative<ir::Image>(draft.blocks[position - 1].kind) && !draft.standings[position].opens_page;
+    return is_below_picture || (position + 1 < draft.blocks.size() && std::holds_alternative<ir::Table>(draft.blocks[position + 1].kind));
 }
 
-std::optional<Found> find_contents_list(ir::Blocks const& blocks)
+std::optional<Found> find_without_heading(Draft const& draft, std::size_t first)
 {
+    constexpr std::size_t fewest = 3;
+    auto const entries = read_entries(draft.blocks, first);
+    auto titles = entries.size() >= fewest && count_pages(entries) == entries.size() ? find_titles(draft.blocks, entries) : std::vector<std::size_t> {};
+    auto const captions = std::ranges::count_if(titles, [&](std::size_t title) { return is_caption(draft, title); });
+    if (titles.size() < fewest || 2 * titles.size() < entries.size() || 2 * captions > std::ssize(titles))
+        return std::nullopt;
+    return Found { first, entries.back().end, std::move(titles) };
+}
+
+std::optional<Found> find_contents_list(Draft const& draft)
+{
+    auto const& blocks = draft.blocks;
     constexpr std::size_t furthest = 100; // the list stands before the text
     auto const front = std::min(blocks.size(), furthest);
     for (std::size_t i = 0; i < front; ++i)
         if (is_contents_heading(blocks[i]))
             return find_under_heading(blocks, i);
     for (std::size_t i = 0; i < front; ++i)
-        if (auto found = find_without_heading(blocks, i))
+        if (auto found = find_without_heading(draft, i))
             return found;
     return std::nullopt;
 }
@@ -224,7 +266,7 @@ std::optional<Found> find_contents_list(ir::Blocks const& blocks)
 
 std::optional<ContentsList> take_contents_list(Draft& draft)
 {
-    auto found = find_contents_list(draft.blocks);
+    auto found = find_contents_list(draft);
     if (!found)
         return std::nullopt;
     draft.take_out(found->first, found->end);

@@ -5,20 +5,42 @@
 #include "folvane/import/scene_breaks.hpp"
 
 #include <algorithm>
-#include <map>
+#include <functional>
 
 namespace folvane::import::docx {
 
 namespace {
 
-template <typename Member> auto usual(Draft const& draft, Member Standing::*what)
+// Above paragraphs. What many have parts no scenes; but in verse an empty line may follow every other one.
+struct Gaps {
+    std::uint32_t lines = 0, space = 0;
+
+    // The widest that such a share of all paragraphs has.
+    static Gaps of_share(Draft const& draft, double share)
+    {
+        std::vector<std::uint32_t> lines, spaces;
+        for (std::size_t i = 0; i < draft.blocks.size(); ++i)
+            if (std::holds_alternative<ir::Para>(draft.blocks[i].kind)) {
+                lines.push_back(draft.standings[i].blank_lines);
+                spaces.push_back(draft.standings[i].space_above);
+            }
+        if (lines.empty())
+            return {};
+        std::ranges::sort(lines, std::greater());
+        std::ranges::sort(spaces, std::greater());
+        auto const last = static_cast<std::size_t>(share * static_cast<double>(lines.size() - 1));
+        return { lines[last], spaces[last] };
+    }
+};
+
+// The chapter that begins there has nothing but short lines.
+bool is_verse(ir::Blocks const& blocks, std::size_t first)
 {
-    std::map<Member, std::size_t> counts;
-    for (std::size_t i = 0; i < draft.blocks.size(); ++i)
-        if (std::holds_alternative<ir::Para>(draft.blocks[i].kind))
-            ++counts[draft.standings[i].*what];
-    auto const most = std::ranges::max_element(counts, {}, [](auto const& entry) { return entry.second; });
-    return most == counts.end() ? Member {} : most->first;
+    constexpr std::uint64_t running_text = 25;
+    for (auto i = first; i < blocks.size() && !std::holds_alternative<ir::Heading>(blocks[i].kind); ++i)
+        if (ir::count_words(blocks[i]) >= running_text)
+            return false;
+    return true;
 }
 
 // ">>", "/ / /"
@@ -48,7 +70,7 @@ void mark_scenes(Draft& draft)
             block.kind = ir::SceneBreak { "ornament" };
     constexpr std::uint32_t half_a_line = 120; // in twentieths of a point
     constexpr std::size_t most_words_of_subhead = 12;
-    auto const usual_lines = usual(draft, &Standing::blank_lines), usual_space = usual(draft, &Standing::space_above);
+    auto const of_prose = Gaps::of_share(draft, 1. / 3), of_verse = Gaps::of_share(draft, 0.7);
     auto const is_text = [&](std::size_t i) { return std::holds_alternative<ir::Para>(draft.blocks[i].kind); };
     auto const is_heading = [&](std::size_t i) { return i < draft.blocks.size() && std::holds_alternative<ir::Heading>(draft.blocks[i].kind); };
     for (std::size_t i = draft.blocks.size(); i-- > 0;) {
@@ -57,15 +79,18 @@ void mark_scenes(Draft& draft)
             draft.take_out(i, i + 1); // a text file has gaps around its titles
     }
     std::size_t text_begins = 0;
+    auto usual = is_verse(draft.blocks, 0) ? of_verse : of_prose;
     for (std::size_t i = 1; i < draft.blocks.size(); ++i) {
-        if (std::holds_alternative<ir::Heading>(draft.blocks[i - 1].kind))
+        if (std::holds_alternative<ir::Heading>(draft.blocks[i - 1].kind)) {
             text_begins = begins_behind_motto(draft.blocks, i);
+            usual = is_verse(draft.blocks, i) ? of_verse : of_prose;
+        }
         if (!is_text(i) || !is_text(i - 1) || i <= text_begins)
             continue;
         auto const &above = draft.standings[i - 1], &below = draft.standings[i];
         // Of several paragraphs with the same line, Word draws only the last one's.
         auto const has_line = (above.line_below && !below.line_below) || (below.line_above && !above.line_above);
-        auto const has_gap = below.blank_lines > usual_lines || below.space_above >= usual_space + half_a_line;
+        auto const has_gap = below.blank_lines > usual.lines || below.space_above >= usual.space + half_a_line;
         // A line that stands out parts the text by itself.
         auto const is_subhead = below.is_bold && !above.is_bold && has_at_most_words(paragraph_text(draft.blocks[i]).value_or(""), most_words_of_subhead);
         if (has_line || (has_gap && !is_subhead))
