@@ -27,6 +27,11 @@ std::string body_of(std::string_view lines)
 
 std::string guessed(std::string_view lines, Guesses const& guesses = {}) { return replace_all(outline_of(read_docx(document(body_of(lines)), {}, guesses)), prose, "…"); }
 
+std::size_t count_headings_of(ir::Blocks const& blocks)
+{
+    return static_cast<std::size_t>(std::ranges::count_if(blocks, [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }));
+}
+
 TEST(WordGuesses, FindTheStructure)
 {
     struct Case {
@@ -121,6 +126,34 @@ TEST(WordGuesses, KeepAListOfPictures)
     }
     word::Members const pictures { { "word/_rels/document.xml.rels", word::relationships({ { "a", "media/a.png" } }) }, { "word/media/a.png", "\x89PNG\r\n\x1A\n" } };
     EXPECT_THAT(outline_of(read_docx(document(heading("Pictures") + list + heading("Ash") + captions, pictures))), testing::StartsWith("# Pictures / The harbour 12 / The mill 12 / The bridge 12 / "));
+}
+
+// What marks each chapter isn't overruled by what the titles say, or by how the text reads.
+TEST(WordGuesses, KeepTheChaptersThatAMarkFinds)
+{
+    std::string_view const verse = "The ferry leaves the pier / And nobody is on it / But the gulls / Until the lamps are lit / My mother waits for it / With bread and an old coat";
+    std::string_view const haiku = "the ferry at dawn / nobody waits on the pier / a gull and its cry";
+    struct Titles {
+        std::string_view why;
+        std::vector<std::string> titles;
+    };
+    Titles const habits[] = {
+        { "as most are", { "The Ferry", "A Lamp", "Noon", "Snow" } },
+        { "in lower case", { "the ferry", "a lamp", "noon", "snow" } },
+        { "in quotation marks", { "“The Ferry”", "“A Lamp”", "“Noon”", "“Snow”" } },
+        { "trailing off", { "The Ferry…", "A Lamp", "Noon…", "Snow..." } },
+        { "told by turns", { "Anna", "Ben", "Anna", "Ben", "Anna", "Ben" } },
+        { "numbers", { "1", "2", "3", "4", "5", "6" } },
+    };
+    for (auto const* mark : { "# ", "**", "^", "|**", "|^" })
+        for (auto const& [why, titles] : habits)
+            for (auto const text : { std::string_view("…"), verse, haiku }) {
+                std::string lines;
+                for (auto const& title : titles)
+                    lines += (lines.empty() ? "" : " / ") + std::string(mark) + title + " / " + std::string(text);
+                auto const read = read_docx(document(body_of(lines))).value();
+                EXPECT_EQ(count_headings_of(read.blocks), titles.size()) << why << ", " << mark << ", " << text;
+            }
 }
 
 TEST(WordGuesses, DropNoNote)

@@ -20,14 +20,15 @@ template <typename Value, typename Count> Value most_common(std::map<Value, Coun
     return most == counts.end() ? Value {} : most->first;
 }
 
-// "- 12 -", "~ The Storm ~"
-std::string_view without_decoration(std::string_view text)
+constexpr std::u32string_view dashes = U"-–—−", quotation_marks = U"“”„\"«»‘’'";
+constexpr std::u32string_view decoration = U"-–—=*~#_+[]<>•· \t"; // "- 12 -", "~ The Storm ~"
+
+std::string_view without(std::u32string_view around, std::string_view text)
 {
-    constexpr std::u32string_view decoration = U"-–—=*~#_+[]<>•· \t";
     std::size_t first = 0, end = text.size();
-    for (auto at = first; at < text.size() && decoration.contains(next_character(text, at));)
+    for (auto at = first; at < text.size() && around.contains(next_character(text, at));)
         first = at;
-    for (auto at = end; at > first && decoration.contains(previous_character(text, at));)
+    for (auto at = end; at > first && around.contains(previous_character(text, at));)
         end = at;
     return text.substr(first, end - first);
 }
@@ -35,7 +36,7 @@ std::string_view without_decoration(std::string_view text)
 std::optional<ShortLine::Number> read_number(std::string_view text)
 {
     constexpr std::uint32_t most_chapters = 200; // a greater number is a year
-    auto const words = without_decoration(text);
+    auto const words = without(decoration, text);
     auto const number = title_number::read(words);
     if (!number)
         return std::nullopt;
@@ -65,8 +66,11 @@ ShortLines::ShortLines(Draft const& draft)
             add(draft, i, *text, 0);
         else if (auto const* item = i + 1 < draft.blocks.size() && paragraph_text(draft.blocks[i + 1]) ? lone_item(block) : nullptr; item && paragraph_text(*item))
             add(draft, i, std::to_string(std::get<ir::List>(block.kind).start) + ". " + *paragraph_text(*item), 0);
-        auto const may_be_title = heading || (lines_.size() > known && lines_.back().reads_like_title() && !lines_.back().asks);
-        words_before_.push_back(words_before_.back() + (may_be_title ? 0 : ir::count_words(block)));
+        auto const* line = lines_.size() > known ? &lines_.back() : nullptr;
+        auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
+        auto const words = ir::count_words(block);
+        words_before_.push_back(words_before_.back() + (may_be_title && is_marked ? 0 : words));
+        sure_words_before_.push_back(sure_words_before_.back() + (may_be_title ? 0 : words));
     }
 }
 
@@ -116,11 +120,16 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
     line.is_larger = text_size_ > 0 && std::uint64_t { standing.size } * 100 >= std::uint64_t { text_size_ } * 115;
 
     auto const first = characters_of(line.text).front();
+    auto const words = without(quotation_marks, line.text);
     line.number = read_number(line.text);
     auto const is_number = line.number && !line.number->has_title; // "1."
-    line.is_speech = !is_number && !line.is_prominent() && std::u32string_view(U"“\"„«»‘'–—-−").contains(first) && !ends_with_any(line.text, U"-–—−");
-    line.is_sentence = !is_number && (ends_with_any(line.text, U".,;:…\"”’") || (level == 0 && is_lower_case(first)));
-    line.asks = ends_with_any(line.text, U"?!");
+    // What is set as titles are may stand in quotation marks, trail off, or be in lower case. What is so in two ways may end as it likes.
+    auto const marks = line.is_prominent() + line.is_larger + standing.is_centred + standing.opens_page;
+    auto const is_plain = level == 0 && !line.stands_out(), trails_off = words.ends_with("..") || words.ends_with("…");
+    line.is_speech = !is_number && is_plain && ((quotation_marks.contains(first) && first != U'’') || dashes.contains(first)) && !ends_with_any(line.text, dashes);
+    auto const asks_aloud = ends_with_any(words, U"?!") && words.size() < line.text.size(); // “Who is there?”
+    line.is_sentence = !is_number && ((marks < 2 && ((ends_with_any(words, U".,;:") && !trails_off) || asks_aloud)) || (is_plain && (trails_off || ends_with_any(line.text, quotation_marks) || is_lower_case(first))));
+    line.asks = ends_with_any(words, U"?!");
     auto const kind = sections::canonical_kind(line.text);
     line.names_page = kind != ir::SectionKind::Chapter && kind != ir::SectionKind::Part && !ends_with_any(line.text, U".,;:…");
     lines_.push_back(std::move(line));

@@ -31,6 +31,7 @@ struct ShortLine {
     bool says_chapter() const { return number && number->counts == title_number::Counts::Chapters; }
     bool is_bare_number() const { return number && number->counts == title_number::Counts::Unsaid && !number->has_title; }
     bool is_prominent() const { return is_larger || standing.is_bold; }
+    bool stands_out() const { return is_prominent() || standing.is_centred || standing.opens_page; }
     bool opens_page() const { return standing.opens_page; }
     bool is_set_off() const { return opens_page() || follows_gap; }
     bool reads_like_title() const { return level > 0 || (!is_sentence && !is_speech); }
@@ -43,10 +44,11 @@ public:
     std::vector<ShortLine> const& lines() const { return lines_; }
     bool has_pages() const { return has_pages_; } // more than one
 
-    // Words of running text: what might be a title doesn't count, or a list of contents would have the shortest chapters.
+    // Words of the text: what is marked as a title may be doesn't count, or a list of contents would have the shortest chapters.
     std::uint64_t words() const { return words_before_.back(); }
     std::uint64_t words_between(std::size_t first_block, std::size_t end) const { return words_before_[end] - words_before_[first_block]; }
     std::uint64_t words_below(std::size_t line) const; // up to the next line that says a number
+    bool has_sentences(std::size_t first_block, std::size_t end) const { return sure_words_before_[end] > sure_words_before_[first_block]; } // no line of verse, which reads like a title
     std::size_t blocks() const { return words_before_.size() - 1; }
 
 private:
@@ -54,7 +56,7 @@ private:
     void add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level);
 
     std::vector<ShortLine> lines_;
-    std::vector<std::uint64_t> words_before_ { 0 }; // each block
+    std::vector<std::uint64_t> words_before_ { 0 }, sure_words_before_ { 0 }; // each block; without any line that reads like a title
     bool has_pages_ = false;
     std::uint32_t text_size_ = 0, usual_gap_ = 0;
     bool text_is_centred_ = false, text_is_bold_ = false;

@@ -85,7 +85,13 @@ private:
     Lines counting_on(auto const& belong) const;
     bool name_parts(Lines const& upper, TitleSeries const& lower) const;
     double share_of_pages(Lines const& lines) const;
-    bool repeat_themselves(Lines const& lines) const;
+    enum class Repetition {
+        None,
+        OfSome,
+        OfOne, // the book's title above each chapter
+    };
+    Repetition repetition_of(Lines const& lines) const;
+    std::uint64_t hardly_a_word(Lines const& lines) const;
     std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
@@ -220,11 +226,11 @@ void Finder::gather_looks(bool has_styled_titles)
 Lines Finder::counting_on(auto const& belong) const
 {
     constexpr std::size_t furthest = 40;
-    constexpr std::uint64_t running_text = 20;
     auto const all = lines_that(belong);
+    auto const few_words = std::max<std::uint64_t>(hardly_a_word(all), 1);
     auto const gain_between = [&](ShortLine const& first, ShortLine const& second) {
         auto const step = static_cast<std::int64_t>(second.number->value) - first.number->value;
-        if (document_.words_between(first.position + 1, second.position) < running_text)
+        if (document_.words_between(first.position + 1, second.position) < few_words)
             return 0.;
         return step == 1 ? 1 : second.number->value == 1 ? 0.5
             : step == 0 || step == 2                     ? 0.3
@@ -256,7 +262,7 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
     constexpr std::uint64_t running_text = 12;
     constexpr std::size_t lines_of_title_page = 4;
     auto const has_text_below = line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text;
-    auto const has_text_above = line.position < lines_of_title_page || document_.words_between(line.position - 1, line.position) > 0;
+    auto const has_text_above = line.position < lines_of_title_page || document_.has_sentences(line.position - 1, line.position);
     return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
 }
 
@@ -264,12 +270,13 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
 
 std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
 {
-    constexpr std::uint64_t few_words = 20;
+    auto const few_words = hardly_a_word(lines);
     std::erase_if(lines, [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; });
     auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
     while (says_nothing && lines.size() > 2 && std::min(words_on_page(lines[0]), document_.words_between(lines_[lines[0]].position, lines_[lines[1]].position)) < few_words)
         lines.erase(lines.begin()); // the title page's
-    if (lines.size() < 2 || repeat_themselves(lines))
+    auto const repetition = repetition_of(lines);
+    if (lines.size() < 2 || repetition == Repetition::OfOne)
         return std::nullopt;
 
     double openings = 0;
@@ -310,20 +317,31 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
+    if (repetition == Repetition::OfSome)
+        series.points -= 1.5;
     series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
     return series;
 }
 
-// "Ingredients" and "Method" name no chapters, and the book's title above each is none. But "Then" and "Now" may open pages.
-bool Finder::repeat_themselves(Lines const& lines) const
+// Among lines that don't, "Ingredients" and "Method" name no chapters. But a novel may be told by "Anna" and "Ben".
+Finder::Repetition Finder::repetition_of(Lines const& lines) const
 {
     std::set<std::string_view> texts;
     for (auto const i : lines)
         if (!lines_[i].number)
             texts.insert(lines_[i].text);
-    auto const have_number = std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].number.has_value(); });
+    auto const have_number = std::ranges::any_of(lines, [&](std::size_t i) { return lines_[i].number.has_value(); });
     auto const open_pages = std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); });
-    return have_number == 0 && (texts.size() == 1 || (2 * texts.size() <= lines.size() && 2 * open_pages < std::ssize(lines)));
+    if (have_number || 2 * texts.size() > lines.size() || 2 * open_pages >= std::ssize(lines))
+        return Repetition::None;
+    return texts.size() == 1 ? Repetition::OfOne : Repetition::OfSome;
+}
+
+// In a list there is far less below each line than what the chapters have.
+std::uint64_t Finder::hardly_a_word(Lines const& lines) const
+{
+    constexpr std::uint64_t most = 20;
+    return lines.empty() ? most : std::min(most, document_.words_between(lines_[lines.front()].position, document_.blocks()) / (4 * lines.size()));
 }
 
 std::uint64_t Finder::words_on_page(std::size_t line) const
@@ -376,7 +394,7 @@ std::optional<TitleSeries> Finder::only_title() const
         auto const says_chapter = guesses_.chapter_numbers && line.says_chapter();
         auto const is_first_line = guesses_.lines_alone && line.position == 0 && !document_.has_pages() && !line.asks;
         auto const stands_out = guesses_.headings && line.is_prominent() && line.opens_page() && (line.position > 0 || !document_.has_pages());
-        return (says_chapter || is_first_line || stands_out) && line.reads_like_title() && document_.words_below(index_of(line)) > 0;
+        return (says_chapter || is_first_line || stands_out) && line.reads_like_title() && document_.words_below(index_of(line)) > 0 && document_.has_sentences(line.position + 1, document_.blocks());
     };
     auto const title = std::ranges::find_if(lines_, is_title);
     return title == lines_.end() ? std::nullopt : std::optional(TitleSeries { .lines = { index_of(*title) }, .on_new_pages = 1, .set_off = 1 });
