@@ -6,10 +6,10 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "base/zip.hpp"
+#include "folvane/ir.hpp"
 #include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <tbb/parallel_for.h>
@@ -40,19 +40,69 @@ std::optional<std::string> original_name(std::string_view copy)
 bool is_within_a_word(char before, char behind)
 {
     auto const is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
-    auto const is_letter = [](char byte) { return byte >= 'a' && byte <= 'z'; };
+    auto const is_letter = [](char byte) { return (byte | 0x20) >= 'a' && (byte | 0x20) <= 'z'; };
     return (is_digit(before) && is_digit(behind)) || (is_letter(before) && is_letter(behind));
 }
 
-// The names to which something may have been added, behind or before. All are folded.
-std::vector<std::string> names_within(std::string_view name)
+// A name to which something may have been added.
+struct NameWithin {
+    std::string name;
+    std::string_view behind = {}, before = {}; // what was added; one of them
+};
+std::vector<NameWithin> names_within(std::string_view name)
+{
+    auto const stem = name.substr(0, name.rfind('.')), extension = name.substr(stem.size());
+    std::vector<NameWithin> names;
+    for (std::size_t at = 1; at < stem.size(); ++at) {
+        if (is_within_a_word(stem[at - 1], stem[at]))
+            continue;
+        auto const first = stem.substr(0, at), second = stem.substr(at);
+        names.push_back({ .name = std::string(first).append(extension), .behind = second });
+        names.push_back({ .name = std::string(second).append(extension), .before = first });
+    }
+    return names;
+}
+
+// How a word for a copy or a conflict begins, in the languages that systems speak.
+constexpr std::string_view words_for_copies[] = { "copy", "copi", "cópi", "còpi", "kopi", "kopy", "kópi", "másolat", "копи", "копі", "αντίγραφ", "副本", "複本", "拷贝", "拷貝",
+    "コピー", "사본", "confli", "konfli", "conf(", "safebackup" };
+
+// "one - Copy (2)", "Copy of one", "one (Kopie)", "one_ANNA_2026_Conflict"
+bool says_copy(std::string_view added)
+{
+    auto const folded = folded_name(added);
+    return std::ranges::any_of(words_for_copies, [&](std::string_view word) { return folded.contains(word); });
+}
+
+// "one 2", "one (2)"
+bool is_count(std::string_view added)
+{
+    auto const digits = std::ranges::count_if(added, [](char byte) { return byte >= '0' && byte <= '9'; });
+    return (added.starts_with(' ') || added.starts_with('(')) && digits > 0 && digits < 3 && added.find_first_not_of(" ()0123456789") == added.npos;
+}
+
+// "one-LAPTOP", "one-DESKTOP-8KQ2", "one-Annas-MacBook-Pro"
+bool is_machine(std::string_view added)
+{
+    auto const is_capital = [](char byte) { return byte >= 'A' && byte <= 'Z'; };
+    auto const is_in_capitals = std::ranges::all_of(added, [&](char byte) { return is_capital(byte) || byte == '-' || (byte >= '0' && byte <= '9'); });
+    return added.size() > 2 && added[0] == '-' && (added.contains("Mac") || (is_in_capitals && is_capital(added[1])));
+}
+
+// The names that the original of a file may have, if synchronisers or file managers give their copies such a name. What could be
+// a name that this program gives its own chapters is none.
+std::vector<std::string> names_of_original(std::string_view name)
 {
     auto const stem = name.substr(0, name.rfind('.')), extension = name.substr(stem.size());
     std::vector<std::string> names;
-    for (std::size_t at = 1; at < stem.size(); ++at)
-        if (!is_within_a_word(stem[at - 1], stem[at]))
-            for (auto const part : { stem.substr(0, at), stem.substr(at) })
-                names.emplace_back(part).append(extension);
+    if (stem == ir::slugify(stem, ""))
+        return names;
+    for (auto& [original, behind, before] : names_within(name)) {
+        if (!extension.empty() && behind.starts_with(extension)) // "one.md (1).md"
+            behind.remove_prefix(extension.size());
+        if (says_copy(behind) || says_copy(before) || is_count(behind) || is_machine(behind))
+            names.push_back(std::move(original));
+    }
     return names;
 }
 
@@ -108,100 +158,96 @@ Runs runs_of_words(std::string_view text)
     return runs;
 }
 
-// Two chapters that were only begun may well begin alike.
-bool has_only_titles(std::string_view text)
-{
-    return std::ranges::all_of(lines_of(text), [](std::string_view line) { return line.starts_with('#') || trim(line).empty(); });
-}
+Runs runs_of_file(StampedFile const& file) { return runs_of_words(text_of(file.path)); }
 
-// None where there is too little to tell.
-Runs runs_of_file(Path const& file)
-{
-    auto const text = text_of(file);
-    return has_only_titles(text) ? Runs {} : runs_of_words(text);
-}
-
-// Of the shorter one: either may have grown since.
-bool have_mostly_one_text(Runs const& runs, Runs const& others)
+// Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision. A
+// few lines may well begin alike, so the fewer words there are, the more of them must be the same. What counts is the shorter text:
+// either may have grown since.
+bool have_one_text(Runs const& runs, Runs const& others)
 {
     Runs common;
     std::ranges::set_intersection(runs, others, std::back_inserter(common));
-    return 2 * common.size() > std::min(runs.size(), others.size());
-}
-
-std::uint64_t state_of(StampedFile const& file) { return fnv1a_64(file.path.string(), file.stamp); }
-
-// Hundreds of chapters may be called after one: "chapter-2.md", "chapter-3.md" …
-std::shared_ptr<Runs const> runs_of_original(StampedFile const& file)
-{
-    static std::mutex mutex; // of the last one
-    static std::uint64_t last = 0;
-    static std::shared_ptr<Runs const> runs;
-    std::lock_guard const lock(mutex);
-    if (auto const state = state_of(file); !runs || last != state) {
-        runs = std::make_shared<Runs const>(runs_of_file(file.path));
-        last = state;
-    }
-    return runs;
+    auto const shorter = std::min(runs.size(), others.size());
+    return !common.empty() && (common.size() == shorter || 4 * common.size() > shorter + 30);
 }
 
 // A window lists its manuscript all day.
-bool is_copy_of(StampedFile const& file, StampedFile const& original)
+bool have_one_text(StampedFile const& file, StampedFile const& other)
 {
     constexpr std::size_t most_known = 100'000;
     static std::mutex mutex; // of what is known
     static std::unordered_map<std::uint64_t, bool> known;
 
-    auto const key = fnv1a_64(file.path.string(), state_of(original) + file.stamp);
+    auto const key = fnv1a_64(file.path.string(), fnv1a_64(other.path.string(), other.stamp) + file.stamp);
     {
         std::lock_guard const lock(mutex);
         if (auto const found = known.find(key); found != known.end())
             return found->second;
     }
-    auto const is_copy = have_mostly_one_text(runs_of_file(file.path), *runs_of_original(original));
+    auto const is_one = have_one_text(runs_of_file(file), runs_of_file(other));
     std::lock_guard const lock(mutex);
     if (known.size() >= most_known)
         known.clear();
-    known[key] = is_copy;
-    return is_copy;
+    known[key] = is_one;
+    return is_one;
 }
 
-using Originals = std::unordered_map<std::string, StampedFile const*>; // by folder and folded name
+// ---- Both ----
 
-std::optional<Path> original_of(StampedFile const& file, std::string const& folded, Originals const& originals)
+using FilesByName = std::unordered_map<std::string, StampedFile const*>; // by folder and folded name
+
+std::string key_of(Path const& folder, std::string_view name) { return folder.string() + "/" + folded_name(name); }
+
+FilesByName files_by_name(std::span<StampedFile const> files)
+{
+    FilesByName by_name;
+    for (auto const& file : files)
+        by_name.emplace(key_of(file.path.parent_path(), file.path.filename().string()), &file);
+    return by_name;
+}
+
+std::optional<Path> original_of(StampedFile const& file, FilesByName const& files)
 {
     auto const folder = file.path.parent_path();
-    for (auto const& name : names_within(folded))
-        if (auto const found = originals.find(folder.string() + "/" + name); found != originals.end() && is_copy_of(file, *found->second))
+    auto const name = file.path.filename().string();
+    for (auto const& original : names_of_original(name))
+        if (auto const found = files.find(key_of(folder, original)); found != files.end() && have_one_text(file, *found->second))
             return found->second->path;
-    auto const name = original_name(file.path.filename().string());
-    return name ? std::optional(folder / *name) : std::nullopt;
+    auto const original = original_name(name);
+    return original ? std::optional(folder / *original) : std::nullopt;
 }
 
 }
 
-bool is_called_after(std::string_view name, std::string_view original)
+bool is_called_like_a_copy(std::string_view name, std::string_view original)
 {
-    auto const names = names_within(folded_name(name));
-    return std::ranges::find(names, folded_name(original)) != names.end();
+    return std::ranges::any_of(names_of_original(name), [&](std::string const& one) { return folded_name(one) == folded_name(original); });
 }
 
 std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files)
 {
-    Originals originals;
-    std::vector<std::string> names;
-    for (auto const& file : files) {
-        names.push_back(folded_name(file.path.filename().string()));
-        originals.emplace(file.path.parent_path().string() + "/" + names.back(), &file);
-    }
-
+    auto const by_name = files_by_name(files);
     std::vector<std::optional<Path>> found(files.size());
-    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { found[i] = original_of(files[i], names[i], originals); });
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { found[i] = original_of(files[i], by_name); });
     std::vector<ConflictedCopy> copies;
     for (std::size_t i = 0; i < files.size(); ++i)
         if (found[i])
             copies.push_back({ files[i].path, *std::move(found[i]) });
     return copies;
+}
+
+std::vector<ConflictedCopy> chapters_with_one_text(Project const& project)
+{
+    auto const files = stamped_manuscript(project).value_or(std::vector<StampedFile> {});
+    auto const by_name = files_by_name(files);
+    std::vector<ConflictedCopy> pairs;
+    for (auto const& file : files)
+        for (auto const& [name, behind, before] : names_within(file.path.filename().string()))
+            if (auto const found = by_name.find(key_of(file.path.parent_path(), name)); found != by_name.end() && have_one_text(file, *found->second)) {
+                pairs.push_back({ file.path, found->second->path });
+                break;
+            }
+    return pairs;
 }
 
 bool is_conflicted_name(std::string_view name) { return original_name(name).has_value(); }

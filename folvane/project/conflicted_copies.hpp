@@ -1,6 +1,6 @@
 // Programs that carry a book between machines leave copies of its files: when two machines have written one, or because they
-// take it for another. Each program names them in its own way, so a copy is known by what it is: called like another file
-// with something added, and with mostly its text. It is no chapter until it gets a name of its own.
+// take it for another. A copy is called as such programs and file managers call it, and has the text of its original. It is no
+// chapter until it gets a name of its own. No name that this program gives a chapter is among them.
 #pragma once
 
 #include "folvane/project.hpp"
@@ -22,7 +22,10 @@ std::vector<ConflictedCopy> conflicted_copies(Project const& project); // of the
 
 std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files); // of one book
 
-bool is_called_after(std::string_view name, std::string_view original); // "storm (2).md" after "storm.md"
+// Other names with something added ("storm_draft.md") say nothing: both are chapters, whatever their text, but an author may want to know.
+std::vector<ConflictedCopy> chapters_with_one_text(Project const& project);
+
+bool is_called_like_a_copy(std::string_view name, std::string_view original); // "storm (2).md" of "storm.md"
 
 // The program's own name for a copy. It says so itself, so the copy stays one without its original.
 std::string conflicted_name(std::string_view original, std::string_view date);

@@ -1,5 +1,6 @@
 #include "folvane/project/conflicted_copies.hpp"
 
+#include "base/text.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "tests/temporary_folder.hpp"
 #include "tests/word_document.hpp"
@@ -36,7 +37,8 @@ constexpr std::string_view evening = "# One: Evening\n\nNobody met him at the st
 TEST_F(Copies, AreKnownByWhatTheyAre)
 {
     for (std::string const name : { "01-one 2", "01-one (1)", "01-one-LAPTOP", "01-one-LAPTOP-safeBackup-0001", "01-One (Copie en conflit de Léa 2026-12-01)", "01-one (conflicted copy 2026-12-01)",
-             "01-one.sync-conflict-20261201-101500-ABCDEFG", "01-one_conf(1)", "Copy of 01-one", "01-one.md (1)" }) {
+             "01-one.sync-conflict-20261201-101500-ABCDEFG", "01-one_conf(1)", "Copy of 01-one", "01-one.md (1)", "01-one - Kopie (2)", "01-one のコピー", "01-one-Annas-MacBook-Pro",
+             "01-one_ANNA_Dec-01-1015-2026_Conflict" }) {
         auto const copy = folder.write("manuscript/" + name + ".md", revised);
         folder.write("manuscript/01-one.md", one);
         EXPECT_EQ(list(), "01-one.md\n" + name + ".md of manuscript/01-one.md\n");
@@ -49,7 +51,7 @@ TEST_F(Copies, AreKnownByWhatTheyAre)
 
 TEST_F(Copies, AreNoChaptersOfTheirOwn)
 {
-    auto const title_alone = "# The End\n\n";
+    std::string const title_alone = "# The End\n\n", letter = "Dear Anna,\n\nThe winter is over.\n", other = "Dear Anna,\n\nThe train was late.\n";
     struct {
         std::string why, first, first_text, second, second_text;
     } const cases[] = {
@@ -57,8 +59,13 @@ TEST_F(Copies, AreNoChaptersOfTheirOwn)
         { "the second half", "one.md", std::string(one), "one-2.md", "# One\n\nAnd so the second half begins, which has its own words.\n" },
         { "only begun", "the-end.md", title_alone, "the-end-2.md", title_alone },
         { "begun from one template", "day.md", "# Monday\n\nTo be written.\n", "day-2.md", "# Tuesday\n\nTo be written.\n" },
+        { "begun like another letter", "Letter.md", letter, "Letter 2.md", other },
         { "another number", "chapter 1.md", std::string(one), "chapter 10.md", std::string(one) },
         { "another word", "storm.md", std::string(one), "storms.md", std::string(one) },
+        { "a name that this program gives", "letter.md", std::string(one), "letter-2.md", std::string(one) },
+        { "another one, for a longer title", "20-caching-headers.md", std::string(one), "21-gdata-20-caching-headers.md", std::string(one) },
+        { "a name that says nothing", "one.md", std::string(one), "one_draft.md", std::string(one) },
+        { "another one", "one.md", std::string(one), "one (revised).md", std::string(revised) },
     };
     for (auto const& [why, first, first_text, second, second_text] : cases) {
         folder.write("manuscript/" + first, first_text);
@@ -66,6 +73,22 @@ TEST_F(Copies, AreNoChaptersOfTheirOwn)
         EXPECT_EQ(manuscript_files(open(folder.path).value())->size(), 2) << why;
         std::filesystem::remove_all(folder.path / "manuscript");
     }
+}
+
+// Two chapters by one author share hardly any run of words, so a third of them is enough.
+TEST_F(Copies, StayCopiesWhenTheirOriginalIsRevised)
+{
+    auto const* novel = "tests/data/books/sherlock/manuscript";
+    auto chapters = files::read_dir(novel).value();
+    std::ranges::sort(chapters);
+    auto const text = files::read(chapters[0]).value();
+    std::string revised;
+    for (int count = 0; auto const word : split(std::string_view(text), " "))
+        revised += ++count % 5 == 0 ? "word" + std::to_string(count) + " " : std::string(word) + " ";
+    folder.write("manuscript/one.md", revised);
+    folder.write("manuscript/one 2.md", text);
+    folder.write("manuscript/one 3.md", files::read(chapters[1]).value());
+    EXPECT_EQ(list(), "one 3.md\none.md\none 2.md of manuscript/one.md\n");
 }
 
 TEST_F(Copies, AreKnownInEveryScriptAndFormat)

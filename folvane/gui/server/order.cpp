@@ -4,6 +4,7 @@
 #include "folvane/gui/server.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/conflicted_copies.hpp"
 #include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/reuse.hpp"
@@ -76,6 +77,9 @@ Result<std::vector<std::string>> manuscript_names_with(BookContext const& contex
     auto names = TRY(manuscript_names(context));
     if (std::ranges::find(names, new_file) == names.end()) {
         auto const project = TRY(open_project(context));
+        for (auto const& [copy, original] : project::conflicted_copies(project))
+            if (below(project.root, copy) == new_file)
+                return fail("The new chapter would not be in the book: by its name and its text it is a copy of " + below(project.root, original) + ".");
         return fail("The new chapter would not be in the book: its chapters are only those that match " + project::manuscript_patterns(project)
             + ". Add a pattern such as \"manuscript/*.md\" to them first. They stand in the book file, under [build].");
     }

@@ -77,6 +77,9 @@ void check_manuscript_patterns(Project const& project, Findings& found)
         found.push_back({ Level::Warn, "manuscript",
             filled("{} is a copy of {}, so it is not in the book.", shown_path(project.root, copy), shown_path(project.root, original)),
             "Compare the two, take over what is missing, and throw the copy away. If it is a chapter of its own, give it a name of its own." });
+    for (auto const& [file, other] : project::chapters_with_one_text(project))
+        found.push_back({ Level::Warn, "manuscript", filled("{} has mostly the text of {}, and both are in the book.", shown_path(project.root, file), shown_path(project.root, other)),
+            "If one is an older version of the other, take it out of the book." });
     for (auto const& file : project::manuscript_files(project).value_or(std::vector<Path> {}))
         if (auto const lines = project::is_markdown_file(file) ? lines_with_conflict_marks(file) : std::vector<std::string> {}; !lines.empty()) {
             auto const name = shown_path(project.root, file);

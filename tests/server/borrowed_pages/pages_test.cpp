@@ -189,6 +189,11 @@ TEST_F(BorrowedPages, AreInTheBookOnceOrRefused)
     say("[build]\nmanuscript = '**/*.md'\n");
     borrow({ about });
     EXPECT_THAT(order(), ElementsAre("chapters/one.md", "manuscript/01-storm.md", "manuscript/02-morning.md", about));
+
+    lender.write("manuscript/about.md", about_text);
+    EXPECT_EQ(json_text(borrow({ "manuscript/about.md" })), R"({"borrowed":1})") << "whatever stands beside it";
+    std::filesystem::rename(lender.path / "manuscript/about.md", lender.path / "manuscript/about 2.md");
+    EXPECT_THAT(refusal(borrow({ "manuscript/about 2.md" })), HasSubstr("it is a copy of manuscript/about.md."));
 }
 
 TEST_F(BorrowedPages, ARecordFromSomebodyElseReachesNothing)

@@ -1,4 +1,5 @@
 // Ways in which words once got lost between the editor and the file, or between the file and the page.
+#include "folvane/import/markdown.hpp"
 #include "folvane/project/new_book.hpp"
 #include "folvane/render/typst_gen.hpp"
 #include "tests/server/small_book.hpp"
@@ -142,6 +143,33 @@ TEST(NoWordLost, FrontMatterFindsItsPlaceAmongOddFiles)
     EXPECT_EQ(ask(book, "/api/element/new", { { "kind", "foreword" } })["created"], "manuscript/03-foreword.md");
     book.write(morning, "Café");
     EXPECT_THAT(files_of(book), ElementsAre("front/01-storm.md", "manuscript/03-foreword.md", storm, morning));
+}
+
+// The program calls its files alike, and short texts begin alike.
+TEST(NoWordLost, WhatTheProgramHasMadeIsAChapter)
+{
+    SmallBook const book;
+    std::filesystem::rename(book.folder.path / storm, book.folder.path / "manuscript/letter.md");
+    book.write("manuscript/letter.md", "# Letter\n\nDear Anna,\n\nthe winter was long.\n\nYours\n");
+    auto const letter = ask(book, "/api/chapter/new", { { "title", "Letter" } })["created"].get<std::string>();
+    for (std::string const text : { "", "Dear", "Dear Anna,", "Dear Anna,\n\nthe winter was long." }) {
+        auto blocks = import::markdown::read("# Letter\n\n" + text);
+        EXPECT_EQ(ask(book, "/api/blocks", { { "path", letter }, { "blocks", ir::blocks_to_value(blocks) } }).value("error", ""), "") << text;
+        EXPECT_THAT(files_of(book), testing::Contains(letter)) << text;
+    }
+
+    // Outside of it, files get other names.
+    auto const other = "manuscript/letter 2.md";
+    book.write(other, "# Letter\n\nDear Tom,\n");
+    for (std::string const text : { "Dear", "Dear Anna,", "Dear Anna,\n\nI am well." })
+        EXPECT_EQ(ask(book, "/api/blocks", { { "path", other }, { "blocks", ir::blocks_to_value(import::markdown::read("# Letter\n\n" + text)) } }).value("error", ""), "") << text;
+    EXPECT_THAT(files_of(book), testing::Contains(other));
+
+    book.write(morning, "# Bear\n\nBrown bear,\n\nbrown bear,\n\nwhat do\n\nyou see?\n");
+    for (auto const at : { 4, 3 })
+        EXPECT_EQ(ask(book, "/api/chapter/split", { { "path", morning }, { "at", at } }).value("error", ""), "");
+    EXPECT_EQ(ask(book, "/api/chapter/join", { { "path", "manuscript/02-untitled-chapter.md" } }).value("error", ""), "");
+    EXPECT_EQ(files_of(book).size(), 5);
 }
 
 TEST(NoWordLost, WhatAChapterSaysIsInTheBook)

@@ -3,6 +3,7 @@
 #include "base/unicode.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/editing.hpp"
+#include "folvane/project/conflicted_copies.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/unreadable.hpp"
 
@@ -18,7 +19,9 @@ Result<Path> manuscript_path(BookContext const& context, std::string_view path)
     auto const project = TRY(open_project(context));
     auto const canonical = [](Path const& file) { return files::canonicalize(file).value_or(file); };
     auto const wanted = canonical(project.root / path);
-    auto const files = TRY(project::expected_files(project));
+    auto files = TRY(project::expected_files(project));
+    for (auto& [copy, original] : project::conflicted_copies(project)) // a chapter that is being written may look like one for a while
+        files.push_back(std::move(copy));
     if (std::ranges::find(files, wanted, canonical) == files.end())
         return fail("not a manuscript file of this project: " + std::string(path));
     TRY(project::check_is_there(wanted));
