@@ -191,7 +191,7 @@ std::vector<StampedFile> in_order(Path const& root, std::vector<StampedFile> lis
             found = places.find(folded_name(entry));
         if (found != places.end())
             place(found->second);
-        else if (auto const file = awaited_file(entry); file && std::ranges::find(ordered, *file, &StampedFile::path) == ordered.end())
+        else if (auto const file = awaited_file(entry))
             ordered.push_back({ .path = *file, .is_there = false });
     }
     for (std::size_t at = 0; at < listed.size(); ++at)
@@ -248,33 +248,65 @@ Result<Listing> list_files(Project const& project)
 
 bool finds(std::span<std::string const> pattern, std::span<std::string const> path)
 {
-    if (pattern.empty() || path.empty())
-        return pattern.empty() && path.empty();
-    auto const rest = pattern.subspan(1);
-    if (pattern.front() == "**")
-        return finds(rest, path) || finds(pattern, path.subspan(1));
-    return matches_pattern(path.front(), pattern.front()) && finds(rest, path.subspan(1));
+    std::vector<bool> is_found(path.size() + 1); // so much of the path, by the pattern so far
+    is_found[0] = true;
+    for (auto const& part : pattern) {
+        if (part == "**") {
+            std::fill(std::ranges::find(is_found, true), is_found.end(), true);
+            continue;
+        }
+        for (auto end = path.size(); end > 0; --end)
+            is_found[end] = is_found[end - 1] && matches_pattern(path[end - 1], part);
+        is_found[0] = false;
+    }
+    return is_found.back();
 }
 
-// The order names a chapter that is still on its way from another machine, or was freed from the disk. None for an entry that
-// no chapter could have, and for what the author took out.
-std::optional<Path> awaited_file(Project const& project, Listing const& listing, std::string const& entry)
-{
-    auto const parts = parts_of(entry);
-    auto const file = project.root / join(parts, "/");
-    auto const is_its_name = [&](std::string const& name) { return folded_name(name) == folded_name(file.filename().string()); };
-    auto const is_copy = [&](ConflictedCopy const& copy) { return is_its_name(copy.file.filename().string()); };
-    auto const was_taken_out = [&](Path const& other) { return is_its_name(name_before_removal(other)); };
-    auto const would_find = [&](std::string const& pattern) {
-        auto const pattern_parts = parts_of(pattern);
-        auto const is_name_alone = parts.size() == 1 && !pattern_parts.empty() && matches_pattern(parts.front(), pattern_parts.back());
-        return is_name_alone || finds(pattern_parts, parts);
-    };
-    auto const taken_out = files::read_dir(project.root / "removed").value_or(std::vector<Path> {});
-    if (find_named(project.root, join(parts, "/")) || std::ranges::any_of(listing.copies, is_copy) || std::ranges::any_of(taken_out, was_taken_out))
-        return std::nullopt;
-    return std::ranges::any_of(patterns_of(project), would_find) ? std::optional(file) : std::nullopt;
-}
+// Chapters that the order names and that are still on their way from another machine, or were freed from the disk.
+class AwaitedFiles {
+public:
+    AwaitedFiles(Project const& project, Listing const& listing)
+        : root_(project.root)
+    {
+        for (auto const& pattern : patterns_of(project))
+            patterns_.push_back(parts_of(pattern));
+        for (auto const& copy : listing.copies)
+            others_.insert(folded_name(copy.file.filename().string()));
+        for (auto const& file : files::read_dir(root_ / "removed").value_or(std::vector<Path> {}))
+            others_.insert(folded_name(name_before_removal(file)));
+    }
+
+    // None for an entry that no chapter could have, for what the author took out, and the second time.
+    std::optional<Path> file_of(std::string const& entry)
+    {
+        auto const parts = parts_of(entry);
+        auto const would_find = [&](Texts const& pattern) {
+            auto const is_name_alone = parts.size() == 1 && !pattern.empty() && matches_pattern(parts.front(), pattern.back());
+            return is_name_alone || finds(pattern, parts);
+        };
+        if (parts.empty() || others_.contains(folded_name(parts.back())) || std::ranges::none_of(patterns_, would_find))
+            return std::nullopt;
+        auto const file = root_ / join(parts, "/");
+        return is_there(file) || !found_.insert(file).second ? std::nullopt : std::optional(file);
+    }
+
+private:
+    // Under this name or another way to write it.
+    bool is_there(Path const& file)
+    {
+        auto const [names, is_new] = names_in_.try_emplace(file.parent_path());
+        if (is_new)
+            for (auto const& entry : files::read_dir(find_named(root_, file.parent_path().lexically_relative(root_)).value_or("")).value_or(std::vector<Path> {}))
+                names->second.insert(folded_name(entry.filename().string()));
+        return names->second.contains(folded_name(file.filename().string()));
+    }
+
+    Path root_;
+    std::vector<Texts> patterns_;
+    std::set<std::string> others_; // names of what lies elsewhere, and is no chapter
+    std::map<Path, std::set<std::string>> names_in_;
+    std::set<Path> found_;
+};
 
 }
 
@@ -283,8 +315,13 @@ Result<std::vector<StampedFile>> stamped_manuscript(Project const& project)
     auto listing = TRY(list_files(project));
     if (listing.files.empty())
         return fail("no manuscript files matched " + manuscript_patterns(project) + " under " + project.root.string());
-    auto const awaited = [&](std::string const& entry) { return awaited_file(project, listing, entry); };
-    return in_order(project.root, std::move(listing.files), order_of(project), awaited);
+    std::optional<AwaitedFiles> awaited; // hardly ever
+    auto const awaited_file = [&](std::string const& entry) {
+        if (!awaited)
+            awaited.emplace(project, listing);
+        return awaited->file_of(entry);
+    };
+    return in_order(project.root, std::move(listing.files), order_of(project), awaited_file);
 }
 
 Result<std::vector<Path>> expected_files(Project const& project)

@@ -131,6 +131,17 @@ TEST_F(Manuscript, HasAnOrder)
         EXPECT_EQ(list(build), expected) << build;
 }
 
+// Whoever wrote the book file may have meant harm.
+TEST_F(Manuscript, WithAnOrderThatNamesNothingIsListedAtOnce)
+{
+    add("manuscript/1-a.md");
+    EXPECT_EQ(list("manuscript = ['manuscript/*.md', '" + replace_all("********", "*", "**/a/") + "b']\norder = ['" + replace_all(std::string(60, '*'), "*", "a/") + "c']"), "manuscript/1-a.md ");
+    std::string names;
+    for (auto number = 0; number < 20'000; ++number)
+        names += "'manuscript/" + std::to_string(number) + ".md', ";
+    EXPECT_EQ(list("order = [" + names + "]"), "manuscript/1-a.md ");
+}
+
 TEST_F(Manuscript, StaysInItsFolder)
 {
     for (std::string pattern : { "../x/*.md", "/one.md", "a/../../b.md", "C:/one.md", "..\\x\\*.md" })
