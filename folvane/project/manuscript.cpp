@@ -55,7 +55,7 @@ std::uint8_t split_level(Project const& project)
 
 Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file)
 {
-    auto blocks = TRY(import_manuscript_file(file, import_settings(project), project.root));
+    auto blocks = TRY(import_manuscript_file(project, file));
     if (is_word_document(file))
         import::docx::move_attachments_out_of_titles(blocks, split_level(project));
     return blocks;
@@ -135,7 +135,7 @@ Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
     return all;
 }
 
-Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const& settings, Path const& book_folder)
+Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file)
 {
     TRY(check_is_there(file));
     if (is_markdown_file(file)) {
@@ -143,8 +143,8 @@ Result<ir::Blocks> import_manuscript_file(Path const& file, ImportSettings const
         return import::markdown::read(text);
     }
     if (is_word_document(file)) {
-        auto document = TRY(read_word_document(file, settings));
-        TRY(store_chapter_pictures(book_folder, file, document));
+        auto document = TRY(read_word_document(project, file));
+        TRY(store_chapter_pictures(project.root, file, document));
         return std::move(document.blocks);
     }
     return fail("unsupported manuscript format " + extension_of(file) + " (" + file.string() + ")");
@@ -155,16 +155,16 @@ bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
 bool makes_guesses(Path const& document) { return is_word_document(document) || extension_of(document) == "txt"; }
 
 // Many novelists keep a document for each chapter.
-static import::docx::Holds held_by(Path const& document)
+static import::docx::Holds held_by_each_document(Project const& project)
 {
-    auto const files = files::read_dir(document.parent_path()).value_or(std::vector<Path> {});
+    auto const files = expected_files(project).value_or(std::vector<Path> {});
     return std::ranges::count_if(files, is_word_document) > 1 ? import::docx::Holds::OneChapter : import::docx::Holds::WholeBook;
 }
 
-Result<import::docx::ImportedDocument> read_word_document(Path const& file, ImportSettings const& settings)
+Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file)
 {
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
-    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings, held_by(file)));
+    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, import_settings(project), held_by_each_document(project)));
 }
 
 }

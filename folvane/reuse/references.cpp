@@ -49,7 +49,7 @@ std::vector<ir::Section> sections_as_they_stand(project::Project const& project,
     ir::Blocks blocks;
     if (!project::is_word_document(file))
         blocks = project::blocks_of_file(project, file).value_or(ir::Blocks {});
-    else if (auto document = project::read_word_document(file, project::import_settings(project)))
+    else if (auto document = project::read_word_document(project, file))
         blocks = std::move(document->blocks);
     return project::sections_of_file(project, file, std::move(blocks));
 }

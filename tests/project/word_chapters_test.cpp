@@ -82,6 +82,24 @@ TEST(WordChapters, ADocumentForEachStaysOneChapter)
     EXPECT_THAT(titles, testing::ElementsAre("Chapter 1 – Alice", "Chapter 2", "The Ferry"));
 }
 
+TEST(WordChapters, WhatLiesBesideAManuscriptDoesNotChangeIt)
+{
+    std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";
+    std::string text;
+    for (std::string const title : { "The Ferry", "Noon", "The Lamp", "Winter", "Bread", "Salt" })
+        text += bold_line(title) + line(prose) + line(prose);
+    TemporaryFolder const folder;
+    folder.write("book.toml", "build.manuscript = ['manuscript/story*.docx', 'manuscript/*.md']");
+    folder.write("manuscript/story.docx", document(text));
+    ASSERT_EQ(read(folder.path)->size(), 6);
+    for (auto const* const name : { "~$story.docx", "._story.docx", "synopsis.docx", "story 2.docx", "dedication.md" }) {
+        auto const is_chapter = name == std::string_view("dedication.md");
+        auto const beside = folder.write(std::string("manuscript/") + name, is_chapter ? "For Anna\n" : document(text));
+        EXPECT_EQ(read(folder.path)->size(), is_chapter ? 7 : 6) << name;
+        std::filesystem::remove(beside);
+    }
+}
+
 TEST(WordChapters, NoTitleOrAuthorLineTakesANoteWithIt)
 {
     TemporaryFolder const folder;

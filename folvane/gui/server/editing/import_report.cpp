@@ -44,10 +44,9 @@ std::size_t paragraphs_tidied(ir::Blocks blocks, import::typography::Typography 
 
 Result<ir::Blocks> read_chapter(project::Project const& project, Path const& file, Reading& reading)
 {
-    auto const settings = project::import_settings(project);
     if (!project::is_word_document(file))
-        return project::import_manuscript_file(file, settings, project.root);
-    auto document = TRY(project::read_word_document(file, settings));
+        return project::import_manuscript_file(project, file);
+    auto document = TRY(project::read_word_document(project, file));
     reading.suggestions += document.suggestions.size();
     merge_import_report(reading.report, std::move(document.report));
     return std::move(document.blocks);
