@@ -42,6 +42,12 @@ void PrintTo(Received const& book, std::ostream* out) { *out << book.name; }
 constexpr Received received_books[] = {
     { "EndlessLeading", [](auto& book) { add_to_book_file(book, "[theme.type]\nleading = 1e300"); }, "far too large" },
     { "EndlessSize", [](auto& book) { add_to_book_file(book, "[theme.type]\nsize = 1e308"); }, "far too large" },
+    { "PageForEachWord", [](auto& book) {
+         add_to_book_file(book, "[theme.type]\nsize = \"500pt\"");
+         book.write(storm, "# The Storm\n\n" + times(100, times(100, "a ") + "\n\n"));
+     },
+        "no room for their text" },
+    { "MarginWiderThanThePage", [](auto& book) { add_to_book_file(book, "[theme.page]\nmargin_inner = \"9in\""); }, "no room for their text" },
     { "EndlessIndent", [](auto& book) { add_to_book_file(book, "[theme.type]\nindent = 1e308"); }, "far too large" },
     { "EndlessMargin", [](auto& book) { add_to_book_file(book, "[theme.page]\nmargin_inner = 1e308"); }, "far too large" },
     { "EndlessCapital", [](auto& book) { add_to_book_file(book, "[theme.chapter]\ndrop_lines = 4294967296"); } },

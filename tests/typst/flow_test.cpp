@@ -81,7 +81,8 @@ void write(Frame const& frame, double y, std::ostream& out)
 std::string dealt(Children const& children, double height = 100)
 {
     std::ostringstream out;
-    for (auto const& page : deal_out(children, { { 50, height }, 10 }, {})) {
+    CrampedPages cramped;
+    for (auto const& page : deal_out(children, { { 50, height }, 10 }, {}, cramped)) {
         write(*page.frame, 0, out);
         out << " |";
     }
@@ -157,7 +158,8 @@ std::string on_grid(Children const& children, Hand first_page)
         return std::get<TextChild>(lines(std::string(text.lines->size() + more_lines, more_lines > 0 ? '+' : '-')).kind).lines;
     };
     std::string pages;
-    for (auto const& page : deal_out(children, { .size = { 50, 70 }, .grid = { { 12, 2 } } }, { 0, first_page }, set_variant)) {
+    CrampedPages cramped;
+    for (auto const& page : deal_out(children, { .size = { 50, 70 }, .grid = { { 12, 2 } } }, { 0, first_page }, cramped, set_variant)) {
         pages += pages.empty() ? "" : "|";
         auto empty = 0.0;
         for (auto const& run : words_on({ page.frame })) {

@@ -23,11 +23,21 @@ struct Filled {
     Foot foot;
 };
 
+std::size_t letters_in(Frame const& frame)
+{
+    std::size_t letters = 0;
+    for (auto const& item : frame.items)
+        if (auto const* text = std::get_if<TextItem>(&item.kind))
+            letters += text->glyphs.size();
+    return letters;
+}
+
 class Dealer {
 public:
-    Dealer(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant)
+    Dealer(Children const& children, TextArea const& area, RunStart start, CrampedPages& cramped, SetVariant const& set_variant)
         : children_(children)
         , area_(area)
+        , cramped_(cramped)
         , set_variant_(set_variant)
         , begins_after_(start.begins_after)
         , hand_(start.hand)
@@ -43,7 +53,7 @@ public:
         do {
             pages.push_back(deal_page());
             hand_ = other(hand_);
-        } while (next_ < column_.strips.size() || !left_over_.empty());
+        } while ((next_ < column_.strips.size() || !left_over_.empty()) && !cramped_.too_many());
         return pages;
     }
 
@@ -51,7 +61,8 @@ private:
     DealtPage deal_page()
     {
         progress_.page_begin = next_;
-        if (area_.grid && chosen_.empty())
+        constexpr double fewest_lines = 6; // on less there is nothing to choose
+        if (area_.grid && chosen_.empty() && area_.full_height() > (fewest_lines - 1) * area_.grid->line)
             choose_ends();
         if (auto const chosen = fill_as_chosen())
             return set_page(*chosen, nullptr);
@@ -301,6 +312,8 @@ private:
             frame->items.push_back({ { column_.containers[column_.strips[filled.end].container].x, filled.height }, Group { upper } });
         filled.foot.set(room, area_.size.width, area_.right_to_left, *frame);
 
+        if (is_cramped(filled))
+            cramped_.add();
         auto page = DealtPage { frame, begins_after_, {}, set.inked || upper || !filled.foot.empty() };
         for (auto const& rider : set.riders)
             if (auto const* number = std::get_if<PageNumber>(&rider.rider))
@@ -312,6 +325,20 @@ private:
         if (next_ > 0)
             begins_after_ = last_element_before(next_);
         return page;
+    }
+
+    bool is_cramped(Filled const& filled) const
+    {
+        constexpr std::size_t few_letters = 50;
+        auto const& strips = column_.strips;
+        std::size_t letters = 0;
+        for (auto i = next_; i < filled.end; ++i) {
+            if (strips[i].kind == Strip::Kind::Frame)
+                return false;
+            if (strips[i].ink() && (letters += letters_in(*strips[i].text_line->frame)) >= few_letters)
+                return false;
+        }
+        return letters > 0 && filled.end < strips.size() && filled.foot.empty();
     }
 
     // A paragraph that goes on overleaf counts from its beginning.
@@ -326,6 +353,7 @@ private:
 
     Children const& children_;
     TextArea area_;
+    CrampedPages& cramped_;
     SetVariant const& set_variant_;
     std::uint64_t begins_after_;
     Hand hand_; // of the next page
@@ -349,9 +377,9 @@ double TextArea::full_height() const
     return grid ? text_size + std::floor((size.height + page_slack - text_size) / grid->line) * grid->line : size.height;
 }
 
-std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant)
+std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, CrampedPages& cramped, SetVariant const& set_variant)
 {
-    return Dealer(children, area, start, set_variant).deal();
+    return Dealer(children, area, start, cramped, set_variant).deal();
 }
 
 StackedFrame stacked(Children const& children, double width, std::optional<double> height)

@@ -5,6 +5,7 @@
 #include "typst/layout/children.hpp"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdint>
 #include <functional>
 #include <memory>
@@ -50,10 +51,23 @@ struct RunStart { // what is known of the first page
     Hand hand = Hand::Right;
 };
 
+// Those that hold a few words though their text goes on. Where type or margins are far too large each word would get one,
+// and no memory would hold a book. All runs of a layout count together.
+class CrampedPages {
+public:
+    void add() { ++count_; }
+    bool too_many() const { return count_ > most; }
+
+private:
+    static constexpr int most = 2'000;
+    std::atomic<int> count_ = 0;
+};
+
 using SetVariant = std::function<std::shared_ptr<TextLines const>(TextChild const& text, int more_lines)>;
 
-// At least one page, also for children without any height. Variants of paragraphs are asked for only on a grid.
-std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, SetVariant const& set_variant = {});
+// At least one page, also for children without any height; no more when too many are cramped. Variants of paragraphs are
+// asked for only on a grid.
+std::vector<DealtPage> deal_out(Children const& children, TextArea const& area, RunStart start, CrampedPages& cramped, SetVariant const& set_variant = {});
 
 struct StackedFrame {
     std::shared_ptr<Frame const> frame;

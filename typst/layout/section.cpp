@@ -155,8 +155,13 @@ std::optional<Opening> compose_section(
     return next;
 }
 
+static Diagnostic no_room() { return { {}, "The pages have no room for their text. Its type is too large for them, or their margins are too wide." }; }
+
 void deal_run(PageRun& run, Workshop& workshop)
 {
+    auto const size = run.style->text_area();
+    if (workshop.cramped_pages.too_many() || size.width <= 0 || size.height <= 0)
+        return workshop.mistakes.add(no_room());
     tbb::parallel_for(tbb::blocked_range<std::size_t>(0, run.children.size(), 16), [&](tbb::blocked_range<std::size_t> const& range) {
         break_lines(std::span(run.children).subspan(range.begin(), range.size()), workshop);
     });
@@ -164,7 +169,7 @@ void deal_run(PageRun& run, Workshop& workshop)
         return;
     fill_notches(run.children, workshop);
 
-    auto area = TextArea { run.style->text_area(), run.styles.text->size, is_right_to_left(run.styles.text->language) };
+    auto area = TextArea { size, run.styles.text->size, is_right_to_left(run.styles.text->language) };
     if (run.style->grid.line >= 1)
         area.grid = run.style->grid;
     auto const set_variant = [&](TextChild const& text, int more_lines) {
@@ -174,9 +179,11 @@ void deal_run(PageRun& run, Workshop& workshop)
         return std::shared_ptr<TextLines const>(broken, &broken->lines);
     };
     auto const begins_on_left = !run.breaks.empty() && run.breaks.back().to == element::Parity::Even;
-    run.pages = deal_out(run.children, area, { run.begins_after, begins_on_left ? Hand::Left : Hand::Right }, set_variant);
+    run.pages = deal_out(run.children, area, { run.begins_after, begins_on_left ? Hand::Left : Hand::Right }, workshop.cramped_pages, set_variant);
     if (area.grid && run.breaks.empty() && run.pages.size() > 1)
-        run.pages_from_left = deal_out(run.children, area, { run.begins_after, Hand::Left }, set_variant);
+        run.pages_from_left = deal_out(run.children, area, { run.begins_after, Hand::Left }, workshop.cramped_pages, set_variant);
+    if (workshop.cramped_pages.too_many())
+        workshop.mistakes.add(no_room());
 }
 
 }

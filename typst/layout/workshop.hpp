@@ -3,6 +3,7 @@
 
 #include "typst/caches.hpp"
 #include "typst/compile.hpp"
+#include "typst/layout/flow.hpp"
 #include "typst/layout/pictures.hpp"
 #include "typst/model/styles.hpp"
 #include "typst/world.hpp"
@@ -48,6 +49,7 @@ struct Workshop {
     Pictures pictures;
     Mistakes mistakes = {};
     LabelPlaces labels = {};
+    CrampedPages cramped_pages = {};
 };
 
 }
