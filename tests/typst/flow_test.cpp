@@ -337,6 +337,7 @@ TEST(Flow, SetsNotesAtTheFootOfTheirLine)
         { "the last line ends at the foot", { with_note(lines("a"), "x"), lines("b") }, "a0 b16 -85 x90" },
         { "two of them", { with_note(lines("a"), "x"), with_note(lines("b"), "y") }, "a0 b16 -70 x75 y90" },
         { "a line moves on when its note finds no room", { lines("a"), space(50), with_note(lines("b"), "x"), lines("c") }, "a0 | b0 c16 -85 x90" },
+        { "and when the second of two finds none", { lines("a"), space(40), with_note(with_note(lines("b"), "x"), "y"), lines("c") }, "a0 | b0 c16 -70 x75 y90" },
         { "a long note goes on overleaf and lets no line follow on its own page",
             { lines("a"), space(30), with_note(lines("b"), "uvwx"), lines("c") }, "a0 b46 -73 u78 v90 | c0 -73 w78 x90" },
         { "only the last note of a page is cut: others of its line begin behind the rest",

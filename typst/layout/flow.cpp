@@ -81,7 +81,7 @@ private:
         auto const first = std::find_if(strips.begin() + static_cast<std::ptrdiff_t>(next_), strips.end(), std::mem_fn(&Strip::ink));
         auto const was_cut = first != strips.end() && !cut_children_.empty() && first->child == &cut_children_.back();
         if (!galley_ && !ends_well_by_itself(fill(strips.size())))
-            galley_.emplace(column_, notes_, area_.grid->line, area_.text_size);
+            galley_.emplace(column_, notes_, area_);
         if (!galley_ || first == strips.end() || was_cut)
             return;
 
@@ -189,7 +189,7 @@ private:
     // Goes down from the page's first strip until one doesn't fit, at most to the limit.
     Filled fill(std::size_t limit)
     {
-        auto filled = Filled { next_, 0, Foot(area_.text_size, area_.below_notes()) };
+        auto filled = Filled { next_, 0, Foot(area_) };
         filled.foot.take(left_over_, area_.size.height);
         Measuring measuring { column_, progress_ };
         Pen pen(column_, measuring);
@@ -236,7 +236,7 @@ private:
 
     Filled force_first()
     {
-        auto filled = Filled { next_ + 1, 0, Foot(area_.text_size, area_.below_notes()) };
+        auto filled = Filled { next_ + 1, 0, Foot(area_) };
         filled.height = stacked_height(column_, next_, next_ + 1, progress_);
         filled.foot.take_new(notes_.called_by(column_.strips[next_]), area_.size.height - filled.height);
         return filled;

@@ -74,7 +74,12 @@ bool Foot::full() const
 
 double Foot::least(std::vector<NoteColumn*> const& notes) const
 {
-    return notes.empty() ? 0 : before_first() + before_each() + first_height({ .note = notes.front() });
+    if (notes.empty())
+        return 0;
+    auto up_to_last = 0.0;
+    for (auto* note : notes)
+        up_to_last += before_each() + (note == notes.back() ? first_height({ .note = note }) : stacked_height(note->column, 0, note->column.strips.size(), note->progress));
+    return before_first() + (up_to_last <= most_promised_ ? up_to_last : before_each() + first_height({ .note = notes.front() }));
 }
 
 // The first of them has been promised its first line. One that goes on overleaf lets no other stand behind it: there only the

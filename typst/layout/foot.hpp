@@ -1,7 +1,9 @@
 // The notes at the foot of one page: what an earlier page has left of them, and what the lines of this page call. A line
-// takes room for the first line of its first note; what finds no room stands overleaf. Only the last note of a page goes on there.
+// takes room for its notes up to the first line of the last one, which may go on overleaf. Where they are long it takes room
+// for the first line of the first: what then finds no room stands overleaf.
 #pragma once
 
+#include "typst/layout/flow.hpp"
 #include "typst/layout/setter.hpp"
 
 #include <cstddef>
@@ -40,9 +42,10 @@ struct NotePart { // what one page holds of a note
 
 class Foot {
 public:
-    explicit Foot(double text_size, double below = 0)
-        : text_size_(text_size)
-        , below_(below)
+    explicit Foot(TextArea const& area)
+        : text_size_(area.text_size)
+        , below_(area.below_notes())
+        , most_promised_(area.size.height / 3)
     {
     }
     double height() const;
@@ -50,7 +53,7 @@ public:
     bool full() const; // a note goes on overleaf, and no line may follow
     bool empty() const { return parts_.empty(); }
 
-    // How much more it takes for at least the first line of the first of these notes.
+    // How much more it takes for a line that calls these notes.
     double least(std::vector<NoteColumn*> const& notes) const;
     // The parts still to come begin where an earlier page has ended.
     void take(std::vector<NotePart> const& notes, double room);
@@ -65,6 +68,7 @@ private:
     double before_each() const { return 0.5 * text_size_; }
 
     double text_size_, below_;
+    double most_promised_; // room for the notes of one line
     std::vector<NotePart> parts_ = {};
     std::vector<NotePart> waiting_ = {}; // notes of which this page holds nothing
 };

@@ -113,11 +113,11 @@ double charge_for_white(Column const& column, std::size_t above, std::size_t bel
     return upper == 0 ? between_paragraphs_charge : 0;
 }
 
-void measure_notes(Galley::Row& row, double text_size)
+void measure_notes(Galley::Row& row, TextArea const& area)
 {
     if (row.called.empty())
         return;
-    Foot foot(text_size);
+    Foot foot(area);
     row.least_notes = foot.least(row.called) - foot.around_notes();
     foot.take_new(row.called, std::numeric_limits<double>::infinity());
     row.notes = foot.height() - foot.around_notes();
@@ -125,9 +125,10 @@ void measure_notes(Galley::Row& row, double text_size)
 
 }
 
-Galley::Galley(Column const& column, NoteColumns& notes, double line, double text_size)
-    : line_(line)
+Galley::Galley(Column const& column, NoteColumns& notes, TextArea const& area)
+    : line_(area.grid->line)
 {
+    auto const line = line_;
     auto progress = Progress { .broken = std::vector<char>(column.containers.size()) };
     auto const unbroken = progress;
     Measuring measuring { column, unbroken };
@@ -194,7 +195,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, double line, double tex
             below.insert(below.begin(), row.called.begin(), row.called.end());
             row.called.clear();
         }
-        measure_notes(row, text_size);
+        measure_notes(row, area);
         if (i > 0)
             row.notes_before = rows_[i - 1].notes_before + rows_[i - 1].notes;
     }

@@ -45,8 +45,8 @@ public:
         Variants const* variants = nullptr; // null: it stays as it is
     };
 
-    // The children and the notes must live as long as the galley. `line` is the distance of baselines.
-    Galley(Column const& column, NoteColumns& notes, double line, double text_size);
+    // The children and the notes must live as long as the galley.
+    Galley(Column const& column, NoteColumns& notes, TextArea const& area);
 
     std::vector<Passage> const& passages() const { return passages_; }
     Spot spot_of(Strip const& ink) const;

@@ -23,7 +23,7 @@ public:
         , line_(area.grid->line)
         , first_(galley.row(start.spot))
         , origin_(first_.top + galley.beyond(start.spot) - first_.lead - start.head)
-        , carried_(area.text_size, area.below_notes())
+        , carried_(area)
     {
         carried_.take(start.left_over, area.size.height);
     }
@@ -174,7 +174,7 @@ private:
         if (filling.has_notes) {
             filling.empty_lines = std::floor(std::max(0.0, room_below(last, way) + row.least_notes - row.notes) / line_);
             filling.lines += std::floor((notes_above(row) + row.notes) / line_);
-            Foot foot(area_.text_size, area_.below_notes());
+            Foot foot(area_);
             foot.take_new(row.called, room_for_notes(last, way));
             filling.next.left_over = foot.left_over();
             filling.late_notes = static_cast<int>(std::ranges::count(filling.next.left_over, std::size_t { 0 }, &NotePart::begin));
