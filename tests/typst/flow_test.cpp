@@ -287,6 +287,8 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "nor below one", { prose("aaaa", &longer), space(12), prose("b"), prose("cccccccc") }, "+++++|bccccc|ccc" },
         { "nor the last line of a letter at the head",
             { block({ .above = own(14), .below = own(14) }), prose("aaa"), prose("bbb", &shorter), prose("s"), close(), prose("cccccccccccc") }, "aaa--s|cccccc|cccccc" },
+        { "a text below a heading that just fills its page stays whole",
+            { block({ .height = 34, .above = own(2), .below = own(2), .line = 12 }), name, prose("H"), close(), close(), prose("bbbb") }, "_Hbbbb", Hand::Right },
         { "a page with notes ends at the foot", { with_note(prose("aaa"), "x"), prose("bbbbb", &longer), prose("ccccccccc") }, "aaa__x|++++++|cccccc|ccc" },
         { "a long note goes on overleaf, with text above both its parts", { with_note(prose("aa"), "uvwx"), prose("bbbbbb") }, "aa__uv|bb__wx|bbbb" },
         { "or the text begins lower, lest the note's end stands alone",

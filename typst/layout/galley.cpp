@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <optional>
 
 namespace folvane::typst {
 
@@ -31,14 +32,14 @@ bool has_letters(Item const& item)
 }
 
 // What the containers around a strip mean for a page that begins with it.
-void look_around(Column const& column, std::size_t index, std::size_t ink_before, Progress& progress, Galley::Row& row)
+void look_around(Column const& column, std::size_t index, std::optional<std::size_t> ink_before, Progress& progress, Galley::Row& row)
 {
     auto const& strip = column.strips[index];
     if (strip.container == 0)
         return;
     for (auto id = strip.container; id != 0; id = column.containers[id].parent) {
         auto const& container = column.containers[id];
-        if (container.first <= ink_before)
+        if (ink_before && container.first <= *ink_before)
             row.lead += container.lead;
         else
             row.after_break |= container.last > 0;
@@ -168,7 +169,7 @@ Galley::Galley(Column const& column, NoteColumns& notes, TextArea const& area)
             .in_opening = stands_in(column, strip, is_opening),
             .is_figure = strip.height > 2 * line || stands_in(column, strip, is_title) || (white_may_grow && is_verse(strip)),
         };
-        look_around(column, i, ink_before, progress, row);
+        look_around(column, i, rows_.empty() ? std::nullopt : std::optional(ink_before), progress, row);
         if (above != &nothing && top - above->bottom > line) {
             auto const charge = charge_for_white(column, ink_before, i, white);
             row.begins_anew = charge == around_block_charge && !is_centred(strip);
