@@ -85,6 +85,22 @@ TEST(Balance, ShortPagesAreFilledBetweenParagraphs)
     EXPECT_THAT(setting.fixes.fills, ElementsAre(Pair(3, 20.0))) << "a line and the paragraph spacing that the gap replaces";
 }
 
+TEST(Balance, AGapGrowsNoFurtherAndStandsBesideNoLargeLetter)
+{
+    auto const design = theme::defaults();
+    auto const line = line_step(design);
+    Measures measures;
+    measures.band = { 0, 600 };
+    measures.lines.resize(3);
+    measures.lines[1].runs = { { .text = "A", .baseline = 130, .size = 54 } };
+    measures.paragraphs = { { 2, 92, 1 }, { 2, 107, 2, true }, { 2, 200, 3, true } };
+    measures.depths = { { 500, 500 - line, 500 }, { 500, 500 - line, 500 } };
+    measures.spreads.uneven = { { .left = 2, .right = 3, .lines = 1, .shorter = 2 } };
+    auto const chosen = choose_gaps(measures, design, {});
+    EXPECT_THAT(chosen, ElementsAre(Pair(3, testing::DoubleNear(line, 0.01))));
+    EXPECT_THAT(choose_gaps(measures, design, with_gaps({}, chosen, paragraph_gap(design))), IsEmpty()) << "two empty lines would be read as a new scene";
+}
+
 TEST(Balance, GapsThatBuyNothingAreTakenOut)
 {
     // The gap is too small to bring page 2 down to page 3.

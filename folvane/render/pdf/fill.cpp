@@ -54,7 +54,7 @@ Result<void> fill_short_pages(Setting& setting, SettingInputs const& inputs, Sou
     auto const weights = balance_weights(design);
     auto const rounds = theme::count(design, "type.fill_rounds");
     for (std::size_t round = 1; round <= rounds; ++round) {
-        auto const chosen = choose_gaps(setting.measures, design);
+        auto const chosen = choose_gaps(setting.measures, design, setting.fixes.fills);
         if (chosen.empty())
             break;
         auto trial = TRY(set_with_gaps(setting, with_gaps(setting.fixes.fills, chosen, paragraph_gap(design)), inputs, "fill"));
