@@ -29,7 +29,7 @@ static bool is_name(std::string_view text)
 {
     constexpr std::size_t longest_name = 40;
     auto const words = words_of(text);
-    if (words.empty() || character_count(text) > longest_name || text.starts_with("“") || text.starts_with("‘"))
+    if (words.empty() || character_count(text) > longest_name || text.starts_with("“") || text.starts_with("‘") || text.ends_with('!') || text.ends_with('?'))
         return false;
     if (is_speech(text))
         return false;
@@ -47,14 +47,37 @@ std::string_view without_direction(std::string_view name)
     return is_in_capitals(name) && name.ends_with('.') ? name.substr(0, name.size() - 1) : name; // “He nodded.” is a sentence
 }
 
+bool answer_one_another(std::span<std::string const> names)
+{
+    for (std::size_t i = 0; i + 2 < names.size(); ++i) {
+        auto const& name = names[i];
+        if (name.empty() || names[i + 2].empty())
+            continue;
+        if (name == names[i + 2] || (i + 4 < names.size() && name == names[i + 4]))
+            return true;
+    }
+    return false;
+}
+
 LeadIns::LeadIns(ir::Blocks const& blocks)
 {
     for (std::size_t i = 1; i < blocks.size(); ++i) {
         if (!std::holds_alternative<ir::Verse>(blocks[i].kind))
             continue;
-        if (auto const name = text_of(blocks[i - 1]); is_name(name))
+        if (auto const name = text_of(blocks[i - 1]); is_name(name)) {
             names_.emplace(without_direction(name));
+            above_verse_.insert(&blocks[i - 1]);
+        }
     }
+    if (names_.empty())
+        return;
+    std::vector<std::string> names;
+    for (auto const& block : blocks) {
+        auto const text = text_of(block);
+        auto const name = without_direction(text);
+        names.emplace_back(names_.contains(name) ? name : "");
+    }
+    answer_one_another_ = answer_one_another(names);
     in_capitals_ = is_play() && std::ranges::all_of(names_, is_in_capitals);
 }
 
@@ -63,7 +86,7 @@ LeadIn LeadIns::of(ir::Block const& block) const
     constexpr std::size_t longest_sentence = 80;
     auto const text = text_of(block);
     auto const name = without_direction(text);
-    if (names_.contains(name) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
+    if (above_verse_.contains(&block) || (answer_one_another_ && names_.contains(name)) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
         return LeadIn::Name;
     return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
 }

@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,21 +16,27 @@ namespace folvane::lead_ins {
 enum class LeadIn {
     None,
     Sentence, // it ends in a colon
-    Name, // it stands above verse, or is such a name again above prose; where all are in capitals, so is any other
+    Name, // it stands above verse. Where people answer one another it is such a name above prose too; in a play whose names are in capitals, so is any other
 };
 
 // “BERTRAM (aside).” names Bertram. Any other text is given back as it stands.
 std::string_view without_direction(std::string_view name);
 
+// Whether somebody speaks again, at once or after one answer. Days, and the parts of a recipe, follow one another otherwise.
+// For each block there is a name, or nothing.
+bool answer_one_another(std::span<std::string const> names);
+
 class LeadIns { // of one section
 public:
     explicit LeadIns(ir::Blocks const& blocks);
-    LeadIn of(ir::Block const& block) const;
-    bool is_play() const { return names_.size() > 1; }
+    LeadIn of(ir::Block const& block) const; // one of those
+    bool is_play() const { return names_.size() > 1 && answer_one_another_; }
 
 private:
     std::set<std::string, std::less<>> names_;
-    bool in_capitals_ = false; // all of these
+    std::set<ir::Block const*> above_verse_;
+    bool answer_one_another_ = false;
+    bool in_capitals_ = false; // all names of a play
 };
 
 // What a block is in a play. Prose belongs to a speech until somebody else speaks, or something happens on the stage.

@@ -177,6 +177,30 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
     return apart;
 }
 
+// Talk and prose may have line ends typed by hand as well.
+bool reads_as_verse(Lines const& lines)
+{
+    constexpr std::size_t longest = 80, usual = 60; // in letters
+    constexpr std::size_t narrowest_column = 55; // to which somebody would cut a text
+    std::size_t count = 0, letters = 0, most = 0, said = 0;
+    std::vector<std::u32string> texts;
+    for (auto const& line : lines) {
+        auto text = characters_of(trim(ir::plain_text(line)));
+        if (text.empty())
+            continue;
+        ++count;
+        letters += text.size();
+        most = std::max(most, text.size());
+        said += text.find_first_of(U"\"“”„«»") != text.npos || std::u32string_view(U"‘–—").contains(text.front());
+        texts.push_back(std::move(text));
+    }
+    // In a column the next word would have found no room.
+    auto fills_column = most >= narrowest_column;
+    for (std::size_t i = 0; i + 1 < texts.size() && fills_column; ++i)
+        fills_column = texts[i].size() + 1 + std::min(texts[i + 1].find(U' '), texts[i + 1].size()) > most;
+    return most <= longest && letters <= usual * count && 4 * said < count && !fills_column;
+}
+
 bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
 
 bool opens_chapter(ir::Block const& block)
@@ -191,11 +215,15 @@ public:
     explicit Speakers(ir::Blocks const& blocks)
         : lead_ins_(blocks)
     {
-        for (auto const& block : blocks)
-            if (auto name = name_in(block); !name.empty())
+        std::vector<std::string> names;
+        std::ranges::transform(blocks, std::back_inserter(names), name_in);
+        answer_one_another_ = lead_ins::answer_one_another(names);
+        for (auto& name : names)
+            if (!name.empty())
                 ++times_[std::move(name)];
     }
 
+    bool answer_one_another() const { return answer_one_another_; }
     bool holds(ir::Block const& block) const
     {
         auto const found = times_.find(name_in(block));
@@ -213,12 +241,15 @@ private:
 
     lead_ins::LeadIns lead_ins_;
     std::map<std::string, int> times_ = {};
+    bool answer_one_another_ = false;
 };
 
 // In a play of such speeches the short ones look like the long ones.
 void find_short_speeches(ir::Blocks& blocks)
 {
     Speakers const speakers(blocks);
+    if (!speakers.answer_one_another())
+        return;
     for (std::size_t i = 1; i < blocks.size(); ++i) {
         if (!speakers.holds(blocks[i - 1]) || speakers.holds(blocks[i]))
             continue;
@@ -247,7 +278,7 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
         auto const has_own_title = begin > 0 && is_heading(blocks[begin - 1]) && (end == blocks.size() || is_heading(blocks[end]));
         auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(blocks[begin]) ? fewest_at_opening
                                                                                              : fewest_lines;
-        auto const is_poem = poem.lines.size() >= fewest;
+        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines);
         any_found |= is_poem;
         end = std::max(end, begin + 1);
         if (is_poem)

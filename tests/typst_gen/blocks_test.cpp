@@ -194,13 +194,16 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 
 #(text("Come.")))");
     ir::Block const exit { ir::Para { .c = { { ir::Emph { { str("Exit.") } } } } } };
-    EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("TOM"), speech, para("A MESSENGER"), para(std::string(70, 'a')), exit }),
+    EXPECT_THAT(blocks_source({ para("HAMLET"), speech, para("TOM"), speech, para("HAMLET"), speech, para("A MESSENGER"), para(std::string(70, 'a')), exit }),
         testing::EndsWith(R"(#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)[#par(first-line-indent: 0pt)[#(text("A MESSENGER"))]]
 
 #pad(left: 2em)[#par(first-line-indent: (amount: 0pt, all: true))[#(text(")"
             + std::string(70, 'a') + R"("))]]
 
 #block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
+    // What follows without an answer is no play.
+    for (std::vector<std::string> const& names : { std::vector<std::string> { "INGREDIENTS", "FOR THE SAUCE", "METHOD" }, { "Monday", "Tuesday", "Monday" } })
+        EXPECT_THAT(blocks_source({ para(names[0]), speech, para(names[1]), speech, para("Late."), para(names[2]), para(std::string(70, 'a')), para("So.") }), testing::Not(testing::HasSubstr("#pad"))) << names[2];
     EXPECT_THAT(blocks_source({ para("HAMLET", "first"), speech }, "chapter.opener = 'raised'"), testing::Not(testing::HasSubstr("raise"))) << "a name has no capital";
     for (std::string const text : { "HAMLET, aside", "Duke of York." })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)")) << text;
@@ -262,6 +265,12 @@ TEST(Blocks, TakeTypedPoemsForVerse)
     EXPECT_THAT(blocks_source({ typed("ROOMS\nto let"), para("He"), typed("ROOMS\nto let") }), testing::Not(testing::HasSubstr("#block"))) << "a sign names nobody";
     for (auto const& prose : { typed("Yours,\nJohn"), speech })
         EXPECT_THAT(blocks_source({ prose }), testing::Not(testing::HasSubstr("#block"))) << "a signature and long speeches are prose";
+    for (auto const* text : {
+             "“Who is there?” she asked.\n“Two travellers.”\n“We lost the road.”\nShe thought about it for a while.",
+             "— Who is there?\n— Two travellers.\n— Come in, then.",
+             "I thank my parents, who have carried me through all of the years that it took me to write this.\nI thank my sister, who read the first of its many drafts.\nAnd I thank Tom for the tea.",
+             "The road went down into the valley, and we followed it\nbetween the walls until the light was gone. Nobody said\na word, for all of us had seen the smoke." })
+        EXPECT_THAT(blocks_source({ para("He"), typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
     EXPECT_THAT(blocks_source({ { ir::BlockQuote { { typed("a\nb\nc") } } } }), testing::HasSubstr("inset: (left: 0pt)")) << "a quoted poem stands as far in as the quotation";
 }
 
