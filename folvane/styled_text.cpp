@@ -166,6 +166,15 @@ bool Piece::is_visible() const { return kind == Kind::Text ? !folvane::trim(text
 
 bool is_visible(ir::Inlines const& inlines) { return std::ranges::any_of(flatten(inlines), &Piece::is_visible); }
 
+bool has_head(ir::Table const& table)
+{
+    auto const is_blank = [](ir::Block const& block) {
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        return paragraph && !is_visible(paragraph->c);
+    };
+    return !std::ranges::all_of(table.header, [&](ir::Cell const& cell) { return std::ranges::all_of(cell, is_blank); });
+}
+
 Pieces flatten(ir::Inlines const& inlines)
 {
     Flattener flattener;

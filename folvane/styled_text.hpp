@@ -49,6 +49,7 @@ using Pieces = std::vector<Piece>;
 
 Pieces flatten(ir::Inlines const& inlines); // one piece for each leaf of the tree
 bool is_visible(ir::Inlines const& inlines); // any of it
+bool has_head(ir::Table const& table); // Markdown has no table without one, so an empty head says that there is none
 ir::Inlines inlines_of(Pieces const& pieces); // the tree again, with one branch for each piece
 
 // White space between two pieces keeps the styles that both have, and the blanks around a line end go. So no styled run

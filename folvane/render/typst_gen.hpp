@@ -45,6 +45,7 @@ struct TypstContext {
     // For whoever sets the book; the defaults give the whole book as designed.
     LayoutFixes fixes = {};
     Colours colours = Colours::Rgb;
+    bool pictures_as_they_are = false; // in the cells of a table, whose columns are as wide as what they hold asks for, and in conversations
     Ids piece = {}; // ids of the sections to set; empty for all
     std::uint64_t first_page = 1; // of the body, when a piece is set
     std::uint64_t front_pages = 0; // pages before the body, which a later piece counts when the numbering runs through

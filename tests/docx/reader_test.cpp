@@ -17,6 +17,7 @@ std::string mark(std::string const& kind) { return in_run("<w:fldChar w:fldCharT
 std::string field(std::string const& instruction) { return mark("begin") + in_run(element("w:instrText", instruction)) + mark("separate"); }
 std::string cell(std::string const& blocks, std::string const& properties = "") { return element("w:tc", element("w:tcPr", properties) + blocks); }
 std::string row(std::string const& cells) { return element("w:tr", cells); }
+std::string head_row(std::string const& cells) { return element("w:tr", "<w:trPr><w:tblHeader/></w:trPr>" + cells); }
 std::string table(std::string const& rows) { return element("w:tbl", rows); }
 std::string link(std::string const& runs) { return element("w:hyperlink r:id='web'", runs); }
 std::string choices(std::string const& choice, std::string const& fallback)
@@ -127,7 +128,8 @@ TEST(WordReader, MakesBlocksOfParagraphs)
 
 TEST(WordReader, KeepsCellsInTheirColumns)
 {
-    auto const head = row(cell(line("a")) + cell(line("b")) + cell(line("c")));
+    auto const abc = cell(line("a")) + cell(line("b")) + cell(line("c"));
+    auto const head = head_row(abc);
     std::string const written_head = "| a | b | c |\n| --- | --- | --- |\n";
     expect_outlines({
         { "merged", table(head + row(cell(line("d"), "<w:gridSpan w:val='2'/>") + cell(line("e"))) + row("<w:trPr><w:gridBefore w:val='2'/></w:trPr>" + cell(line("—")))),
@@ -137,9 +139,10 @@ TEST(WordReader, KeepsCellsInTheirColumns)
             table(head + row("<w:trPr><w:del w:id='1'/></w:trPr>" + cell(paragraph(element("w:del w:id='2'", run("d"))))) + row(cell("")) + row(cell(line("e")))),
             written_head + "|  |  |  |\n| e |  |  |" },
         { "it ends a list", line("x", numbered("7")) + table(head), "- x / " + std::string(trim(written_head)) },
+        { "without a head", table(row(abc) + row(abc)), "|  |  |  |\n| --- | --- | --- |\n| a | b | c |\n| a | b | c |" },
     });
     auto const wide = read_docx(document(table(row(cell(line("a"), "<w:gridSpan w:val='4000000000'/>")))));
-    EXPECT_EQ(std::get<ir::Table>(wide->blocks.at(0).kind).header.size(), 63u);
+    EXPECT_EQ(std::get<ir::Table>(wide->blocks.at(0).kind).rows.at(0).size(), 63u);
 }
 
 TEST(WordReader, HidesGeneratedLists)

@@ -24,8 +24,9 @@ Gulls circled *slowly* above grey water.[^1][^2]
 
 Framed aside.
 
-| Ship | Cargo | Berth |
+|  |  |  |
 | --- | --- | --- |
+| Ship | Cargo | Berth |
 | Merged |  | North |
 | Heron | Outer salt wool behind | — |
 

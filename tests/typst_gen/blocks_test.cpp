@@ -320,6 +320,11 @@ TEST(Blocks, HoldPicturesThatCanBeFound)
     EXPECT_THAT(blocks_source({ { ir::Table { .header = { { { ir::Para { .c = two } } } } } } }),
         testing::HasSubstr(R"([#grid(columns: (auto, auto,), column-gutter: 0.8em, image("/figs/map.png"), image("/figs/plan.pdf.png"))])"));
 
+    ir::Cell const photograph { { ir::Para { .c = { { ir::InlineImage { "figs/map.png", "" } } } } } };
+    auto const photographs = blocks_source({ { ir::Table { .header = { photograph }, .rows = { { { { ir::Image { "figs/map.png" } }, para("Below") } } } } } });
+    EXPECT_THAT(photographs, testing::HasSubstr(R"(table.header([#grid(columns: (auto,), column-gutter: 0.8em, image("/figs/map.png"))]))"));
+    EXPECT_THAT(photographs, testing::HasSubstr("[#image(\"/figs/map.png\")\n\n#(text(\"Below\"))]")) << "as wide as its column";
+
     for (auto source : { "https://example.org/a.png", "data:image/png;base64,AAAA", "", "figs/none.png", "figs", "../../main.cpp" })
         EXPECT_EQ(blocks_source({ { ir::Image { .src = source, .caption = { { str("A map") } } } }, para("Hi") }), R"(#(text("Hi")))") << source;
 }

@@ -80,9 +80,9 @@ void BodyBuilder::add_table(WordTable table, Flow& flow)
             cells.push_back(std::move(cell.converter).finish());
         }
         if (lets_stand(row.changes, context_.decided_changes) || !std::ranges::all_of(cells, &ir::Cell::empty))
-            (made.header.empty() ? made.header : made.rows.emplace_back()) = std::move(cells);
+            (row.is_head && made.header.empty() && made.rows.empty() ? made.header : made.rows.emplace_back()) = std::move(cells);
     }
-    if (!made.header.empty())
+    if (!made.header.empty() || !made.rows.empty())
         flow.converter.add({ std::move(made) });
 }
 

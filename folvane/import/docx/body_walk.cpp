@@ -89,6 +89,7 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:tbl", &BodyWalk::begin_table, &BodyWalk::end_table },
         { "w:tr", &BodyWalk::take_table_part },
         { "w:trPr" },
+        { "w:tblHeader", &BodyWalk::take_head },
         { "w:gridBefore", &BodyWalk::take_table_part },
         { "w:tc", &BodyWalk::take_table_part, &BodyWalk::end_cell },
         { "w:gridSpan", &BodyWalk::take_table_part },
@@ -396,6 +397,12 @@ void BodyWalk::take_table_part(Element const& element)
         open->skip_columns(columns);
     else
         open->span_columns(columns);
+}
+
+void BodyWalk::take_head(Element const& property)
+{
+    if (auto* open = table(); open && on_off_value(property))
+        open->make_head();
 }
 
 void BodyWalk::end_cell()

@@ -95,6 +95,7 @@ private:
 
     void begin_table(Element const&) { open_.emplace_back(OpenTable {}); }
     void take_table_part(Element const& element);
+    void take_head(Element const& property);
     void end_cell();
     void end_table();
 

@@ -24,6 +24,7 @@ struct WordTable {
     struct Row {
         std::vector<Items> cells = {};
         std::vector<ChangeMark> changes = {}; // that add or cut the whole row
+        bool is_head = false; // shown again on each page
     };
     std::vector<Row> rows = {};
 };

@@ -16,6 +16,7 @@ public:
 
     void begin_row() { read.rows.emplace_back(); }
     void change_row(ChangeMark change) { row().changes.push_back(std::move(change)); }
+    void make_head() { row().is_head = true; }
     void begin_cell() { cells().emplace_back(); }
     void add(Item item) { (cells().empty() ? cells().emplace_back() : cells().back()).push_back(std::move(item)); }
 

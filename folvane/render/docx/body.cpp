@@ -158,6 +158,8 @@ std::string table_xml(DocxWriter const& writer, TableMark mark, std::string_view
         return std::string("<w:tbl><w:tblPr>") + (is_right_to_left(writer.language) ? "<w:bidiVisual/>" : "") + R"(<w:tblBorders><w:top w:val="single" w:sz="4" w:color="auto"/>)"
                                                                                                                 R"(<w:bottom w:val="single" w:sz="4" w:color="auto"/></w:tblBorders></w:tblPr>)"
                                                                                                                 "\n";
+    case TableMark::HeadStart:
+        return "<w:tr><w:trPr><w:tblHeader/></w:trPr>";
     case TableMark::RowStart:
         return "<w:tr>";
     case TableMark::CellStart:

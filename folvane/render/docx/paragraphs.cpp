@@ -87,7 +87,7 @@ struct Walk {
 
     void add_row(ir::Row const& row, Role role, ir::Block const& table) const
     {
-        table_mark(TableMark::RowStart);
+        table_mark(role == Role::HeaderCell ? TableMark::HeadStart : TableMark::RowStart);
         for (auto const& cell : row) {
             table_mark(TableMark::CellStart);
             add_children(cell, role, table);

@@ -49,6 +49,7 @@ inline constexpr std::size_t bullet_numbering = 1, first_list_numbering = 2;
 
 enum class TableMark {
     TableStart,
+    HeadStart, // the row that is shown again on each page
     RowStart,
     CellStart,
     CellEnd,

@@ -7,6 +7,7 @@
 #include "base/unicode.hpp"
 #include "base/xml.hpp"
 #include "folvane/locale_words.hpp"
+#include "folvane/styled_text.hpp"
 #include "folvane/typed_poems.hpp"
 
 #include <cmath>
@@ -126,7 +127,7 @@ std::string write_table(XhtmlWriter& writer, ir::Table const& table)
     auto const number = table.caption ? ++writer.tables : 0;
 
     std::string out = "<table>\n";
-    if (!table.header.empty())
+    if (styled_text::has_head(table))
         fill(out, "<thead>{}</thead>\n", write_row(writer, table, table.header, "th"));
     out += "<tbody>\n";
     for (auto const& row : table.rows)

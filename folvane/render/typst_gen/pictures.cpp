@@ -35,6 +35,8 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
     auto const path = picture_path(context, image.src);
     if (!path)
         return;
+    if (context.pictures_as_they_are)
+        return fill(out, "#image({})", typst_string(*path));
     auto const width = image.width ? std::to_string(*image.width) + "%" : image.full_page ? "100%"
                                                                                           : "80%";
     auto const picture = filled("image({}, width: {})", typst_string(*path), width);
@@ -74,18 +76,18 @@ static std::string row_code(TypstContext const& context, picture_rows::Row const
 
 void emit_picture_row(TypstContext const& context, picture_rows::Row const& row, std::string& out)
 {
-    auto const pictures = row_code(context, row, row.size() == 1 ? ", width: 80%" : ", width: 100%"); // one by itself is linked to something
+    auto const* width = context.pictures_as_they_are ? "" : row.size() == 1 ? ", width: 80%"
+                                                                            : ", width: 100%";
+    auto const pictures = row_code(context, row, width);
     if (pictures.empty())
         return;
+    if (context.pictures_as_they_are) {
+        out += "#" + pictures;
+        return;
+    }
     auto const space = space_and_snap(context, "1.4em");
     auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, pictures);
     set_off_block(context, block, "1.4em", out);
-}
-
-void emit_pictures_in_cell(TypstContext const& context, picture_rows::Row const& row, std::string& out)
-{
-    if (auto const pictures = row_code(context, row, ""); !pictures.empty())
-        out += "#" + pictures;
 }
 
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out)

@@ -13,7 +13,6 @@ std::optional<std::string> picture_path(TypstContext const& context, std::string
 void emit_image(TypstContext const& context, ir::Image const& image, std::string& out);
 
 void emit_picture_row(TypstContext const& context, picture_rows::Row const& row, std::string& out);
-void emit_pictures_in_cell(TypstContext const& context, picture_rows::Row const& row, std::string& out); // whose column is as wide as they ask for
 
 void emit_plate(TypstContext const& context, ir::Plate const& plate, std::string& out);
 void emit_plate_page(TypstContext const& context, ir::Plate const& plate, std::string& out); // without the page breaks

@@ -5,23 +5,13 @@
 #include "folvane/render/typst_gen/grid.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
-#include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/references.hpp"
 #include "folvane/render/typst_gen/source.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
 
 namespace folvane::render::typst_gen {
-
-// Markdown has no table without a head: an empty one says that there is none.
-static bool has_head(ir::Table const& table)
-{
-    auto const is_blank = [](ir::Block const& block) {
-        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-        return paragraph && ir::plain_text(paragraph->c).empty();
-    };
-    return !std::ranges::all_of(table.header, [&](ir::Cell const& cell) { return std::ranges::all_of(cell, is_blank); });
-}
 
 static std::size_t column_count(ir::Table const& table)
 {
@@ -44,17 +34,6 @@ static std::string alignments(TypstContext const& context, ir::Table const& tabl
     return out;
 }
 
-static void emit_cell(TypstContext const& context, ir::Cell const& cell, std::string& out)
-{
-    auto const* paragraph = cell.size() == 1 ? std::get_if<ir::Para>(&cell.front().kind) : nullptr;
-    auto const rows = paragraph ? picture_rows::rows_of(paragraph->c) : std::vector<picture_rows::Row> {};
-    if (rows.empty())
-        return append(out, markup_of(context, cell));
-    Pieces joined(out, "\n");
-    for (auto const& row : rows)
-        joined.add([&](std::string& out) { emit_pictures_in_cell(context, row, out); });
-}
-
 // Cells are listed one after the other, so short rows are filled up: otherwise every later cell would move.
 static void emit_cells(TypstContext const& context, ir::Table const& table, std::size_t columns, std::string& out)
 {
@@ -63,10 +42,10 @@ static void emit_cells(TypstContext const& context, ir::Table const& table, std:
     auto emit_row = [&](ir::Row const& row, Pieces& cells) {
         for (std::size_t column = 0; column < columns; ++column) {
             auto const& cell = column < row.size() ? row[column] : no_cell;
-            cells.add([&](std::string& out) { fill(out, "[{}]", [&](std::string& out) { emit_cell(context, cell, out); }); });
+            cells.add([&](std::string& out) { fill(out, "[{}]", markup_of(context, cell)); });
         }
     };
-    if (has_head(table))
+    if (styled_text::has_head(table))
         joined.add([&](std::string& out) {
             out += "table.header(";
             Pieces cells(out, ", ");
@@ -94,8 +73,11 @@ void emit_table(TypstContext const& context, ir::Table const& table, std::string
     auto const space = snap_em(context, "1.4em");
     auto const whole_lines = context.grid_leading > 0 && !table.caption ? ", whole-lines: true" : ""; // a figure does so by itself
     auto const columns = column_count(table);
-    auto const cells = [&](std::string& out) { emit_cells(context, table, columns, out); };
-    auto const rule_below_header = !has_head(table) ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
+    auto inside = context;
+    inside.pictures_as_they_are = true;
+    inside.grid_leading = 0; // the table as a whole takes up whole lines
+    auto const cells = [&](std::string& out) { emit_cells(inside, table, columns, out); };
+    auto const rule_below_header = !styled_text::has_head(table) ? "" : ",\n  table.hline(stroke: 0.6pt + rule-color, y: 1)";
     auto const block = [&](std::string& out) {
         fill(out, "#block(above: {}, below: {}{})[\n#set par(first-line-indent: 0pt, justify: false)\n#set text(costs: (hyphenation: 1000%))\n#set align(center)\n{}#table(columns: {}, align: ({}), stroke: none,\n"
                   "  inset: (x: 0.6em, y: 0.4em),\n  table.hline(stroke: 0.6pt + rule-color),\n{}{}\n)\n]",
