@@ -5,6 +5,7 @@
 #include "base/unicode.hpp"
 #include "folvane/lead_ins.hpp"
 #include "folvane/picture_rows.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
 
@@ -142,6 +143,12 @@ static bool is_letter_in_quotes(std::string_view capital)
     return letter != characters.npos && is_letter(characters[letter]);
 }
 
+static bool begins_with_picture(ir::Inlines const& inlines) // an initial that somebody has drawn
+{
+    auto const pieces = styled_text::flatten(inlines);
+    return !pieces.empty() && pieces.front().kind == styled_text::Piece::Kind::Picture;
+}
+
 std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style, std::uint64_t word_count)
 {
     auto is_break = [](ir::Block const& block) {
@@ -153,7 +160,7 @@ std::optional<Opening> opening(ir::Blocks const& blocks, std::string_view style,
         return {};
     if (lead_ins::LeadIns(blocks).of(*first) == lead_ins::LeadIn::Name)
         return {};
-    auto const has_capital = style != "smallcaps";
+    auto const has_capital = style != "smallcaps" && !begins_with_picture(paragraph->c);
     if (has_capital) {
         auto split = split_opening(paragraph->c, word_count);
         if (!can_stand_apart(split.capital))

@@ -12,6 +12,12 @@ using Row = std::vector<ir::InlineImage const*>;
 // One for each line of the paragraph. None when it holds words or notes, or no picture.
 std::vector<Row> rows_of(ir::Inlines const& paragraph);
 
+// Whether a picture is too large for its line, which holds words or not.
+using IsTooLarge = std::function<bool(std::string const& source, bool among_words)>;
+
+// Sets such pictures apart: each stands above or below the rest of its line. But a drawn initial begins the word behind it.
+void set_apart(ir::Blocks& blocks, IsTooLarge const& is_too_large);
+
 // In points, of one that never grows. Its file may say nothing about its size, or mean a screen of twice the dots.
 std::optional<double> icon_height(std::optional<Size> const& size);
 

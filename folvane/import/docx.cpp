@@ -9,6 +9,7 @@
 #include "folvane/import/docx/notes.hpp"
 #include "folvane/import/docx/pictures.hpp"
 #include "folvane/import/docx/walk.hpp"
+#include "folvane/picture_rows.hpp"
 
 #include <algorithm>
 #include <utility>
@@ -98,6 +99,19 @@ static std::optional<std::string> largest_line(ir::Blocks const& blocks, std::sp
     return largest > next ? found : std::nullopt;
 }
 
+// As wide as they are shown. One alone in its line is no sign among words, however small it is.
+static void set_large_pictures_apart(Body& body)
+{
+    auto const& large = body.records.large_pictures;
+    auto const& widths = body.records.picture_widths;
+    picture_rows::set_apart(body.blocks, [&](std::string const& member, bool among_words) { return large.contains(member) || (!among_words && widths.contains(member)); });
+    for (auto& block : body.blocks) {
+        auto* picture = std::get_if<ir::Image>(&block.kind);
+        if (auto const* width = picture ? find_by_id(widths, picture->src) : nullptr)
+            picture->width = *width;
+    }
+}
+
 Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses, Holds holds)
 {
     auto package = TRY(Package::open(bytes));
@@ -106,6 +120,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     auto title = largest_line(body.blocks, records.lines);
     guess_structure(body.blocks, guesses, records.lines, records.report, holds);
     move_attachments_out_of_titles(body.blocks, 1);
+    set_large_pictures_apart(body);
 
     ImportedDocument document;
     document.blocks = std::move(body.blocks);

@@ -3,11 +3,13 @@
 #include "base/files.hpp"
 #include "base/folded_name.hpp"
 #include "base/percent.hpp"
+#include "base/picture_head.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/about.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"
+#include "folvane/picture_rows.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/word_documents.hpp"
 
@@ -75,6 +77,13 @@ static std::optional<std::string> title_for(Path const& file, ir::Blocks& blocks
     return import::sections::title_from_file_name(file);
 }
 
+static bool is_high(Path const& folder, std::string const& picture)
+{
+    constexpr double several_lines = 72; // points
+    auto const size = ir::names_a_file(picture) ? size_on_screen(folder / picture) : std::nullopt;
+    return size && size->height > several_lines;
+}
+
 Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours)
 {
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
@@ -82,8 +91,11 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
     auto sections = import::sections::classify(std::move(blocks), split_level(project), source, title, neighbours);
     if (project.picture_sources == PictureSources::Found) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
-        for (auto& section : sections)
+        for (auto& section : sections) {
             ir::visit_pictures(section.blocks, [&](std::string& source) { find_by_other_spelling(project.root, file, source); });
+            if (!is_word_document(file)) // which says itself how large each picture is shown
+                picture_rows::set_apart(section.blocks, [&](std::string const& source, bool among_words) { return !among_words && is_high(project.root, source); });
+        }
     }
     auto const typography = import::typography::settings(project.config);
     for (auto& section : sections)

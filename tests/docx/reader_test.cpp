@@ -158,6 +158,7 @@ TEST(WordReader, HidesGeneratedLists)
 
 TEST(WordReader, LosesNoNoteAndNoPicture)
 {
+    auto const high = in_run(element("wp:inline", "<wp:extent cy='900000'/><a:blip r:embed='a'/>"));
     expect_outlines({
         { "two notes of one id", paragraph(run("a") + note("1") + in_run("<w:endnoteReference w:id='1'/>")), "a[^1][^2] / [^1]: One.\n[^2]: The end." },
         { "nothing is guessed in a note", paragraph(note("2")), "[^1] / [^1]: **Appendix B** /     \\***" },
@@ -168,6 +169,15 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
         { "as high as several lines",
             paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cy='900000'/><a:blip r:embed='a'/>")) + in_run(element("wp:inline", "<wp:extent cy='90000'/><a:blip r:embed='root'/>"))),
             "a![](art/b.png) / ![](word/media/a.png)" },
+        { "behind a drop capital", paragraph(run("D"), "<w:framePr w:dropCap='drop'/>") + paragraph(run("rop") + in_run(element("wp:anchor", "<a:blip r:embed='a'/>"))), "Drop / ![](word/media/a.png)" },
+        { "above its caption", paragraph(high + in_run("<w:br/>") + run("The harbour")), "![](word/media/a.png) / The harbour" },
+        { "below its caption, with other lines around", paragraph(run("One") + in_run("<w:br/>") + high + in_run("<w:br/>") + run("Two") + in_run("<w:br/>") + run("Three")), "One / ![](word/media/a.png) / Two  \nThree" },
+        { "in a heading", heading("A") + line("Text.") + paragraph(high + run("B"), style("Own")) + line("c"), "# A / Text. / ## B / ![](word/media/a.png) / c" },
+        { "a drawn initial", paragraph(high + run("nce upon a time")), "![](word/media/a.png)nce upon a time" },
+        { "of older documents, in its own width",
+            paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='900000'/><a:blip r:embed='root'/>")))
+                + paragraph(in_run("<w:pict><v:shape style='width:2in;height:113.5pt'><v:imagedata r:id='a'/></v:shape></w:pict>")),
+            "![](art/b.png) / {width=25%} / ![](word/media/a.png) / {width=31%}" },
         { "in its width", paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='90000'/><a:blip r:embed='a'/>"))), "![](word/media/a.png) / {width=25%}" },
         { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "[picture: image1.emf] / See [picture: image1.emf]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },

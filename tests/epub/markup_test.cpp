@@ -52,10 +52,22 @@ TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
     BookFolder const book;
     for (auto const* name : { "flat.png", "high.png" })
         book.write(name, write_png({ name[0] == 'f' ? PixelSize { 300, 100 } : PixelSize { 100, 100 }, 1, 8, std::vector<std::uint8_t>(name[0] == 'f' ? 30'000 : 10'000) }).value());
-    book.write("manuscript/01.md", "# One\n\n![](flat.png) [![](high.png)](https://a.example)\n\nA ![](high.png) in a line.\n");
+    book.write("manuscript/01.md", "# One\n\n![](flat.png) [![](high.png)](https://a.example)\n\nA ![](high.png) in a line.\n\n::: messages\nAnna: ![](high.png)\n:::\n");
     auto const ebook = book.ebook().value();
     EXPECT_THAT(ebook.faults(), IsEmpty());
-    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre("max-width: 73.5%", "max-width: 24.5%", ""));
+    EXPECT_THAT(ebook.markup("text/000-one.xhtml").attributes("img", "style"), ElementsAre("max-width: 73.5%", "max-width: 24.5%", "", "max-width: 100.0%"));
+
+    book.write("manuscript/01.md", "# One\n\n![The harbour](high.png)\n*The harbour in 1920*\n\nA line\n![](flat.png)\nof text.\n");
+    auto const page = book.one_page();
+    EXPECT_THAT(page.texts("p"), ElementsAre("", "The harbour in 1920", "A line", "of text.")) << "a picture in a line of its own is no part of the text";
+    EXPECT_THAT(page.all(".inline-image"), IsEmpty());
+}
+
+TEST(EpubMarkup, TablesWithoutAHeadBeginWithTheirFirstRow)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# One\n\n|  |  |\n|---|---|\n| a | b |\n");
+    EXPECT_THAT(book.one_page().all("tr"), testing::SizeIs(1));
 }
 
 TEST(EpubMarkup, LinesThatWereEndedByHandAreVerse)

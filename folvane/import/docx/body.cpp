@@ -25,6 +25,7 @@ MarkedParagraph joined(MarkedParagraph beginning, MarkedParagraph rest)
     for (auto& group : rest.standing.groups)
         for (auto& run : group.inlines)
             push_inline(whole.groups, group.format, std::move(run));
+    std::ranges::move(rest.standing.pictures_beside, std::back_inserter(whole.pictures_beside));
     std::ranges::move(rest.pieces, std::back_inserter(beginning.pieces));
     beginning.comments.merge(rest.comments);
     beginning.changes_of_mark = std::move(rest.changes_of_mark);

@@ -1,12 +1,17 @@
 #include "folvane/import/docx/body_walk.hpp"
 
+#include "base/length.hpp"
 #include "base/text.hpp"
 #include "folvane/import/docx/attachments.hpp"
 #include "folvane/import/docx/symbols.hpp"
 
+#include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 namespace folvane::import::docx {
+
+constexpr std::int64_t units_per_inch = 914'400; // in which Word measures drawings
 
 BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
 {
@@ -54,6 +59,7 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "wp:inline", &BodyWalk::begin_drawing, &BodyWalk::end_drawing },
         { "wp:anchor", &BodyWalk::begin_drawing, &BodyWalk::end_drawing },
         { "wp:extent", &BodyWalk::take_extent },
+        { "v:shape", &BodyWalk::begin_older_drawing, &BodyWalk::end_drawing },
         { "a:blip", &BodyWalk::take_picture },
         { "v:imagedata", &BodyWalk::take_picture },
         { "w:footnoteReference", &BodyWalk::take_note },
@@ -294,20 +300,25 @@ void BodyWalk::take_rule(Element const& shape)
         open->read.standing.rule = true;
 }
 
-// A picture that text runs around is no part of a line, and neither is one as high as several lines.
-void BodyWalk::begin_drawing(Element const& drawing)
-{
-    stands_beside_text_ = drawing.name == "wp:anchor";
-    width_of_drawing_.reset();
-}
+void BodyWalk::begin_drawing(Element const& drawing) { drawing_ = { .stands_beside_text = drawing.name == "wp:anchor" }; }
 
 void BodyWalk::take_extent(Element const& extent)
 {
-    constexpr std::int64_t half_an_inch = 457'200, usual_text_width = 5'760'000, as_wide_as_usual = 75;
-    auto const width = whole_number(extent.attribute("cx")).value_or(0) / (usual_text_width / 100);
-    if (width >= 1 && width < as_wide_as_usual)
-        width_of_drawing_ = static_cast<std::uint32_t>(width);
-    stands_beside_text_ = stands_beside_text_ || whole_number(extent.attribute("cy")).value_or(0) > half_an_inch;
+    drawing_.width = whole_number(extent.attribute("cx")).value_or(0);
+    drawing_.height = whole_number(extent.attribute("cy")).value_or(0);
+}
+
+// “width:123pt;height:2in”
+void BodyWalk::begin_older_drawing(Element const& shape)
+{
+    drawing_ = {};
+    for (auto const declaration : split(shape.attribute("style").value_or(""), ";")) {
+        auto const colon = std::min(declaration.find(':'), declaration.size());
+        auto const length = read_length(declaration.substr(std::min(colon + 1, declaration.size())), LengthUnit::Ems);
+        auto const name = trim(declaration.substr(0, colon));
+        if (length && length->is_on_paper() && (name == "width" || name == "height"))
+            (name == "width" ? drawing_.width : drawing_.height) = std::llround(std::clamp(length->inches(), 0.0, 100.0) * units_per_inch);
+    }
 }
 
 void BodyWalk::take_picture(Element const& element)
@@ -315,10 +326,14 @@ void BodyWalk::take_picture(Element const& element)
     auto const* relationship = find_by_id(context_.relationships.by_id, element.attribute(element.name == "a:blip" ? "r:embed" : "r:id"));
     if (!relationship || relationship->is_external || !allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
         return;
+    constexpr std::int64_t several_lines = units_per_inch / 2, usual_text_width = 5'760'000, as_wide_as_usual = 75;
     auto member = context_.relationships.member_of(*relationship);
-    if (width_of_drawing_)
-        records_.picture_widths[member] = *width_of_drawing_;
-    if (!stands_beside_text_)
+    auto const width = drawing_.width / (usual_text_width / 100);
+    if (width >= 1 && width < as_wide_as_usual)
+        records_.picture_widths[member] = static_cast<std::uint32_t>(width);
+    if (drawing_.height > several_lines)
+        records_.large_pictures.insert(member);
+    if (!drawing_.stands_beside_text)
         return take_inline({ ir::InlineImage { std::move(member), "" } });
     ++given_;
     if (auto* open = taker(); open && allowance_.spend(sizeof(ir::Block)))

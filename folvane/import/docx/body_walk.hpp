@@ -36,6 +36,11 @@ private:
         bool has_chosen = false;
     };
 
+    struct Drawing {
+        bool stands_beside_text = false;
+        std::int64_t width = 0, height = 0; // 0 when nothing is known
+    };
+
     static Rule const* rule_for(std::string_view element);
     std::string_view parent() const;
     void skip(Element const&) { skipped_depth_ = 1; }
@@ -67,7 +72,8 @@ private:
     void take_symbol(Element const& symbol);
     void take_rule(Element const& shape);
     void begin_drawing(Element const& drawing);
-    void end_drawing() { stands_beside_text_ = false; }
+    void begin_older_drawing(Element const& shape);
+    void end_drawing() { drawing_ = {}; }
     void take_extent(Element const& extent);
     void take_picture(Element const& element);
     void take_note(Element const& reference);
@@ -113,8 +119,7 @@ private:
     std::set<std::string> comments_between_paragraphs_;
     std::vector<Alternatives> alternatives_;
     std::size_t given_ = 0; // counts texts, pictures and notes
-    bool stands_beside_text_ = false; // the open drawing: it is more than a sign in the line
-    std::optional<std::uint32_t> width_of_drawing_; // in percent of the text's width
+    Drawing drawing_; // the open one
     bool shows_prompt_ = false; // the open content control: nobody has filled it in
     bool is_in_reading_aid_ = false;
     std::string reading_aid_; // of the word that goes on

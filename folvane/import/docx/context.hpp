@@ -38,6 +38,7 @@ struct WalkRecords {
     ImportReport report = {};
     CommentAnchors comment_anchors = {};
     std::vector<Line> lines = {};
+    std::set<std::string> large_pictures = {}; // as high as several lines
     ById<std::uint32_t> picture_widths = {}; // in percent of the text's width, where it is less than most of it
     ById<std::size_t> languages = {}; // how much text is marked as being in each
     std::string last_paragraph_id = {}; // a comment is known to its replies by it

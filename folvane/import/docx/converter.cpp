@@ -60,7 +60,7 @@ void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolve
     auto const plain = ir::plain_text(inlines);
     auto const text = trim(plain);
     if (text.empty())
-        return add_wordless(std::move(inlines));
+        return add_wordless(resolved.standing, std::move(inlines));
     if (paragraph.style && add_by_special_style(*paragraph.style, inlines))
         return;
     if (level) {
@@ -144,16 +144,21 @@ void Converter::add_item(Resolved const& resolved, ir::Inlines inlines)
 }
 
 // An empty paragraph leaves a quotation open.
-void Converter::add_wordless(ir::Inlines inlines)
+void Converter::add_wordless(Standing const& standing, ir::Inlines inlines)
 {
     if (!styled_text::is_visible(inlines))
         return;
     flush();
-    auto const first = static_cast<std::ptrdiff_t>(blocks_.size());
+    auto const first = blocks_.size();
     keep_attachments(std::move(inlines), blocks_);
-    for (auto block = blocks_.begin() + first; block != blocks_.end(); ++block)
-        if (auto const* alone = std::get_if<ir::Image>(&block->kind))
-            *block = picture(alone->src);
+    for (auto position = first; position < blocks_.size(); ++position) {
+        auto const* alone = std::get_if<ir::Image>(&blocks_[position].kind);
+        if (!alone)
+            continue;
+        blocks_[position] = picture(alone->src);
+        if (structure_ == Structure::Whole)
+            records_.lines.push_back({ position, standing });
+    }
 }
 
 ir::Block Converter::picture(std::string const& member) const

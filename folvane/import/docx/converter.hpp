@@ -39,7 +39,7 @@ private:
     void add_text(WordParagraph const& paragraph, Resolved const& resolved, ir::Inlines inlines);
     std::string heading_number(Resolved const& resolved);
     void add_item(Resolved const& resolved, ir::Inlines inlines);
-    void add_wordless(ir::Inlines inlines);
+    void add_wordless(Standing const& standing, ir::Inlines inlines);
     ir::Block picture(std::string const& member) const;
     bool add_by_special_style(std::string const& style, ir::Inlines& inlines);
     void add_body_text(Standing const& standing, ir::Inlines inlines, std::string_view text);

@@ -1,6 +1,7 @@
 #include "folvane/import/docx/notes.hpp"
 
 #include "folvane/import/docx/walk.hpp"
+#include "folvane/picture_rows.hpp"
 
 namespace folvane::import::docx {
 
@@ -19,6 +20,7 @@ Result<ById<ir::Blocks>> read_notes(Package& package, std::string const& kind, W
         .relationships = package.relationships_of(part),
     };
     auto const take = [&](Body& note) {
+        picture_rows::set_apart(note.blocks, [&](std::string const& member, bool) { return note.records.large_pictures.contains(member); });
         auto const& type = note.attributes["w:type"];
         if (note.attributes.contains("w:id") && type != "separator" && type != "continuationSeparator" && type != "continuationNotice")
             notes[note.attributes["w:id"]] = std::move(note.blocks);

@@ -96,16 +96,25 @@ bool begins_with_bar(ir::Inlines const& line)
     return words && trim_start(words->v).starts_with('|');
 }
 
-// Within one piece of a paragraph a line end is a space, but in verse, where a bar leads each line.
+bool holds_only_pictures(ir::Inlines const& line)
+{
+    return holds_picture_or_note(line) && trim(ir::plain_text(line)).empty();
+}
+
+// Within one piece of a paragraph a line end is a space, but in verse, where a bar leads each line. Beside a line of nothing
+// but pictures it stays one: they may be no part of the text.
 ir::Inlines join_lines(std::vector<ir::Inlines> lines)
 {
     auto const is_verse = std::ranges::all_of(lines, begins_with_bar);
+    auto follows_pictures = holds_only_pictures(lines.front());
     auto joined = std::move(lines.front());
     for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
+        auto const has_pictures = holds_only_pictures(*line);
         if (is_verse)
             joined.push_back({ ir::Break {} });
         else if (joined.empty() || !is_break(joined.back()))
-            joined.push_back({ ir::Str { " " } });
+            joined.push_back({ ir::Str { follows_pictures || has_pictures ? "\n" : " " } });
+        follows_pictures = has_pictures;
         std::ranges::move(*line, std::back_inserter(joined));
     }
     return joined;

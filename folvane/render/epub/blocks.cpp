@@ -151,7 +151,9 @@ std::string write_messages(XhtmlWriter& writer, ir::Messages const& messages)
             first_speaker = speaker;
         auto const* side = !speaker.empty() && speaker == first_speaker ? "one" : "two";
         auto const name = message.from.empty() ? "" : filled(R"(<span class="from">{}</span>)", xml_escape(message.from));
-        fill(out, "<p class=\"message message-{}\">{}{}</p>\n", side, name, write_inlines(writer, message.c));
+        auto const rows = picture_rows::rows_of(message.c);
+        auto const said = rows.empty() ? write_inlines(writer, message.c) : write_picture_rows(writer, message.c, rows);
+        fill(out, "<p class=\"message message-{}\">{}{}</p>\n", side, name, said);
     }
     return out + "</div>";
 }

@@ -223,6 +223,8 @@ static void emit_code(TypstContext const& context, ir::Code const& code, std::st
 // Whoever speaks first stands at the margin, everybody else is set in. A message without a name is by the last speaker.
 static void emit_messages(TypstContext const& context, ir::Messages const& messages, std::string& out)
 {
+    auto with_own_pictures = context;
+    with_own_pictures.pictures_as_they_are = true;
     auto const conversation = [&](std::string& out) {
         std::string_view first_speaker, speaker;
         if (context.grid_leading > 0)
@@ -236,9 +238,14 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
             auto const indent = !speaker.empty() && speaker == first_speaker ? "0em" : "1.6em";
             auto const from = message.from + (context.left_to_right ? "" : ":"); // small capitals are set off well enough
             auto const name = message.from.empty() ? "" : filled("#{}#h(0.5em)", cased_text(context, "body", "smallcaps", typst_string(from)));
-            joined.add([&](std::string& out) {
-                fill(out, "#pad({}: {})[#par(first-line-indent: 0pt)[{}#({})]]", start_side(context), indent, name, code_of(context, message.c));
-            });
+            auto const words = [&](std::string& out) {
+                if (picture_rows::rows_of(message.c).empty())
+                    return fill(out, "#par(first-line-indent: 0pt)[{}#({})]", name, code_of(context, message.c));
+                if (!name.empty())
+                    fill(out, "#par(first-line-indent: 0pt)[{}]\n", name);
+                emit_paragraph(with_own_pictures, { .c = message.c }, out);
+            };
+            joined.add([&](std::string& out) { fill(out, "#pad({}: {})[{}]", start_side(context), indent, words); });
         }
     };
     auto const block = [&](std::string& out) { fill(out, "#block(spacing: {})[{}]", snap_em(context, "0.6em"), conversation); };
