@@ -6,7 +6,8 @@
 
 #include <algorithm>
 #include <memory>
-#include <optional>
+#include <set>
+#include <span>
 #include <unicode/ucnv.h>
 #include <unicode/ucsdet.h>
 #include <unicode/unistr.h>
@@ -25,13 +26,14 @@ std::string converted(std::string_view bytes, char const* encoding)
     return text;
 }
 
-// Half of its bytes are 0, wherever the letters are Latin. No other text has any.
+// Every other byte is 0, wherever the letters are Latin; elsewhere it is so of the spaces. Other texts have one by accident.
 char const* utf_16_without_mark(std::string_view bytes)
 {
     std::size_t zeros[2] = {};
     for (std::size_t i = 0; i < bytes.size(); ++i)
         zeros[i % 2] += bytes[i] == '\0';
-    if (zeros[0] + zeros[1] == 0)
+    constexpr std::size_t letters_for_each_space = 25, bytes_of_letter = 2;
+    if (std::max(zeros[0], zeros[1]) * letters_for_each_space * bytes_of_letter <= bytes.size())
         return nullptr;
     return zeros[0] > zeros[1] ? "UTF-16BE" : "UTF-16LE";
 }
@@ -87,33 +89,53 @@ bool has_odd_words(std::string_view text)
 
 std::size_t indent_of(std::string_view line) { return line.size() - trim_start(line).size(); }
 
-bool would_have_fitted(std::string_view below, std::string_view above, std::size_t margin)
+// What stands between two empty lines.
+using Passage = std::span<std::string_view const>;
+
+std::vector<Passage> passages_of(std::span<std::string_view const> lines)
 {
-    return character_count(trim_end(above)) + 1 + character_count(words_of(below).front()) < margin;
+    auto const is_empty = [](std::string_view line) { return trim(line).empty(); };
+    std::vector<Passage> passages;
+    for (auto first = std::ranges::find_if_not(lines, is_empty); first != lines.end();) {
+        auto const end = std::find_if(first, lines.end(), is_empty);
+        passages.emplace_back(first, end);
+        first = std::find_if_not(end, lines.end(), is_empty);
+    }
+    return passages;
 }
 
-// An editor has cut the lines at this column if most of them go on below because the next word had no room. Otherwise each line
-// is a paragraph.
-std::optional<std::size_t> margin_of(std::vector<std::string_view> const& lines)
+std::size_t width_of(Passage passage)
 {
-    constexpr std::size_t narrowest = 50, widest = 120; // shorter lines are verse
     std::vector<std::size_t> lengths;
-    for (auto const line : lines)
-        if (!trim(line).empty())
-            lengths.push_back(character_count(trim_end(line)));
-    if (lengths.empty())
-        return std::nullopt;
+    for (auto const line : passage)
+        lengths.push_back(character_count(trim_end(line)));
     std::ranges::sort(lengths);
-    auto const margin = lengths[lengths.size() * 95 / 100];
-    std::size_t pairs = 0, full = 0;
-    for (std::size_t i = 1; i < lines.size(); ++i) {
-        if (trim(lines[i - 1]).empty() || trim(lines[i]).empty())
-            continue;
-        ++pairs;
-        if (!would_have_fitted(lines[i], lines[i - 1], margin))
-            ++full;
+    return lengths[lengths.size() * 95 / 100];
+}
+
+bool would_have_fitted(std::string_view below, std::string_view above, std::size_t width)
+{
+    return character_count(trim_end(above)) + 1 + character_count(words_of(below).front()) < width;
+}
+
+// An editor or a mail program has cut the paragraphs if most lines go on below because the next word had no room, and break
+// off in mid-sentence. Otherwise each line is a paragraph. Shorter lines are verse.
+constexpr std::size_t narrowest = 50;
+bool lines_are_cut(std::span<Passage const> passages)
+{
+    std::size_t pairs = 0, full = 0, unfinished = 0;
+    for (auto const passage : passages) {
+        auto const width = width_of(passage);
+        for (std::size_t i = 1; i < passage.size() && width >= narrowest; ++i) {
+            auto const above = trim_end(passage[i - 1]);
+            auto end = above.size();
+            auto const last = previous_character(above, end);
+            ++pairs;
+            full += !would_have_fitted(passage[i], above, width);
+            unfinished += is_letter_or_digit(last) || std::u32string_view(U",;-–—").contains(last);
+        }
     }
-    return margin >= narrowest && margin <= widest && 2 * full >= pairs ? std::optional(margin) : std::nullopt;
+    return pairs > 0 && 2 * full >= pairs && 2 * unfinished > pairs;
 }
 
 // Two lines of one construct of Markdown: a table, verse, a quotation; a title and the line below it.
@@ -123,28 +145,79 @@ bool belong_together(std::string_view above, std::string_view below)
     return both_begin_with('|') || both_begin_with('>') || (!below.empty() && below.find_first_not_of('=') == below.npos);
 }
 
-bool is_parted(std::string_view above, std::string_view below, std::optional<std::size_t> margin)
+// A line of a list, a table, verse or a quotation
+bool begins_construct(std::string_view line)
 {
-    auto const first = trim(above), second = trim(below);
-    if (first.empty() || second.empty() || belong_together(first, second))
-        return false;
-    if (!margin || indent_of(below) > indent_of(above) || is_scene_break(first) || is_scene_break(second))
-        return true;
-    return would_have_fitted(below, above, *margin);
+    auto const behind_digits = line.find_first_not_of("0123456789");
+    auto const is_numbered = behind_digits > 0 && behind_digits != line.npos && (line.substr(behind_digits).starts_with(". ") || line.substr(behind_digits).starts_with(") "));
+    return is_numbered || line.starts_with('|') || line.starts_with('>') || line.starts_with("- ") || line.starts_with("* ") || line.starts_with("+ ");
 }
 
-// What is said ends like a sentence; what is listed mostly doesn't.
+bool ends_like_sentence(std::string_view line)
+{
+    auto const words = characters_of(line);
+    auto const last = std::u32string_view(words).find_last_not_of(U" \u00A0\u202F\"'”’»“");
+    return last != std::u32string_view::npos && std::u32string_view(U".?!…").contains(words[last]);
+}
+
+bool may_end_paragraph(std::string_view above, std::string_view below, std::size_t width)
+{
+    return indent_of(below) > indent_of(above) || would_have_fitted(below, above, width);
+}
+
+// Then a line that is shorter than the others has only lost some words since it was cut.
+bool empty_lines_part(std::span<Passage const> passages)
+{
+    std::size_t paragraphs = 0, ends_within = 0;
+    for (auto const passage : passages) {
+        auto const width = width_of(passage);
+        paragraphs += width >= narrowest;
+        for (std::size_t i = 1; i < passage.size(); ++i)
+            ends_within += ends_like_sentence(passage[i - 1]) && may_end_paragraph(passage[i - 1], passage[i], width);
+    }
+    return paragraphs > ends_within;
+}
+
+// The places among the lines where a paragraph begins right below another line.
+std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view const> lines)
+{
+    auto const passages = passages_of(lines);
+    auto const are_cut = lines_are_cut(passages), are_parted = are_cut && empty_lines_part(passages);
+    std::set<std::size_t> places;
+    for (auto const passage : passages) {
+        auto const width = width_of(passage);
+        for (std::size_t i = 1; i < passage.size(); ++i) {
+            auto const above = passage[i - 1], below = passage[i];
+            auto const is_title = i == 1 && 2 * character_count(trim(above)) < width;
+            auto const is_parted = !are_cut || width < narrowest || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title : may_end_paragraph(above, below, width));
+            if (is_parted && !belong_together(trim(above), trim(below)))
+                places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
+        }
+    }
+    return places;
+}
+
+// Somebody asks, shouts or trails off now and then. What is listed may be sentences, too, but not such.
 bool are_spoken(std::vector<std::string_view> const& lines)
 {
-    std::size_t dashes = 0, sentences = 0;
+    std::size_t dashes = 0, sentences = 0, lively = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         if (!trim(lines[i]).starts_with("- "))
             continue;
         auto const end = std::find_if(lines.begin() + static_cast<std::ptrdiff_t>(i), lines.end(), [](std::string_view line) { return trim(line).empty(); });
         ++dashes;
         sentences += std::string_view(".?!,:;\"").contains(trim(*(end - 1)).back());
+        lively += trim(*(end - 1)).find_first_of("?!\"") != std::string_view::npos;
     }
-    return 2 * sentences > dashes;
+    return 2 * sentences > dashes && 10 * lively >= dashes;
+}
+
+// "[Narrator]: Silence." would say where a link leads, and "[^1]: …" is a note only where something calls it.
+bool begins_definition(std::string_view words, std::string_view text)
+{
+    auto const label = words.substr(0, words.find(']') + 1);
+    auto const is_note = label.starts_with("[^") && text.find(label) != text.rfind(label);
+    return words.starts_with('[') && !is_note && !words.contains("](");
 }
 
 }
@@ -175,10 +248,10 @@ Decoded decode(std::string_view bytes)
 std::string with_paragraphs(std::string_view text)
 {
     auto const lines = lines_of(text);
-    auto const margin = margin_of(lines);
+    auto const begin_paragraph = paragraphs_without_empty_lines(lines);
     std::string written;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        if (i > 0 && is_parted(lines[i - 1], lines[i], margin))
+        if (begin_paragraph.contains(i))
             written += '\n';
         auto const line = trim(lines[i]);
         if (is_scene_break(line) && line.starts_with('#'))
@@ -194,10 +267,11 @@ std::string as_markdown(std::string_view text)
     auto const lines = lines_of(paragraphs);
     auto const dashes_are_speech = are_spoken(lines);
     std::string written;
-    for (auto const line : lines) {
-        auto const words = trim_start(line);
-        auto const is_sign = words.starts_with(":::") || (dashes_are_speech && words.starts_with("- "));
-        written += std::string(line.substr(0, line.size() - words.size())) + (is_sign ? "\\" : "") + replace_all(words, "<", "\\<") + "\n";
+    for (std::string_view const line : lines) {
+        auto const is_sign = line.starts_with(":::") || (dashes_are_speech && line.starts_with("- "));
+        auto const first_word = line.substr(0, line.find_first_not_of(" >-*+0123456789.)"));
+        auto const is_definition = !is_sign && begins_definition(line.substr(first_word.size()), paragraphs);
+        written += (is_sign ? "\\" : "") + std::string(first_word) + (is_definition ? "\\" : "") + replace_all(line.substr(first_word.size()), "<", "\\<") + "\n";
     }
     return written;
 }
@@ -205,21 +279,21 @@ std::string as_markdown(std::string_view text)
 bool lacks_empty_lines(std::string_view text)
 {
     auto const lines = lines_of(text);
-    auto const margin = margin_of(lines);
     std::size_t empty_between_text = 0, touching = 0, indented = 0, written = 0;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        auto const is_text = [&](std::size_t at) { return at < lines.size() && !trim(lines[at]).empty() && !lines[at].starts_with('#'); };
+        if (trim(lines[i]).starts_with("```") || trim(lines[i]).starts_with("~~~"))
+            return false;
+        auto const is_text = [&](std::size_t at) { return at < lines.size() && !trim(lines[at]).empty() && !lines[at].starts_with('#') && !begins_construct(trim(lines[at])); };
+        auto const is_broken_by_hand = lines[i].ends_with('\\') || lines[i].ends_with("  "); // as verse is
         if (i > 0 && trim(lines[i]).empty() && is_text(i - 1) && is_text(i + 1))
             ++empty_between_text;
+        written += !trim(lines[i]).empty() && !lines[i].starts_with('#');
         if (!is_text(i))
             continue;
-        ++written;
-        if (lines[i].starts_with('\t') || lines[i].starts_with("    "))
-            ++indented;
-        if (is_text(i + 1))
-            ++touching;
+        indented += (lines[i].starts_with('\t') || lines[i].starts_with("    ")) && ends_like_sentence(lines[i]);
+        touching += is_text(i + 1) && !is_broken_by_hand;
     }
-    return (!margin && touching > 1 && empty_between_text == 0) || 2 * indented > written;
+    return (touching > 1 && empty_between_text == 0 && !lines_are_cut(passages_of(lines))) || 2 * indented > written;
 }
 
 }

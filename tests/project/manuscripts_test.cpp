@@ -1,9 +1,11 @@
 // Manuscripts as authors have them, each started as a book and looked at as its contents list shows it.
 #include "base/text.hpp"
 #include "folvane/import/about.hpp"
+#include "folvane/import/markdown.hpp"
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/new_book.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "tests/git_home.hpp"
 #include "tests/temporary_folder.hpp"
 
@@ -110,8 +112,7 @@ TEST_F(Manuscripts, OfPlainTextAreReadAsTheyWereSaved)
             text += std::string(title) + end + begin + first + end + begin + second + end;
         return text;
     };
-    auto const wrapped = [](std::string text) {
-        constexpr std::size_t margin = 72;
+    auto const wrapped = [](std::string text, std::size_t margin = 72) {
         for (std::size_t start = 0; start + margin < text.size(); ++start) {
             start = text.rfind(' ', start + margin);
             text[start] = '\n';
@@ -132,14 +133,39 @@ TEST_F(Manuscripts, OfPlainTextAreReadAsTheyWereSaved)
         { "of an old Macintosh", in("macintosh", book("", "\n")) },
         { "with tabs", book("\t", "\n") },
         { "cut at a margin", "Chapter One\n\n" + wrapped(first) + "\n\n" + wrapped(second) + "\n\nChapter Two\n\n" + wrapped(first) + "\n\n" + wrapped(second) },
+        { "cut at two margins", "Chapter One\n\n" + wrapped(first) + "\n\n" + wrapped(second) + "\n\nChapter Two\n\n" + wrapped(first, 60) + "\n\n" + wrapped(second, 60) },
+        { "cut at a wide margin", "Chapter One\n\n" + wrapped(first, 130) + "\n\n" + wrapped(second, 130) + "\n\nChapter Two\n\n" + wrapped(first, 130) + "\n\n" + wrapped(second, 130) },
+        { "with a line that was changed since it was cut", "Chapter One\n\n" + wrapped(first) + "\n\n" + wrapped(second) + "\n\nChapter Two\n\n" + wrapped(first) + "\n\n" + replace_all(wrapped(second), "went on, past the", "went on, past\nthe") },
+        { "cut, with first lines that are indented", "Chapter One\n\n  " + wrapped(first) + "\n  " + wrapped(second) + "\n\nChapter Two\n\n  " + wrapped(first) + "\n  " + wrapped(second) },
     };
     for (auto const& [why, bytes] : cases) {
         auto const project = start("novel.txt", bytes);
         EXPECT_EQ(contents(project), "Chapter One (“It was late,”) / Chapter Two (“It was late,”)") << why;
         EXPECT_EQ(files::read(project.root / "manuscript/02-chapter-two.md"), "# Chapter Two\n\n" + first + "\n\n" + second + "\n") << why;
     }
+    EXPECT_EQ(files::read(start("novel.md", "# Sea\n\n" + first + std::string(1, '\0') + "\n").root / "manuscript/01-sea.md"), "# Sea\n\n" + first + "\uFFFD\n") << "a byte of a crash";
     EXPECT_TRUE(import_source("a.txt", in("windows-1252", first))->is_encoding_sure);
     EXPECT_FALSE(import_source("a.txt", in("IBM850", "Zoë à Paris, déjà vu, l’été à la plage"))->is_encoding_sure);
+}
+
+TEST_F(Manuscripts, OfMarkdownStayAsWritten)
+{
+    std::string const code = "```\ndef leave(boat):\n    if boat:\n        print('Gone.')\n        return True\n\n    return False\n```\n";
+    std::string const list = "- Boats\n    - Ferries\n        - Steam\n    - Rafts\n- Piers\n    - Wood\n    - Stone\n";
+    std::string const verse = "The ferry leaves the pier\\\nand nobody is on it\\\nbut the gulls\n";
+    for (auto const& text : { code, list, verse }) {
+        auto const project = start("sea.md", "# Sea\n\n" + text + "\n# Shore\n\n" + text);
+        auto const chapter = import_manuscript_file(project.root / "manuscript/02-shore.md", {}, project.root).value();
+        EXPECT_EQ(ir::Blocks(chapter.begin() + 1, chapter.end()), import::markdown::read(text)) << files::read(project.root / "manuscript/02-shore.md").value();
+    }
+}
+
+TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
+{
+    auto const project = start("talk.txt", "Chapter One\n\n[Narrator]: Silence.\n\n<sigh>\n\n[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^2]\n\n[^2]: In May.\n");
+    EXPECT_EQ(contents(project), "Chapter One ([Narrator]: Silence.<sigh>[^1]: Nobody)");
+    EXPECT_EQ(files::read(project.root / "manuscript/01-chapter-one.md").value(),
+        "# Chapter One\n\n\\[Narrator]: Silence.\n\n\\<sigh>\n\n\\[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^1]\n\n[^1]: In May.\n");
 }
 
 TEST_F(Manuscripts, BringThePicturesBesideThem)
