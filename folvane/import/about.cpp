@@ -6,61 +6,90 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <filesystem>
 #include <iterator>
+#include <span>
 
 namespace folvane::import::about {
 
 namespace {
 
-constexpr std::size_t lines_looked_at = 12;
+// Of a title page, or of what else stands before the text.
+struct Line {
+    std::string text; // empty for what is neither a paragraph nor a heading
+    std::size_t page;
+};
+using Lines = std::vector<Line>;
 
-// Of what is neither a paragraph nor a heading the text is empty, so that the places stay.
-std::vector<std::string> first_lines(ir::Blocks const& blocks)
+bool says_chapter(std::string_view text)
 {
-    std::vector<std::string> lines;
-    auto is_page_about_books = false, is_first = true; // of praise, or of the author's other books
-    for (auto const& block : std::span(blocks).first(std::min(2 * lines_looked_at, blocks.size()))) {
+    auto const number = title_number::read(text);
+    return number && number->counts == title_number::Counts::Chapters;
+}
+
+// A page of praise, a list of contents or of the author's other books names many titles, but not this book's.
+bool opens_other_page(std::string_view text)
+{
+    constexpr ir::SectionKind::Known kinds[] = { ir::SectionKind::Blurbs, ir::SectionKind::AlsoBy, ir::SectionKind::Contents, ir::SectionKind::Copyright, ir::SectionKind::Dedication };
+    return std::ranges::find(kinds, sections::canonical_kind(text)) != std::end(kinds);
+}
+
+Lines first_lines(ir::Blocks const& blocks)
+{
+    constexpr std::size_t most_lines = 12;
+    Lines lines;
+    std::size_t page = 0;
+    auto is_other_page = false, is_first = true;
+    for (auto const& block : std::span(blocks).first(std::min(2 * most_lines, blocks.size()))) {
         if (std::holds_alternative<ir::PageBreak>(block.kind)) {
-            is_page_about_books = false;
+            ++page;
+            is_other_page = false;
             is_first = true;
             continue;
         }
         auto const* para = std::get_if<ir::Para>(&block.kind);
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
-        auto const text = para ? ir::plain_text(para->c) : heading ? ir::plain_text(heading->c)
-                                                                   : "";
-        auto const kind = is_first ? sections::canonical_kind(trim(text)) : ir::SectionKind::Chapter;
-        is_page_about_books = is_page_about_books || kind == ir::SectionKind::Blurbs || kind == ir::SectionKind::AlsoBy;
+        std::string const text(trim(para ? ir::plain_text(para->c) : heading ? ir::plain_text(heading->c)
+                                                                             : ""));
+        if (says_chapter(text) || lines.size() == most_lines)
+            break;
+        is_other_page = is_other_page || (is_first && opens_other_page(text));
         is_first = false;
-        if (!is_page_about_books && lines.size() < lines_looked_at)
-            lines.emplace_back(trim(text));
+        if (!is_other_page)
+            lines.push_back({ text, page });
     }
-    // The address of the author stands above the title.
-    auto const last = std::ranges::find_if(lines.rbegin(), lines.rend(), is_for_an_agent);
-    std::fill(lines.begin(), last.base(), "");
     return lines;
 }
 
 bool looks_like_title(std::string_view text)
 {
     constexpr std::size_t most_characters = 90, most_words = 14;
+    constexpr std::string_view others[] = { "chapter", "part ", "prologue", "by ", "isbn", "copyright", "©" };
     auto const lower = lower_case(text);
-    return character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(text.back()) == std::string_view::npos
-        && lower != "by" && !lower.starts_with("chapter") && !lower.starts_with("part ")
-        && !lower.starts_with("prologue") && !docx::read_number_alone(lower);
+    auto const words = text.substr(0, text.find_last_not_of("\"”’") + 1);
+    return !words.empty() && character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(words.back()) == std::string_view::npos
+        && std::ranges::any_of(characters_of(text), is_letter) && lower != "by" && std::ranges::none_of(others, [&](auto beginning) { return lower.starts_with(beginning); })
+        && !docx::read_number_alone(lower) && !is_for_an_agent(text);
 }
 
-std::optional<std::string> find_title(std::vector<std::string> const& lines)
+// "“The sea is everything.”"
+bool is_quotation(std::string_view text)
+{
+    auto const words = text.substr(0, text.find_last_not_of("\"”’") + 1);
+    return (text.starts_with("“") || text.starts_with('"')) && !words.empty() && std::string_view(".,!?").contains(words.back());
+}
+
+std::optional<std::string> find_title(std::span<Line const> lines)
 {
     int examined = 0;
-    for (auto const& line : lines) {
-        if (line.empty())
+    for (auto const& [text, page] : lines) {
+        if (text.empty())
             continue;
-        if (looks_like_title(line))
-            return line;
+        if (looks_like_title(text))
+            return text;
         if (++examined == 3)
             break;
     }
@@ -75,30 +104,75 @@ std::string_view behind_foreign_by(std::string_view line)
     return {};
 }
 
-std::optional<std::string> find_author(std::vector<std::string> const& lines)
+struct ByLine {
+    std::size_t at;
+    std::string author;
+};
+
+// A title stands above it. Below a motto somebody else is named.
+std::optional<ByLine> find_by_line(Lines const& lines)
 {
+    std::string_view above;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        auto const lower = lower_case(lines[i]);
+        std::string_view const line = lines[i].text;
+        auto const lower = lower_case(line);
         std::string_view offered;
         if (lower.starts_with("by "))
-            offered = trim(std::string_view(lines[i]).substr(3));
+            offered = trim(line.substr(3));
         else if ((lower == "by" || lower == "by:") && i + 1 < lines.size())
-            offered = lines[i + 1];
-        else if (auto const name = behind_foreign_by(lines[i]); is_written_like_name(name))
+            offered = lines[i + 1].text;
+        else if (auto const name = behind_foreign_by(line); is_written_like_name(name))
             offered = name;
-        if (looks_like_name(offered))
-            return std::string(offered);
+        if (!above.empty() && !is_quotation(above) && looks_like_name(offered))
+            return ByLine { i, std::string(offered) };
+        if (!line.empty())
+            above = line;
     }
     return std::nullopt;
 }
 
-// A manuscript for a publisher begins with its author's address. The title stands above the line with the name.
-std::optional<std::string> title_above_author(std::vector<std::string> const& lines, std::string const& author)
+// The address of the author stands above the title, or below it.
+std::span<Line const> without_address(std::span<Line const> lines)
 {
-    auto const says_author = [&](std::string const& line) { return line != author && line.ends_with(author); };
-    auto const by_line = std::ranges::find_if(lines, says_author);
-    auto const title = std::find_if(std::reverse_iterator(by_line), lines.rend(), [](std::string const& line) { return !line.empty() && looks_like_title(line); });
-    return by_line == lines.end() || title == lines.rend() ? std::nullopt : std::optional(*title);
+    auto const last = std::ranges::find_if(lines.rbegin(), lines.rend(), [](Line const& line) { return is_for_an_agent(line.text); });
+    auto const below = lines.subspan(static_cast<std::size_t>(last.base() - lines.begin()));
+    return find_title(below) ? below : lines;
+}
+
+// On the same page, if anything does.
+std::optional<std::string> title_above(std::span<Line const> lines, ByLine const& by_line)
+{
+    auto const page = lines[by_line.at].page;
+    auto above = lines.first(by_line.at);
+    if (above.back().page == page)
+        above = above.subspan(static_cast<std::size_t>(std::ranges::find(above, page, &Line::page) - above.begin()));
+    // Where the name stands above, too, it begins an address.
+    if (auto const below_address = without_address(above); below_address.size() < above.size() || std::ranges::find(above, by_line.author, &Line::text) == above.end())
+        return find_title(below_address);
+    auto const title = std::ranges::find_if(above.rbegin(), above.rend(), [](Line const& line) { return looks_like_title(line.text); });
+    return title == above.rend() || title->text == by_line.author ? std::nullopt : std::optional(title->text);
+}
+
+// In a book by several authors each story names its own, behind the title page.
+bool begins_story(std::span<Line const> lines, ByLine const& by_line)
+{
+    constexpr std::size_t enough_words = 25;
+    auto const below = lines.subspan(by_line.at + 1);
+    auto const page = std::ranges::find(lines, lines[by_line.at].page, &Line::page);
+    return !below.empty() && words_of(below.front().text).size() >= enough_words && find_title(lines.first(static_cast<std::size_t>(page - lines.begin())));
+}
+
+// Of each page the address is passed over.
+std::optional<std::string> first_title(std::span<Line const> lines)
+{
+    Lines kept;
+    while (!lines.empty()) {
+        auto const end = std::ranges::find_if(lines, [&](Line const& line) { return line.page != lines.front().page; });
+        auto const page = without_address(lines.first(static_cast<std::size_t>(end - lines.begin())));
+        kept.insert(kept.end(), page.begin(), page.end());
+        lines = lines.subspan(static_cast<std::size_t>(end - lines.begin()));
+    }
+    return find_title(kept);
 }
 
 std::optional<std::string> element_text(std::string_view xml, std::string const& name)
@@ -127,6 +201,15 @@ bool is_name_of_nobody(std::string_view author)
     return std::ranges::find(names, lower_case(author)) != std::end(names);
 }
 
+// A title, right below the author's name.
+bool stands_below(std::string const& title, std::string const& name, ir::Blocks const& blocks)
+{
+    auto lines = first_lines(blocks);
+    std::erase_if(lines, [](Line const& line) { return line.text.empty(); });
+    auto const above = std::ranges::find(lines, name, &Line::text);
+    return above != lines.end() && above + 1 != lines.end() && (above + 1)->text == title && looks_like_title(title);
+}
+
 // What its properties don't say is guessed from its text.
 DocumentAbout word_document_about(std::string_view bytes)
 {
@@ -138,7 +221,7 @@ DocumentAbout word_document_about(std::string_view bytes)
         return said;
     auto const document = docx::read_docx(bytes);
     auto guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
-    if (guessed.title && document->largest_line && guessed.title != document->largest_line && is_written_like_name(*guessed.title))
+    if (guessed.title && !guessed.author && is_written_like_name(*guessed.title) && document->largest_line && stands_below(*document->largest_line, *guessed.title, document->blocks))
         guessed = { document->largest_line, guessed.title }; // the author's name stands first
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
@@ -179,24 +262,38 @@ std::string title_from_file_name(std::string_view file_name)
 DocumentAbout title_and_author(ir::Blocks const& blocks)
 {
     auto const lines = first_lines(blocks);
-    DocumentAbout about { find_title(lines), find_author(lines) };
-    if (about.author && about.author == about.title)
-        if (auto title = title_above_author(lines, *about.author); title && title != about.author)
-            about.title = std::move(title);
-    if (about.author == about.title)
-        about.author = std::nullopt;
-    return about;
+    auto const by_line = find_by_line(lines);
+    if (!by_line || begins_story(lines, *by_line))
+        return { first_title(lines), std::nullopt };
+    return { title_above(lines, *by_line), by_line->author };
+}
+
+// "01947 555 0100", but not "1914-1918", "11.03.1944" or an ISBN.
+static bool is_telephone_number(std::string_view line)
+{
+    constexpr std::size_t fewest_digits = 7, most_digits = 12;
+    if (line.find_first_not_of("0123456789 +-()./") != line.npos)
+        return false;
+    std::size_t digits = 0;
+    auto has_year = false, fits_date = true;
+    for (std::size_t at = 0; (at = line.find_first_of("0123456789", at)) != line.npos;) {
+        auto const group = line.substr(at, line.find_first_not_of("0123456789", at) - at);
+        auto const is_year = group.size() == 4 && (group.starts_with('1') || group.starts_with('2'));
+        has_year = has_year || is_year;
+        fits_date = fits_date && (is_year || group.size() <= 2);
+        digits += group.size();
+        at += group.size();
+    }
+    return digits >= fewest_digits && digits <= most_digits && !(has_year && fits_date);
 }
 
 bool is_for_an_agent(std::string_view line)
 {
-    constexpr std::ptrdiff_t digits_of_telephone = 7;
-    constexpr std::string_view signs_of_telephone = "0123456789 +-()./";
+    auto const lower = lower_case(line);
     auto const digits = std::ranges::count_if(line, [](char character) { return character >= '0' && character <= '9'; });
-    auto const is_telephone = digits >= digits_of_telephone && line.find_first_not_of(signs_of_telephone) == line.npos;
-    auto const counts_words = digits >= 3 && (lower_case(line).ends_with(" words") || lower_case(line).ends_with(" wörter"));
+    auto const counts_words = digits >= 3 && (lower.ends_with(" words") || lower.ends_with(" wörter")) && !lower.contains(" in ");
     auto const is_mail = line.contains('@') && !trim(line).contains(' ');
-    return is_telephone || counts_words || is_mail;
+    return is_telephone_number(line) || counts_words || is_mail;
 }
 
 bool looks_like_name(std::string_view text)

@@ -5,6 +5,7 @@
 #include "folvane/import/about.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/locale_words.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -54,19 +55,16 @@ bool is_same_person(std::string_view left, std::string_view right)
     return are_full && same_words(first.back(), second.back()) && characters_of(lower_case(first.front())).front() == characters_of(lower_case(second.front())).front();
 }
 
-// "by Anna Lee", or the name alone where it is known.
+// "by Anna Lee", or the name alone.
 bool names_author(std::string_view text, BookDetails const& book)
 {
-    constexpr std::string_view beginnings[] = { "by ", "written by ", "edited by ", "compiled by ", "von ", "de ", "par ", "di ", "door ", "av " };
-    if (same_words(text, book.author) || is_same_person(text, book.author))
-        return true;
-    for (auto const beginning : beginnings) {
+    constexpr std::string_view beginnings[] = { "", "by ", "written by ", "von ", "de ", "par ", "di ", "door ", "av ", "por " };
+    return std::ranges::any_of(beginnings, [&](auto beginning) {
         if (!lower_case(text).starts_with(beginning))
-            continue;
-        auto const name = trim(text.substr(beginning.size()));
-        return same_words(name, book.author) || (beginning.ends_with("by ") && about::is_written_like_name(name));
-    }
-    return false;
+            return false;
+        auto const name = text.substr(beginning.size());
+        return same_words(name, book.author) || is_same_person(name, book.author);
+    });
 }
 
 bool is_by_alone(std::string_view text) { return same_words(text, "by") || same_words(text, "written by"); }
@@ -77,9 +75,14 @@ bool is_about_rights(std::string_view text)
     return begins_with_any(text, beginnings) || text.contains("©");
 }
 
+bool reserves_rights(std::string_view text)
+{
+    constexpr std::string_view beginnings[] = { "all rights reserved", "alle rechte vorbehalten", "tous droits réservés", "todos los derechos reservados" };
+    return begins_with_any(text, beginnings);
+}
+
 struct Rights {
     std::optional<std::string> year = {}, holder = {}, isbn = {};
-    bool is_all = true; // nothing else is said
 };
 
 bool is_year(std::string_view word)
@@ -88,12 +91,14 @@ bool is_year(std::string_view word)
     return word.size() >= 4 && (digits == word.npos ? word.size() == 4 : digits == 4);
 }
 
-// "Copyright © 2019, 2024 by Anna Lee. All rights reserved."
-Rights read_rights(std::string_view text, BookDetails const& book)
+// "Copyright © 2019, 2024 by Anna Lee. All rights reserved." Nothing where more is said.
+std::optional<Rights> read_rights(std::string_view text, BookDetails const& book)
 {
     constexpr std::string_view usual_words[] = { "copyright", "c", "by", "all", "rights", "reserved", "the", "author", "alle", "rechte", "vorbehalten", "tous", "droits", "réservés", "todos",
         "los", "derechos", "reservados", "bei", "par", "por" };
     constexpr std::size_t digits_of_isbn = 10, most_words_of_names = 8;
+    if (!is_about_rights(text))
+        return std::nullopt;
     Rights rights;
     std::vector<std::string> years, others;
     for (auto const word : words_of(text)) {
@@ -101,7 +106,7 @@ Rights read_rights(std::string_view text, BookDetails const& book)
         auto const first = word.find_first_of("0123456789"), last = word.find_last_of("0123456789X");
         if (first != word.npos && is_year(word.substr(first, last + 1 - first)))
             years.emplace_back(word.substr(first, last + 1 - first));
-        else if (first != word.npos && key.size() >= digits_of_isbn && key.find_first_not_of("0123456789x") == key.npos)
+        else if (first != word.npos && key.size() >= digits_of_isbn && key.find_first_not_of("0123456789x") == key.npos && !rights.isbn)
             rights.isbn = std::string(word);
         else if (!key.empty() && std::ranges::find(usual_words, key) == std::end(usual_words) && !key.starts_with("isbn"))
             others.emplace_back(word);
@@ -110,22 +115,33 @@ Rights read_rights(std::string_view text, BookDetails const& book)
         rights.year = join(years, ", ");
     auto const rest = join(others, " ");
     auto const names = rest.substr(0, rest.find_last_not_of(".,;") + 1);
-    if (names.empty() || same_words(names, book.author) || same_words(names, book.title))
-        return rights;
-    rights.is_all = rights.year && others.size() <= most_words_of_names && about::is_written_like_name(names);
-    if (rights.is_all)
+    auto const is_holder = same_words(names, book.author) || (rights.year && others.size() <= most_words_of_names && about::is_written_like_name(names));
+    if (!names.empty() && (!is_holder || text.starts_with(others.front()))) // "Illustrations © 2022 Ida Holm"
+        return std::nullopt;
+    if (!names.empty())
         rights.holder = names;
     return rights;
 }
 
+// "For Tom", but not "For permission requests, write to the publisher."
 bool is_dedication(std::string_view text)
 {
-    constexpr std::string_view beginnings[] = { "for ", "to ", "dedicated to ", "in memory of ", "in loving memory ", "für ", "meine", "pour ", "à ", "a mi ", "a mis ", "para ", "per ", "voor ", "till ", "til ", "dla " };
+    constexpr std::string_view beginnings[] = { "for ", "to ", "dedicated to ", "in memory of ", "in loving memory ", "für ", "meiner ", "meinem ", "meinen ", "pour ", "à ", "a mi ", "a mis ", "para ", "per ", "voor ", "till ", "til ", "dla " };
     constexpr std::size_t most_words = 40;
-    return begins_with_any(text, beginnings) && words_of(text).size() <= most_words;
+    auto const lower = lower_case(text);
+    return begins_with_any(text, beginnings) && words_of(text).size() <= most_words && !lower.contains("permission") && !lower.contains("informati");
 }
 
 bool is_source_of_quotation(std::string_view text) { return text.starts_with("-") || text.starts_with("–") || text.starts_with("—"); }
+bool is_quotation(std::string_view text) { return text.starts_with("“") || text.starts_with('"') || is_source_of_quotation(text); }
+
+// "12 High Street", "Hauptstraße 12". Below a title, "Book 2" would be none.
+bool is_street(std::string_view text, bool is_above_title)
+{
+    auto const begins_with_digit = [](std::string_view word) { return word.front() >= '0' && word.front() <= '9'; };
+    auto const words = words_of(text);
+    return words.size() > 1 && (begins_with_digit(words.front()) || (is_above_title && begins_with_digit(words.back()) && !is_year(words.back())));
+}
 
 // ---- Where the text begins ----
 
@@ -186,21 +202,21 @@ std::size_t next_heading(ir::Blocks const& blocks, std::size_t from)
     return static_cast<std::size_t>(std::find_if(blocks.begin() + static_cast<std::ptrdiff_t>(from), blocks.end(), is_chapter) - blocks.begin());
 }
 
-bool names_an_author(std::string_view text, BookDetails const& book) { return names_author(text, book) || is_by_alone(text); }
-
 // A title page may be styled like the chapters. A short poem is none.
 bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below, std::string_view next_heading, BookDetails const& book)
 {
+    constexpr std::string_view beginnings[] = { "by ", "written by ", "edited by ", "compiled by " };
+    constexpr std::string_view dedications[] = { "for my ", "to my ", "dedicated to ", "in memory of ", "in loving memory ", "für mein", "meiner ", "meinem ", "meinen ", "à m", "a mi ", "a mis " }; // "To the North" is a part
     auto const lines = std::ranges::count_if(below, [](ir::Block const& line) { return !text_of(line).empty(); });
-    auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_an_author(text_of(line), book) || is_about_rights(text_of(line)); });
-    if (same_words(heading, book.title) && (lines < 2 || names_someone))
+    auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_author(text_of(line), book) || is_by_alone(text_of(line)); });
+    auto const is_about_book = names_someone || std::ranges::any_of(below, [&](ir::Block const& line) { return is_about_rights(text_of(line)); });
+    if (same_words(heading, book.title) && (lines < 2 || is_about_book))
         return true; // else it is the poem that the book is called after
-    if (names_an_author(heading, book) || is_about_rights(heading))
+    if (names_author(heading, book) || is_by_alone(heading) || is_about_rights(heading))
         return true;
-    auto const has_words = std::ranges::any_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; });
-    if (!has_words)
-        return is_dedication(heading) || (is_short(heading) && names_an_author(next_heading, book));
-    return std::ranges::any_of(below, [&](ir::Block const& line) { return names_an_author(text_of(line), book); });
+    if (std::ranges::none_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; }))
+        return begins_with_any(heading, dedications) || (is_short(heading) && (names_author(next_heading, book) || is_by_alone(next_heading)));
+    return names_someone || (lines == 1 && std::ranges::any_of(below, [&](ir::Block const& line) { return begins_with_any(text_of(line), beginnings); }));
 }
 
 struct Front {
@@ -268,26 +284,67 @@ ir::Blocks centred(ir::Blocks page)
     return { { ir::Aligned { "center", std::move(page) } } };
 }
 
+// The title may take several lines. Gives `first` where it doesn't begin there.
+std::size_t title_ends_at(std::span<ir::Block const> lines, std::size_t first, BookDetails const& book)
+{
+    auto const title = letters_and_digits(book.title);
+    std::string letters;
+    for (auto end = first; end < lines.size() && title.starts_with(letters) && (end == first || !letters.empty()); ++end) {
+        letters += letters_and_digits(text_of(lines[end]));
+        if (letters == title && !title.empty())
+            return end + 1;
+    }
+    return first;
+}
+
+bool has_title(std::span<ir::Block const> lines, BookDetails const& book)
+{
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (title_ends_at(lines, i, book) > i)
+            return true;
+    return false;
+}
+
+bool has_section(ir::Blocks const& text, ir::SectionKind::Known kind)
+{
+    return std::ranges::any_of(text, [&](ir::Block const& block) {
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        return heading && heading->level == 1 && sections::canonical_kind(text_of(block)) == kind;
+    });
+}
+
+// A line that may stand on a title page.
+bool is_plain_line(ir::Block const& line)
+{
+    auto const text = text_of(line);
+    return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
+}
+
 class Arranger {
 public:
-    explicit Arranger(BookDetails const& book)
+    // Among the chapters the author may have written a page that the program would make.
+    Arranger(BookDetails const& book, std::span<ir::Blocks const> pages, ir::Blocks const& text)
         : book_(book)
+        , has_title_(std::ranges::any_of(pages, [&](ir::Blocks const& page) { return has_title(page, book); }))
+        , has_copyright_page_(has_section(text, ir::SectionKind::Copyright))
+        , has_dedication_(has_section(text, ir::SectionKind::Dedication))
         , arranged_ { book }
     {
     }
 
     void add_page(ir::Blocks page)
     {
-        leave_out_address(page);
-        leave_out_title(page, IsTitlePage::Perhaps);
-        take_lines_about_rights(page);
+        if (auto const kind = leave_out_title(page); kind != TitlePage::No)
+            take_rest_of_title_page(page, kind);
+        if (!has_copyright_page_)
+            take_lines_about_rights(page);
         make_page(std::move(page));
     }
 
     // Of a page that the text begins on.
     ir::Blocks without_title(ir::Blocks page)
     {
-        leave_out_title(page, IsTitlePage::No);
+        leave_out_title(page);
         return page;
     }
 
@@ -297,14 +354,83 @@ public:
     Arranged finish(ir::Blocks& front)
     {
         front = std::move(front_);
+        if (same_words(arranged_.details.copyright_holder.value_or(""), book_.author))
+            arranged_.details.copyright_holder = book_.copyright_holder; // as long as nobody else is named, it is the author
         return std::move(arranged_);
     }
 
 private:
-    enum class IsTitlePage {
-        No, // the text begins on it, so only what the book knows stays out
-        Perhaps,
+    enum class TitlePage {
+        No,
+        WithoutAuthor,
+        WithAuthor,
     };
+    enum class Says {
+        Something,
+        Title,
+        Author,
+        Address,
+    };
+
+    std::vector<Says> what_lines_say(ir::Blocks const& page) const
+    {
+        std::vector<Says> said(page.size(), Says::Something);
+        for (std::size_t i = 0; i < page.size(); ++i) {
+            auto const text = text_of(page[i]);
+            if (auto const end = title_ends_at(page, i, book_); end > i) {
+                std::fill(said.begin() + static_cast<std::ptrdiff_t>(i), said.begin() + static_cast<std::ptrdiff_t>(end), Says::Title);
+                i = end - 1;
+            } else if (names_author(text, book_) || (is_by_alone(text) && i + 1 < page.size() && names_author(text_of(page[i + 1]), book_)))
+                said[i] = Says::Author;
+        }
+        // Where no page names the book's title, the manuscript had another.
+        if (!has_title_ && arranged_.left_out.empty() && front_.empty() && page.size() == 2 && said.back() == Says::Author && is_plain_line(page.front()))
+            said.front() = Says::Title;
+        return said;
+    }
+
+    // Around the title, an address leads from the number of a house to a telephone number or the like.
+    static void find_address(ir::Blocks const& page, std::vector<Says>& said)
+    {
+        auto const fits = [&](std::size_t line) { return said[line] != Says::Something || is_plain_line(page[line]); };
+        auto const title = static_cast<std::size_t>(std::ranges::find(said, Says::Title) - said.begin());
+        auto begin = title, end = title;
+        while (begin > 0 && fits(begin - 1))
+            --begin;
+        while (end < page.size() && fits(end))
+            ++end;
+        for (auto i = begin; i < end; ++i) {
+            if (said[i] != Says::Something || !about::is_for_an_agent(text_of(page[i])))
+                continue;
+            auto first = i;
+            for (auto above = i; above-- > begin && said[above] == Says::Something;)
+                if (is_street(text_of(page[above]), above < title))
+                    first = above;
+            std::fill(said.begin() + static_cast<std::ptrdiff_t>(first), said.begin() + static_cast<std::ptrdiff_t>(i + 1), Says::Address);
+        }
+    }
+
+    // What the title page of a manuscript says, that of the book says again. Other pages stay as they are.
+    TitlePage leave_out_title(ir::Blocks& page)
+    {
+        auto said = what_lines_say(page);
+        auto const title = std::ranges::find(said, Says::Title), author = std::ranges::find(said, Says::Author);
+        auto const is_all_author = std::ranges::all_of(said, [](Says line) { return line == Says::Author; });
+        if (!is_all_author && (title == said.end() || (title != said.begin() && author == said.end())))
+            return TitlePage::No;
+        find_address(page, said);
+        auto const below = std::find_if(title, said.end(), [](Says line) { return line != Says::Title; });
+        if (auto& subtitle = arranged_.details.subtitle; !subtitle && std::find(below, said.end(), Says::Author) != said.end() && *below == Says::Something)
+            if (auto const& line = page[static_cast<std::size_t>(below - said.begin())]; is_plain_line(line)) {
+                subtitle = text_of(line);
+                *below = Says::Title;
+            }
+        for (std::size_t i = 0; i < page.size(); ++i)
+            if (said[i] != Says::Something)
+                leave_out(page[i]);
+        std::erase(page, ir::Block { ir::PageBreak {} });
+        return author == said.end() ? TitlePage::WithoutAuthor : TitlePage::WithAuthor;
+    }
 
     void leave_out(ir::Block& line)
     {
@@ -314,93 +440,21 @@ private:
         line = { ir::PageBreak {} }; // goes at the end
     }
 
-    // The title may take several lines.
-    std::size_t title_ends_at(ir::Blocks const& page, std::size_t first) const
+    // "Translated by Ruth Carver" and the publisher go to the copyright page. One line alone below the title is its subtitle.
+    void take_rest_of_title_page(ir::Blocks& page, TitlePage kind)
     {
-        std::string lines;
-        for (auto end = first; end < page.size(); ++end) {
-            lines += letters_and_digits(text_of(page[end]));
-            if (same_words(lines, book_.title))
-                return end + 1;
-        }
-        return first;
-    }
-
-    // What agents and editors want to know stands above the title, or around it.
-    void leave_out_address(ir::Blocks& page)
-    {
-        auto const last = std::ranges::find_if(page.rbegin(), page.rend(), [](ir::Block const& line) { return about::is_for_an_agent(text_of(line)); });
-        for (auto line = page.begin(); line != last.base(); ++line)
-            if (!same_words(text_of(*line), book_.title) && is_short(text_of(*line)))
-                leave_out(*line);
-        std::erase(page, ir::Block { ir::PageBreak {} });
-    }
-
-    void leave_out_title(ir::Blocks& page, IsTitlePage is_title_page)
-    {
-        std::size_t title_end = 0;
-        for (std::size_t i = 0; i < page.size() && title_end == 0; ++i)
-            if (auto const end = title_ends_at(page, i); end > i) {
-                std::ranges::for_each(std::span(page).subspan(i, end - i), [&](ir::Block& line) { leave_out(line); });
-                title_end = end;
-            }
-        if (title_end == 0 && is_title_page == IsTitlePage::No)
-            return;
-        auto names_someone = false;
-        for (std::size_t i = 0; i < page.size(); ++i) {
-            auto const text = text_of(page[i]);
-            auto const has_name_below = is_by_alone(text) && i + 1 < page.size() && about::looks_like_name(text_of(page[i + 1]));
-            if (!has_name_below && !names_author(text, book_))
-                continue;
-            take_subtitle(page, title_end, i);
-            leave_out(page[i]);
-            if (has_name_below)
-                leave_out(page[i + 1]);
-            names_someone = true;
-        }
-        if (title_end > 0 && title_end + 1 == page.size() && !names_someone && !is_dedication(text_of(page[title_end])))
-            take_subtitle(page, title_end, page.size());
-        std::erase(page, ir::Block { ir::PageBreak {} });
-        if (title_end > 0 && names_someone && is_title_page == IsTitlePage::Perhaps)
-            take_rest_of_title_page(page);
-    }
-
-    // "A Novel", "Translated by Ruth Carver", the publisher
-    void take_rest_of_title_page(ir::Blocks& page)
-    {
-        auto const belongs = [](ir::Block const& line) {
-            auto const text = text_of(line);
-            return std::holds_alternative<ir::Para>(line.kind) && is_short(text) && !is_dedication(text) && !is_about_rights(text) && !text.starts_with("“") && !text.starts_with('"')
-                && !is_source_of_quotation(text) && !text.ends_with('.') && text.find_first_of("0123456789") == text.npos;
-        };
-        if (!std::ranges::all_of(page, belongs) || !is_plain_text(page))
+        auto const fits = kind == TitlePage::WithAuthor ? !has_copyright_page_ : page.size() == 1 && !arranged_.details.subtitle;
+        auto const has_number = [](ir::Block const& line) { return text_of(line).find_first_of("0123456789") != std::string::npos; }; // of a house, maybe
+        if (!fits || !std::ranges::all_of(page, is_plain_line) || (kind == TitlePage::WithAuthor && std::ranges::any_of(page, has_number)))
             return;
         for (auto& line : page) {
-            auto const text = text_of(line);
-            auto& detail = arranged_.details.subtitle ? arranged_.details.colophon : arranged_.details.subtitle;
-            detail = detail ? *detail + "\n\n" + text : text;
+            add_to(kind == TitlePage::WithAuthor ? arranged_.details.colophon : arranged_.details.subtitle, text_of(line));
             leave_out(line);
         }
         page.clear();
     }
 
-    // What stands between title and author. Without a title that the book knows, the first line there is one.
-    void take_subtitle(ir::Blocks& page, std::size_t first, std::size_t end)
-    {
-        auto has_title = first > 0;
-        for (auto i = first; i < end; ++i) {
-            auto const text = text_of(page[i]);
-            if (text.empty() || !is_short(text) || is_about_rights(text) || arranged_.details.subtitle)
-                continue;
-            if (!has_title)
-                has_title = true;
-            else if (auto& author = arranged_.details.author; author.empty() && about::is_written_like_name(text))
-                author = text;
-            else
-                arranged_.details.subtitle = text;
-            leave_out(page[i]);
-        }
-    }
+    static void add_to(std::optional<std::string>& detail, std::string const& text) { detail = detail ? *detail + "\n\n" + text : text; }
 
     void take_lines_about_rights(ir::Blocks& page)
     {
@@ -409,9 +463,9 @@ private:
             return;
         auto const is_something_else = [](ir::Block const& block) {
             auto const text = text_of(block);
-            return !std::holds_alternative<ir::Para>(block.kind) || is_dedication(text) || text.starts_with("“") || text.starts_with('"');
+            return !is_plain_text({ block }) || is_dedication(text) || is_quotation(text);
         };
-        auto const end = std::find_if(first + 1, page.end(), is_something_else);
+        auto const end = std::find_if(first, page.end(), is_something_else);
         while (first != page.begin() && !is_something_else(*(first - 1))) // "First published in 2023"
             --first;
         std::for_each(first, end, [&](ir::Block& line) { take_line_about_rights(line); });
@@ -421,19 +475,28 @@ private:
     void take_line_about_rights(ir::Block& line)
     {
         auto const text = text_of(line);
-        auto const rights = read_rights(text, book_);
         auto& details = arranged_.details;
-        if (!rights.is_all || (details.isbn && rights.isbn)) {
-            auto const is_about_fiction = lower_case(text).contains("fiction");
-            auto& field = is_about_rights(text) && !rights.isbn ? details.rights_statement : is_about_fiction ? details.disclaimer
-                                                                                                              : details.colophon;
-            field = field ? *field + "\n\n" + text : text;
-            return;
-        }
-        for (auto const& [detail, said] : { std::pair(&details.copyright_year, &rights.year), { &details.copyright_holder, &rights.holder }, { &details.isbn, &rights.isbn } })
-            if (!*detail)
-                *detail = *said;
-        leave_out(line);
+        auto const rights = read_rights(text, book_);
+        auto const statement = details.rights_statement.value_or(std::string(locale_words(book_.language.value_or("")).rights_statement));
+        if ((rights && take_rights(*rights)) || (reserves_rights(text) && letters_and_digits(statement).contains(letters_and_digits(text))))
+            return leave_out(line);
+        add_to(reserves_rights(text) ? details.rights_statement : lower_case(text).contains("fiction") ? details.disclaimer
+                                                                                                       : details.colophon,
+            text);
+    }
+
+    // The copyright page names one year, one holder and one number. A line that says more stays in its own words.
+    bool take_rights(Rights const& rights)
+    {
+        auto& details = arranged_.details;
+        std::pair<std::optional<std::string>&, std::optional<std::string> const&> const all[]
+            = { { details.copyright_year, rights.year }, { details.copyright_holder, rights.holder }, { details.isbn, rights.isbn } };
+        if (std::ranges::any_of(all, [](auto const& pair) { return pair.first && pair.second && *pair.first != *pair.second; }))
+            return false;
+        for (auto const& [detail, said] : all)
+            if (said)
+                detail = said;
+        return rights.year || rights.holder || rights.isbn;
     }
 
     void make_page(ir::Blocks page)
@@ -448,7 +511,7 @@ private:
             std::ranges::move(page, std::back_inserter(front_));
             return;
         }
-        if (is_plain_text(page) && is_dedication(first_words(page)) && !arranged_.details.dedication) {
+        if (is_plain_text(page) && is_dedication(first_words(page)) && !arranged_.details.dedication && !has_dedication_) {
             std::vector<std::string> lines;
             std::ranges::transform(page, std::back_inserter(lines), text_of);
             arranged_.pages.push_back(lines.front());
@@ -473,6 +536,7 @@ private:
     }
 
     BookDetails const& book_;
+    bool has_title_, has_copyright_page_, has_dedication_;
     Arranged arranged_;
     ir::Blocks front_;
 };
@@ -521,8 +585,8 @@ Arranged arrange(ir::Blocks& blocks, BookDetails const& book)
 {
     auto const [end, runs_into_text] = find_front(blocks, book);
     auto pages = take_pages(blocks, end);
+    Arranger arranger(book, pages, blocks);
     auto page_with_text = runs_into_text ? std::exchange(pages.back(), {}) : ir::Blocks {};
-    Arranger arranger(book);
     for (auto& page : pages)
         arranger.add_page(std::move(page));
     if (arranger.has_pages())

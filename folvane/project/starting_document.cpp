@@ -154,6 +154,8 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
         details.language = "en";
     if (trim(details.author).empty())
         details.author = source.details.author;
+    if (details.author.empty())
+        details.author = import::about::title_and_author(blocks).author.value_or("");
     if (settings.guesses.lone_title) {
         auto arranged = import::front_pages::arrange(blocks, details);
         source.details = std::move(arranged.details);

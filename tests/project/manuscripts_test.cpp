@@ -203,6 +203,31 @@ TEST_F(Manuscripts, SayWhoWroteThem)
     EXPECT_EQ(read_metadata(typed)->author, "Anna Lee");
 }
 
+TEST_F(Manuscripts, FillInTheFormForTheirBook)
+{
+    struct Case {
+        std::string_view pages, title, author;
+    };
+    constexpr Case cases[] = {
+        { "Wuthering Heights / by Emily Marsh / # Chapter 1 / It was late.", "Wuthering Heights", "Emily Marsh" },
+        { "The Storm / by Anna Lee / 85,000 words", "The Storm", "Anna Lee" },
+        { "The Storm / Anna Lee / 85,000 words", "The Storm", "" },
+        { "The Storm / by Anna Lee | press@northgate.example / ISBN 978-3-16-148410-0", "The Storm", "Anna Lee" },
+        { "The Great War / 1914-1918 / by Anna Lee", "The Great War", "Anna Lee" },
+        { "Das Tagebuch / von Anna Lee / 11.03.1944", "Das Tagebuch", "Anna Lee" },
+        { "Anna Lee / 12 High Street / anna@lee.example / 85,000 words / THE STORM / A Novel / by Anna Lee", "THE STORM", "Anna Lee" },
+        { "“The sea is everything.” / by Jules Marsh | The Storm / by / Anna Lee", "The Storm", "Anna Lee" },
+        { "Contents / Long Stories / The Blue Door | # Long Stories", "Long Stories", "" },
+        { "# Chapter 1: Whitby / The Harbour", "", "" },
+    };
+    for (auto const& [pages, title, author] : cases) {
+        auto const text = replace_all(replace_all(pages, " / ", "\n\n"), " | ", "\n\n<!-- page break -->\n\n");
+        auto const about = import::about::document_about("draft.md", text);
+        EXPECT_EQ(about.title.value_or(""), title) << pages;
+        EXPECT_EQ(about.author.value_or(""), author) << pages;
+    }
+}
+
 TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
 {
     std::string const text = "The road went on between wet hedges, and they walked it in silence until the rain stopped and somebody began to sing a song that all of them knew.";
@@ -227,6 +252,18 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "“The sea is everything.” / — Jules Verne", "epigraph: (“The sea is) / …" },
         { "Anna Lee / 12 High Street / The Long Winter / by Anna Lee", "epigraph: (12 High Street) / …" },
         { "# The Long Winter / # by Anna Lee", "…" },
+        { "# For my mother", "dedication: For my mother; dedication: (For my mother) / …" },
+        { "# To the North {.part}", "part: 1 To the North () / …" },
+        { "For my brother / Tom Carter / 1990-2020", "dedication: For my brother/Tom Carter/1990-2020; dedication: (For my brother) / …" },
+        { "“The sea is everything.” / by Jules Marsh", "epigraph: (“The sea is) / …" },
+        { "Copyright © 2024 Anna Lee / Cover design by Jo Smith / anna@lee.example", "copyright_year: 2024; colophon: Cover design by Jo Smith//anna@lee.example; …" },
+        { "Copyright © 2024 Anna Lee / All rights reserved. / Cover design by Jo Smith / Edited by Ruth Carver",
+            "copyright_year: 2024; colophon: Cover design by Jo Smith//Edited by Ruth Carver; …" },
+        { "Northgate Press / 12 High Street, Whitby / Copyright © 2024 Anna Lee / Maps by Tom Reed / Edited by Ruth Carver",
+            "copyright_year: 2024; colophon: Northgate Press//12 High Street, Whitby//Maps by Tom Reed//Edited by Ruth Carver; …" },
+        { "© 2024 Anna Lee / © 2019 Ida Holm / Illustrations © 2020 Bo Ek", "copyright_year: 2024; colophon: © 2019 Ida Holm//Illustrations © 2020 Bo Ek; …" },
+        { "Anna Lee / 12 High Street / Whitby / 01947 555 0100 / The Long Winter / 1914-1918 / by Anna Lee / anna@lee.example", "subtitle: 1914-1918; …" },
+        { "The Long Winter / by Anna Lee / Translated by Ruth Carver", "colophon: Translated by Ruth Carver; …" },
         { text, "untitled: (The road went) / …" },
     };
     for (auto const& [front, expected] : cases)

@@ -89,7 +89,7 @@ std::vector<GuessSentence> import_guesses_report(ImportReport const& report)
         say("lone_title",
             cited(*report.lone_title) + ", the one heading over all the others, read as the book’s title rather than a chapter holding the book");
     if (auto const& lines = report.details_left_out; !lines.empty())
-        say("lone_title", all_cited(lines) + " left out of the text, because the book’s title and copyright pages say it");
+        say("lone_title", all_cited(lines) + " left out of the text, because the book’s title and copyright pages say it or only an agent needs it");
     if (auto const& pages = report.pages_in_front; !pages.empty())
         say("lone_title", all_cited(pages) + " put before the first chapter, on " + (pages.size() == 1 ? "a page of its own" : "pages of their own"));
     for (auto const& [text, count] : report.lines_above_chapters)
