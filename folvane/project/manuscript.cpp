@@ -164,8 +164,6 @@ Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& fi
 
 bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
 
-bool makes_guesses(Path const& document) { return is_word_document(document) || extension_of(document) == "txt"; }
-
 // Many novelists keep a document for each chapter.
 static import::docx::Holds held_by_each_document(Project const& project)
 {

@@ -14,7 +14,6 @@ using ImportSettings = import::docx::Guesses;
 Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file);
 
 bool is_word_document(Path const& file); // by its name
-bool makes_guesses(Path const& document); // Word documents and plain texts; Markdown says itself what is a chapter
 Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file); // a refusal names the file
 // Writes what isn't there yet below .folvane/media, and points the blocks at it.
 Result<void> store_chapter_pictures(Path const& book_folder, Path const& file, import::docx::ImportedDocument& document);

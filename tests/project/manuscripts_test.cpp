@@ -5,7 +5,6 @@
 #include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/new_book.hpp"
-#include "folvane/project/word_documents.hpp"
 #include "tests/git_home.hpp"
 #include "tests/temporary_folder.hpp"
 
@@ -155,8 +154,8 @@ TEST_F(Manuscripts, OfMarkdownStayAsWritten)
     std::string const verse = "The ferry leaves the pier\\\nand nobody is on it\\\nbut the gulls\n";
     for (auto const& text : { code, list, verse }) {
         auto const project = start("sea.md", "# Sea\n\n" + text + "\n# Shore\n\n" + text);
-        auto const chapter = import_manuscript_file(project.root / "manuscript/02-shore.md", {}, project.root).value();
-        EXPECT_EQ(ir::Blocks(chapter.begin() + 1, chapter.end()), import::markdown::read(text)) << files::read(project.root / "manuscript/02-shore.md").value();
+        auto const written = files::read(project.root / "manuscript/02-shore.md").value();
+        EXPECT_EQ(import::markdown::read(written), import::markdown::read("# Shore\n\n" + text)) << written;
     }
 }
 

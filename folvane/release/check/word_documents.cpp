@@ -25,7 +25,7 @@ std::optional<std::filesystem::path> import_from(project::Project const& project
 bool reads_word_document(project::Project const& project)
 {
     auto const kept = import_from(project);
-    return has_word_chapter(project) || (kept && project::makes_guesses(*kept) && files::is_file(*kept));
+    return has_word_chapter(project) || (kept && files::is_file(*kept));
 }
 
 }

@@ -195,6 +195,28 @@ TEST(Import, ATextIsReadAgainLikeAWordDocument)
     EXPECT_EQ(shelf.files_in("manuscript"), chapters);
 }
 
+TEST(Import, AGuessIsSwitchedInAnyBookThatADocumentBegan)
+{
+    struct {
+        std::string name, bytes;
+    } const cases[] = {
+        { "story.md", "# Story\n\n## Ash\n\nThe road went on.\n\n## Oak\n\nThe road went on.\n" },
+        { "story.docx", document(line("Story") + line("For Bo") + paragraph("<w:r><w:br w:type='page'/></w:r>") + heading("Ash") + prose + heading("Oak") + prose) },
+    };
+    for (auto const& [name, bytes] : cases) {
+        Shelf shelf;
+        shelf.context->folder = shelf.answer("/api/new", { { "title", "Story" }, { "author", "Ann" }, { "name", name }, { "from", encode_base64(bytes) } }).at("path").get<std::string>();
+        auto const chapters = shelf.files_in("manuscript");
+        EXPECT_EQ(shelf.report()["from"], name);
+        EXPECT_EQ(shelf.report()["guesses"][0]["switch"], "lone_title") << name;
+        shelf.answer("/api/meta", { { "title", "Another" }, { "author", "Bo" } });
+        EXPECT_TRUE(shelf.guess("lone_title", false)["done"].is_object()) << name;
+        EXPECT_NE(shelf.files_in("manuscript"), chapters) << name;
+        EXPECT_TRUE(shelf.guess("lone_title", true)["done"].is_object()) << name;
+        EXPECT_EQ(shelf.files_in("manuscript"), chapters) << name;
+    }
+}
+
 TEST(Import, DoubtsChaptersOfVeryUnequalLength)
 {
     struct {

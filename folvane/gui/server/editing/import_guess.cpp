@@ -30,10 +30,10 @@ Result<ImportSettings> with_guess(ImportSettings settings, std::string const& gu
     return fail("Folvane makes no guess called " + quoted(guess) + ". The ones that can be turned off are " + join(names, ", ") + ".");
 }
 
-Result<project::ImportedSource> read_source(project::Project const& project, std::string const& name, std::string_view bytes, ImportSettings const& guesses)
+Result<project::ImportedSource> read_source(
+    project::Project const& project, std::string const& name, std::string_view bytes, ImportSettings const& guesses, project::BookDetails const& book)
 {
-    auto const meta = TRY(project::read_metadata(project));
-    auto source = TRY(project::import_source(name, bytes, { guesses, { .title = meta.title, .author = meta.author } }));
+    auto source = TRY(project::import_source(name, bytes, { guesses, book }));
     project::point_at_stored_pictures(project.root, source.sections, source.pictures);
     return source;
 }
@@ -48,14 +48,36 @@ bool holds_exactly(Path const& folder, std::map<std::string, std::string> const&
     return files.size() == texts.size() && std::ranges::all_of(files, is_as_written);
 }
 
+struct Reading {
+    project::BookDetails book; // that it was made for
+    project::ImportedSource source;
+};
+
+// Which lines are the document's title page depends on what the book is called. That may have changed since it started; the
+// name of its file mostly hasn't. If no reading gives the chapters that are there, somebody has written in them.
+Result<Reading> first_reading(project::Project const& project, std::string const& name, std::string_view bytes)
+{
+    auto const meta = TRY(project::read_metadata(project));
+    auto const name_of_file = project.book_file.stem().string();
+    auto const first_title = letters_and_digits(name_of_file) == letters_and_digits(meta.title) ? meta.title : name_of_file;
+    Reading reading;
+    for (auto const& [title, author] : { std::pair(first_title, meta.author), { first_title, std::string() }, { meta.title, meta.author } }) {
+        reading.book = { .title = title, .author = author };
+        reading.source = TRY(read_source(project, name, bytes, project::import_settings(project), reading.book));
+        if (holds_exactly(project.root / "manuscript", project::imported_chapter_files(reading.source.sections)))
+            break;
+    }
+    return reading;
+}
+
 // `how` is "with" or "without" and the guess, for the names of the versions. Nobody waits while these are recorded.
 Result<Json> read_in_again(BookContext& context, project::Project const& project, ImportSettings const& settings, std::string const& how)
 {
     auto const document = *check::import_from(project);
     auto const name = document.filename().string();
     auto const bytes = TRY(in_context("reading " + document.string(), files::read(document)));
-    auto const as_read_in = TRY(read_source(project, name, bytes, project::import_settings(project)));
-    auto const source = TRY(read_source(project, name, bytes, settings));
+    auto const [book, as_read_in] = TRY(first_reading(project, name, bytes));
+    auto const source = TRY(read_source(project, name, bytes, settings, book));
     auto const check_is_untouched = [&]() -> Result<void> {
         if (!project::has_build_order(TRY(open_project(context))) && holds_exactly(project.root / "manuscript", project::imported_chapter_files(as_read_in.sections)))
             return {};

@@ -74,11 +74,10 @@ Result<void> read_starting_document(project::Project const& project, Reading& re
     std::erase_if(source.missing_pictures, [&](auto const& picture) { return has_picture(project, picture); });
     if (auto const& missing = source.missing_pictures; !missing.empty())
         reading.notes.push_back("These pictures did not come with " + name + ": " + join(missing, ", ") + ". Put them into the book’s folder, beside the chapters.");
-    if (auto doubt = doubt_about_chapters(source.sections, name, project::makes_guesses(*kept) ? project::import_settings(project) : project::ImportSettings {}))
+    if (auto doubt = doubt_about_chapters(source.sections, name, project::import_settings(project)))
         reading.notes.push_back(*std::move(doubt));
     reading.report = std::move(source.report);
-    if (project::makes_guesses(*kept) || !reading.notes.empty())
-        reading.from = name;
+    reading.from = name;
     return {};
 }
 
