@@ -75,6 +75,7 @@ TEST(EpubMarkup, LinesThatWereEndedByHandAreVerse)
     BookFolder const book;
     book.write("manuscript/01.md", "# One\n\nIt began so.\n\nThe night is wide,  \nthe water wider,  \nand nobody awake.\n\n> Corn,  \n> corn,  \n> and again corn.\n");
     EXPECT_THAT(book.one_page().texts(".verse-line"), ElementsAre("The night is wide,", "the water wider,", "and nobody awake.", "Corn,", "corn,", "and again corn."));
+    EXPECT_THAT(book.ebook().value().members.at("text/000-one.xhtml"), HasSubstr("wide,<br/></span>\n<span class=\"verse-line\">the water wider,<br/></span>")) << "also without styles";
 }
 
 TEST(EpubMarkup, PlaysHaveTheirNamesAboveTheSpeeches)

@@ -60,7 +60,8 @@ std::string write_verse(XhtmlWriter& writer, ir::Verse const& verse)
         auto const markup = write_inlines(writer, line);
         auto const indent = std::min(markup.find_first_not_of(' '), markup.size());
         auto const text = replace_all(markup.substr(0, indent), " ", "\u00A0") + markup.substr(indent); // plain blanks would collapse
-        lines.push_back(filled(R"(<span class="verse-line">{}</span>)", text.empty() ? "\u00A0" : text));
+        auto const end = &line == &verse.lines.back() ? "" : "<br/>"; // for readers that leave the book's styles out
+        lines.push_back(filled(R"(<span class="verse-line">{}{}</span>)", text.empty() ? "\u00A0" : text, end));
     }
     return filled(R"(<p class="verse">{}</p>)", join(lines, "\n"));
 }
