@@ -77,6 +77,8 @@ TEST(Pdfx, RefusesWhatAPressWould)
         { X3, { face + "/FontFile2 7 0 R>>", "<</Length1 13" + red }, "says its program is 13 bytes and it is 9" },
         { X3, { face + "/FontFile2 7 0 R>>", "<<" + red }, "with no /Length1" },
         { X3, { face + "/FontFile3 7 0 R>>", "<<" + red }, "does not say which kind it is" },
+        { X3, { "<</Type/FontDescriptor/FontName/ABCDEF+BitstreamVera/FontFile2 7 0 R>>", "<</Length1 9" + red }, "(none)" },
+        { X3, { "<</Type/Font/Subtype/Type3/FontDescriptor 7 0 R>>", face + ">>" }, "(none)" },
         { X3, { "<</Subtype/Image/ColorSpace/DeviceRGB>>" }, "a picture is in /DeviceRGB, which PDF/X-3:2003 does not allow" },
         { X3, { "<</Subtype/Image/ColorSpace 7 0 R>>", "[/ICCBased 8 0 R]", "<</BM /Normal/SMask /None/CA 1>>" }, "(none)" },
         { X1a, { "<</Subtype/Image/ColorSpace 7 0 R>>", "[/ICCBased 8 0 R]" }, "/ICCBased, which PDF/X-1a:2003 does not allow\n  1 object(s) are in managed" },

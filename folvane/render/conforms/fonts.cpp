@@ -1,6 +1,7 @@
 #include "folvane/render/conforms/checks.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::render::conforms {
 
@@ -46,12 +47,27 @@ bool is_font_of_its_own(std::string_view text)
     return key_is(text, "/Type", "/Font") && std::ranges::any_of(kinds, [&](auto kind) { return key_is(text, "/Subtype", kind); });
 }
 
+// The letters of a Type 3 font are drawn by the file itself, and have no program.
+std::set<ObjectNumber> descriptors_of_drawn_fonts(File const& file)
+{
+    std::set<ObjectNumber> numbers;
+    for (auto const& [number, text] : file.objects) {
+        auto const descriptor = key_is(text, "/Subtype", "/Type3") ? key_reference(text, "/FontDescriptor") : std::nullopt;
+        if (descriptor)
+            numbers.insert(*descriptor);
+    }
+    return numbers;
+}
+
 }
 
 Messages check_fonts(File const& file)
 {
+    auto const drawn_in_the_file = descriptors_of_drawn_fonts(file);
     Messages messages;
     for (auto const& [number, text] : file.objects) {
+        if (drawn_in_the_file.contains(number))
+            continue;
         auto const is_only_named = is_font_of_its_own(text) && !find_key(text, "/FontDescriptor");
         auto fault = key_is(text, "/Type", "/FontDescriptor") ? fault_of(file.tail, text) : std::nullopt;
         if (is_only_named)

@@ -14,11 +14,22 @@ std::optional<std::string_view> from_object_on(PdfTail const& tail, ObjectNumber
     return head == tail.bytes.npos ? std::nullopt : std::optional(tail.bytes.substr(head + 3));
 }
 
-// Both words are looked for at once: either alone may lie megabytes away.
+// Both words are looked for at once: either alone may lie megabytes away. They count as words of their own only, as typefaces
+// and titles may have them in their names.
 std::size_t length_of_text(std::string_view object)
 {
+    constexpr std::string_view before_a_word = " \t\r\n\f>)]";
+    int strings = 0;
     for (std::size_t at = 0; at < object.size(); ++at) {
-        if ((object[at] == 'e' && object.substr(at).starts_with("endobj")) || (object[at] == 's' && object.substr(at).starts_with("stream")))
+        auto const byte = object[at];
+        if (byte == '(')
+            ++strings;
+        else if (strings > 0 && byte == '\\') // what follows is no bracket
+            ++at;
+        else if (strings > 0 && byte == ')')
+            --strings;
+        else if (strings == 0 && (byte == 'e' || byte == 's') && at > 0 && before_a_word.contains(object[at - 1])
+            && (object.substr(at).starts_with("endobj") || object.substr(at).starts_with("stream")))
             return at;
     }
     return object.size();
