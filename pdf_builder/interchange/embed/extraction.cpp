@@ -2,6 +2,7 @@
 
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 #include "pdf_builder/interchange/embed/needs.hpp"
+#include "pdf_builder/interchange/embed/unseen_text.hpp"
 #include "pdf_builder/stream.hpp"
 
 #include <algorithm>
@@ -45,6 +46,7 @@ public:
             if (index >= sources.size())
                 return std::unexpected(InvalidPage { index });
             auto resources = resources_of(sources[index].getObjectHandle());
+            forget_unseen_text(sources[index], resources);
             auto const needs = needs_of(resources);
             if (needs.version > settings_.version)
                 return std::unexpected(VersionTooHigh { needs.version });

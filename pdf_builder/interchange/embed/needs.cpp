@@ -3,6 +3,7 @@
 #include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 #include "pdf_builder/interchange/embed/extraction.hpp"
+#include "pdf_builder/interchange/embed/unseen_text.hpp"
 
 #include <algorithm>
 #include <qpdf/QPDF.hh>
@@ -139,7 +140,9 @@ PageNeeds find_needs(std::string_view file, std::size_t page_index)
     pdf.setSuppressWarnings(true);
     pdf.processMemoryFile("picture", file.data(), file.size());
     auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(page_index);
-    auto needs = needs_of(resources_of(page.getObjectHandle()));
+    auto const resources = resources_of(page.getObjectHandle());
+    forget_unseen_text(page, resources);
+    auto needs = needs_of(resources);
     GreysInBlackInk colours;
     page.filterContents(&colours);
     needs.screen_colours |= colours.met_colours();
