@@ -8,8 +8,8 @@
 #include <condition_variable>
 #include <csignal>
 #include <fcntl.h>
+#include <map>
 #include <mutex>
-#include <set>
 #include <thread>
 #include <unistd.h>
 
@@ -59,7 +59,7 @@ struct Workers {
     std::vector<Channel> idle = {};
     unsigned busy = 0;
     bool one_has_much_memory = false;
-    std::set<Hash128> refused = {}; // files that ended a worker: none is tried twice
+    std::map<Hash128, std::error_code> refused = {}; // files that ended a worker: none is tried twice
 };
 Workers* workers = nullptr; // made once, before there are threads; never taken down, as work may be under way at the end
 
@@ -123,10 +123,20 @@ struct Answer {
     std::optional<Ending> reason = {}; // none: it died
 };
 
-Answer receive_answer(Channel const& line)
+// Nobody waits for a trap, but a map of a whole town may take its time.
+double seconds_for(std::vector<std::string_view> const& given)
 {
-    constexpr int longest_wait = 120'000; // a worker stops itself long before, unless somebody has stopped it
-    auto const message = line.waits_for(longest_wait) ? line.receive() : std::nullopt;
+    constexpr double least = 10, for_a_megabyte = 5;
+    std::size_t bytes = 0;
+    for (auto const piece : given)
+        bytes += piece.size();
+    return least + for_a_megabyte * static_cast<double>(bytes) / 1e6;
+}
+
+Answer receive_answer(Channel const& line, double most_seconds)
+{
+    constexpr int least_wait = 120'000, for_a_second = 12'000; // a worker stops itself long before, unless somebody has stopped it
+    auto const message = line.waits_for(std::max(least_wait, static_cast<int>(std::min(most_seconds * for_a_second, 1e9)))) ? line.receive() : std::nullopt;
     if (!message)
         return {};
     auto const ending = value_of<Ending>(*message);
@@ -151,10 +161,11 @@ Answer receive_answer(Channel const& line)
 // Nothing: there is no worker.
 std::optional<Answer> ask_worker(Work work, std::vector<std::string_view> const& given, Memory memory)
 {
+    auto const most_seconds = seconds_for(given);
     auto worker = take_worker(memory);
     for (int tries = 0; worker && tries < 2; ++tries) {
-        if (send_order(*worker, { work, given.size(), static_cast<std::uint64_t>(memory) }, given)) {
-            auto answer = receive_answer(*worker);
+        if (send_order(*worker, { work, given.size(), static_cast<std::uint64_t>(memory), most_seconds }, given)) {
+            auto answer = receive_answer(*worker, most_seconds);
             give_back(answer.found ? std::move(worker) : std::nullopt, memory);
             return answer;
         }
@@ -166,29 +177,35 @@ std::optional<Answer> ask_worker(Work work, std::vector<std::string_view> const&
 
 Hash128 fingerprint_of(std::vector<std::string_view> const& given) { return siphash_128(given.empty() ? std::string_view {} : given.front()); }
 
-bool was_refused(std::vector<std::string_view> const& given)
+std::optional<std::error_code> refused_before(std::vector<std::string_view> const& given)
 {
     std::unique_lock lock(workers->mutex);
     if (workers->refused.empty())
-        return false;
+        return std::nullopt;
     lock.unlock();
     auto const fingerprint = fingerprint_of(given);
     lock.lock();
-    return workers->refused.contains(fingerprint);
+    auto const known = workers->refused.find(fingerprint);
+    return known == workers->refused.end() ? std::nullopt : std::optional(known->second);
 }
 
-std::unexpected<Error> refuse(std::string_view reason) { return fail({ .message = "The file is damaged.", .causes = { std::string(reason) } }); }
+std::unexpected<Error> refuse(std::string_view reason, std::error_code code)
+{
+    return fail({ .message = "The file is damaged.", .causes = { std::string(reason) }, .code = code });
+}
 
 std::unexpected<Error> refuse_from_now_on(std::vector<std::string_view> const& given, std::optional<Ending> reason)
 {
     auto const fingerprint = fingerprint_of(given);
+    auto const code = reason == Ending::TookTooLong ? std::make_error_code(std::errc::timed_out) : std::error_code {};
     {
         std::scoped_lock const lock(workers->mutex);
-        workers->refused.insert(fingerprint);
+        workers->refused.emplace(fingerprint, code);
     }
     return refuse(reason == Ending::TookTooLong   ? "it takes too long to read"
             : reason == Ending::TookTooMuchMemory ? "it takes too much memory to read"
-                                                  : "it ends the program that reads it");
+                                                  : "it ends the program that reads it",
+        code);
 }
 
 }
@@ -211,8 +228,8 @@ Result<Found> run(Work work, std::vector<std::string_view> const& given, std::ui
 {
     if (!workers || is_worker())
         return work(Given(given.begin(), given.end()));
-    if (was_refused(given))
-        return refuse("it could not be read before");
+    if (auto const code = refused_before(given))
+        return refuse("it could not be read before", *code);
 
     auto const memory = needed_memory > static_cast<std::uint64_t>(Memory::Usual) ? Memory::Much : Memory::Usual;
     auto answer = ask_worker(work, given, memory);

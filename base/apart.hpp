@@ -26,7 +26,8 @@ using Given = std::vector<std::string>;
 using Work = Result<Found> (*)(Given const& given);
 
 // Sends the pieces to a process beside this one, and waits for what the function there makes of them. Work that calls this
-// again goes on in its own process. Work that is known to need much memory is not begun with little.
+// again goes on in its own process. Work that is known to need much memory is not begun with little. A file that takes too
+// long for its size fails with the code std::errc::timed_out.
 Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory = 0);
 
 // Numbers travel as they lie in memory: both sides are the same program.

@@ -12,10 +12,9 @@ namespace folvane::apart {
 
 namespace {
 
-constexpr double most_seconds = 10; // of the processor's: another program may be busy
-
 std::atomic<bool> is_working = false;
 std::atomic<std::uint64_t> most_bytes = 0; // for this work
+std::atomic<double> most_seconds = 0;
 bool serves = false;
 
 double seconds_used()
@@ -77,6 +76,7 @@ bool answer(Channel const& line)
     }
 
     most_bytes = order.most_bytes;
+    most_seconds = order.most_seconds;
     is_working = true;
     is_working.notify_one();
     auto found = order.work(given);

@@ -10,6 +10,7 @@ struct Order {
     Work work;
     std::size_t pieces; // that follow
     std::uint64_t most_bytes;
+    double most_seconds; // of the processor's: another program may be busy
 };
 
 // How work ended, the first thing that an answer says. A process that says nothing died of the file.

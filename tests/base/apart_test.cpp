@@ -72,7 +72,8 @@ TEST(Apart, BelievesNoLengthThatAnAnswerCannotHave)
 TEST(Apart, OutlivesEveryFile)
 {
     auto const reason = [](Work work, std::string_view file) { return full_text(run(work, { file }).error()); };
-    std::jthread const other([&] { EXPECT_EQ(reason(endless, "a"), "The file is damaged.: it takes too long to read"); });
+    std::jthread const other([&] { EXPECT_EQ(reason(endless, "a"), "The file is damaged.: it takes too long to read");
+        EXPECT_EQ(run(endless, { "a" }).error().code, std::errc::timed_out) << "known from before"; });
     EXPECT_EQ(reason(greedy, "b"), "The file is damaged.: it takes too much memory to read");
     EXPECT_EQ(reason([](Given const&) -> Result<Found> { std::abort(); }, "c"), "The file is damaged.: it ends the program that reads it");
     EXPECT_EQ(reason(echo, "c"), "The file is damaged.: it could not be read before") << "none is tried twice";
