@@ -61,9 +61,11 @@ Result<Handle> open_svg(std::string_view file)
         return fail("It is no PNG, JPEG, GIF, WebP, SVG or PDF.");
     if (asks_for_endless_noise(file))
         return fail("It asks for more octaves of noise (numOctaves) than could ever be drawn.");
+    // A photograph of more than 7.5 MB passes the usual limit of a value. Texts that stand for longer ones keep that limit.
+    auto const limit = file.contains("<!ENTITY") ? RSVG_HANDLE_FLAGS_NONE : RSVG_HANDLE_FLAG_UNLIMITED;
     GError* error = nullptr;
     Stream stream(g_memory_input_stream_new_from_data(file.data(), static_cast<gssize>(file.size()), nullptr));
-    Handle handle(rsvg_handle_new_from_stream_sync(stream.get(), nullptr, RSVG_HANDLE_FLAG_KEEP_IMAGE_DATA, nullptr, &error));
+    Handle handle(rsvg_handle_new_from_stream_sync(stream.get(), nullptr, static_cast<RsvgHandleFlags>(RSVG_HANDLE_FLAG_KEEP_IMAGE_DATA | limit), nullptr, &error));
     if (!handle)
         return failure_of(error);
     rsvg_handle_set_dpi(handle.get(), units_per_inch);

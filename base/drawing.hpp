@@ -42,6 +42,10 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size); // a PDF 1.4 of o
 Result<std::string> to_plain_svg(Drawing const& drawing);
 bool is_plain(std::string_view svg); // programs show it alike as it is; a quick look
 
+// An SVG as an ebook can hold it. It stays as its program wrote it, but for what only new web browsers know.
+Result<std::string> to_readable_svg(std::string_view svg);
+bool is_readable(std::string_view svg); // all browsers show it as it is; a quick look
+
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page); // no page colour: see-through
 
 // A glyph of a colour font that is an SVG: the element "glyph" with the number behind it.

@@ -24,12 +24,14 @@ struct Node {
     void set(std::string_view attribute_name, std::string value);
 };
 
-Result<Node> read(std::string_view drawing);
+// Of labels in several languages the tree has those in the book's, else the first.
+Result<Node> read(std::string_view drawing, std::string_view language = {});
+bool has_languages(std::string_view drawing); // a quick look
 std::string write(Node const& root);
 
 void number_ids(Node& root); // "a1", "a2" …: some programs write others each time
 
-// Some programs keep the words of a drawing in a form that only they, or only web browsers, set. The tree is without them.
+// Some programs keep the words of a drawing in a form that only they, or only web browsers, set. Paper is without them.
 bool loses_words(std::string_view drawing);
 
 // The bytes of a file that the drawing names, or nothing for one that is not to be had.

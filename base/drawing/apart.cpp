@@ -2,6 +2,7 @@
 #include "base/apart.hpp"
 #include "base/drawing/drawer.hpp"
 #include "base/drawing/faces.hpp"
+#include "base/drawing/plain.hpp"
 #include "base/hash.hpp"
 
 namespace folvane::drawing {
@@ -65,6 +66,13 @@ Result<Found> drawn_as_svg(Given const& given)
     return Found { TRY(draw_svg(*drawing)) };
 }
 
+Result<Found> written_for_readers(Given const& given)
+{
+    auto root = TRY(svg::read(given.front()));
+    make_readable(root);
+    return Found { svg::write(root) };
+}
+
 struct WantedPixels {
     PixelSize size;
     bool has_page;
@@ -106,6 +114,14 @@ Result<Found> drawn_glyph(Given const& given)
 
 // ---- In the program ----
 
+Result<Found> found_by(apart::Work work, std::vector<std::string_view> const& given)
+{
+    auto found = apart::run(work, given);
+    if (!found && found.error().code == std::errc::timed_out)
+        return fail("It takes too long to draw. Leave out what nobody sees in print, or save it as a PNG.");
+    return found;
+}
+
 Result<Found> draw(Drawing const& drawing, apart::Work work, std::string_view wanted)
 {
     std::vector<std::string_view> given { *drawing.file, wanted };
@@ -116,15 +132,18 @@ Result<Found> draw(Drawing const& drawing, apart::Work work, std::string_view wa
             for (auto const& face : drawing.faces->own())
                 given.push_back(*face);
     }
-    return apart::run(work, given);
+    return found_by(work, given);
 }
 
 }
 
 Result<std::shared_ptr<Drawing const>> read(std::shared_ptr<std::string const> file, std::shared_ptr<Faces const> faces)
 {
-    auto const found = TRY(apart::run(measured, { *file }));
-    return std::make_shared<Drawing const>(Drawing { std::move(file), value_of<DrawingShape>(found.text), std::move(faces) });
+    auto const found = TRY(found_by(measured, { *file }));
+    auto const shape = value_of<DrawingShape>(found.text);
+    if (!(shape.size.width > 0 && shape.size.height > 0))
+        return fail("It has no width or no height.");
+    return std::make_shared<Drawing const>(Drawing { std::move(file), shape, std::move(faces) });
 }
 
 Size size(Drawing const& drawing) { return drawing.shape.size; }
@@ -138,6 +157,13 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size)
 }
 
 Result<std::string> to_plain_svg(Drawing const& drawing) { return TRY(draw(drawing, drawn_as_svg, "")).text; }
+
+Result<std::string> to_readable_svg(std::string_view svg)
+{
+    if (is_readable(svg))
+        return svg::write(TRY(svg::read(svg)));
+    return TRY(found_by(written_for_readers, { svg })).text;
+}
 
 Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
 {

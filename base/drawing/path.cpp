@@ -1,5 +1,6 @@
 #include "base/drawing/path.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -227,6 +228,15 @@ Transform transform_of(std::string_view list)
         list.remove_prefix(std::min(close, list.size() - 1) + 1);
     }
     return all;
+}
+
+std::string written(Transform const& transform)
+{
+    auto const [sx, kx, ky, sy, tx, ty] = transform;
+    std::string matrix = "matrix(";
+    for (auto const part : { sx, ky, kx, sy, tx })
+        matrix += shortest_decimal(part) + ",";
+    return matrix + shortest_decimal(ty) + ")";
 }
 
 Point applied(Transform const& transform, Point point)

@@ -4,6 +4,7 @@
 #include "base/geometry.hpp"
 
 #include <optional>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -14,6 +15,7 @@ std::optional<double> length_in_units(std::string_view length); // none for one 
 
 Transform combined(Transform const& outer, Transform const& inner);
 Transform transform_of(std::string_view list); // "translate(10 20) rotate(45)"
+std::string written(Transform const& transform); // "matrix(…)", which attributes and styles both take
 Point applied(Transform const& transform, Point point);
 
 // A line to walk along: the curves of a path in short straight pieces.

@@ -6,16 +6,20 @@
 #include "base/drawing/styles.hpp"
 #include "base/number.hpp"
 #include "base/pictures.hpp"
+#include "base/svg/css.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
 #include <cmath>
 #include <memory>
 #include <optional>
+#include <span>
 
 namespace folvane::drawing {
 
 namespace {
+
+using svg::find_outside_brackets;
 
 constexpr std::string_view webp = "data:image/webp;base64,";
 
@@ -32,6 +36,60 @@ struct Around {
     std::shared_ptr<Styles const> names = std::make_shared<Styles>(); // "--ink": "#123"
     std::string baseline = {}, anchor = "start", stroke_width = "1";
     double scale = 1;
+    bool keeps_white_space = false;
+};
+
+// Web browsers show one space where a text has white space between its words, however that is spread over lines and spans.
+// librsvg takes it away at the ends of each.
+class WhiteSpace {
+public:
+    void settle(svg::Node& text, bool is_kept)
+    {
+        go_through(text, is_kept);
+        if (last_ && last_->text.ends_with(' ') && !last_is_kept_)
+            last_->text.pop_back();
+        text.set("xml:space", "preserve");
+    }
+
+    static bool is_kept_in(svg::Node const& node, bool around)
+    {
+        auto const stated = node.attribute("xml:space");
+        Styles styles;
+        add_declarations(node.attribute("style"), styles);
+        return stated == "preserve" || (around && stated != "default") || styles["white-space"].starts_with("pre");
+    }
+
+private:
+    void go_through(svg::Node& node, bool is_kept)
+    {
+        std::erase_if(node.children, [](svg::Node const& child) { return child.name == "title" || child.name == "desc"; });
+        for (auto& child : node.children) {
+            if (!child.name.empty()) {
+                go_through(child, is_kept_in(child, is_kept));
+                std::erase_if(child.attributes, [](auto const& attribute) { return attribute.first == "xml:space"; });
+                continue;
+            }
+            std::string words;
+            for (char const character : child.text) {
+                auto const is_space = std::string_view(" \t\r\n").contains(character);
+                if (!is_space || is_kept || !follows_space_)
+                    words += is_space ? ' ' : character;
+                follows_space_ = is_space;
+            }
+            child.text = std::move(words);
+            if (!child.text.empty())
+                last_ = &child, last_is_kept_ = is_kept;
+        }
+    }
+
+    bool follows_space_ = true; // also at the start, where none is shown
+    svg::Node* last_ = nullptr;
+    bool last_is_kept_ = false;
+};
+
+enum class Renderer {
+    Librsvg,
+    Browser
 };
 
 std::string_view value_of(Styles const& styles, std::string_view name, std::string_view otherwise = {})
@@ -61,8 +119,9 @@ std::string resolved(std::string_view value, Styles const& names)
 
 class Plainer {
 public:
-    explicit Plainer(svg::Node& root)
+    Plainer(svg::Node& root, Renderer renderer)
         : sheets_(root)
+        , renderer_(renderer)
     {
         auto const box = numbers_in(root.attribute("viewBox"));
         auto const width = length_in_units(root.attribute("width")), height = length_in_units(root.attribute("height"));
@@ -83,24 +142,70 @@ private:
             if (value.contains("var(") || value.contains("light-dark("))
                 set_style(node, name, value = resolved(value, *around.names));
         }
-        around.baseline = value_of(styles, "dominant-baseline", node.name == "text" && around.baseline.empty() ? value_of(styles, "alignment-baseline") : around.baseline);
-        around.anchor = value_of(styles, "text-anchor", around.anchor);
         around.stroke_width = value_of(styles, "stroke-width", around.stroke_width);
         turn_about_its_origin(node, styles);
         around.scale *= scale_of(value_of(styles, "transform"));
-        if (value_of(styles, "vector-effect") == "non-scaling-stroke" && around.scale > 0)
+        if (value_of(styles, "vector-effect") == "non-scaling-stroke" && around.scale > 0) {
             set_style(node, "stroke-width", shortest_decimal(length_in_units(around.stroke_width).value_or(1) / around.scale));
-        if (node.name == "text" || node.name == "textPath")
-            node.set("text-anchor", around.anchor);
+            if (renderer_ == Renderer::Browser)
+                set_style(node, "vector-effect", "none");
+        }
         if (node.name == "image")
             draw_webp_as_png(node);
+        if (renderer_ == Renderer::Librsvg && node.name == "filter")
+            spell_out_shadows(node);
+        if (renderer_ == Renderer::Librsvg)
+            prepare_words(node, styles, around);
 
         for (auto& child : node.children)
             if (!child.name.empty() && child.name != "style")
                 go_through(child, around);
-        if (node.name == "text")
+        if (node.name == "text" && renderer_ == Renderer::Librsvg)
             lower_words(node, around.baseline);
         path_.pop_back();
+    }
+
+    static void prepare_words(svg::Node& node, Styles const& styles, Around& around)
+    {
+        around.baseline = value_of(styles, "dominant-baseline", node.name == "text" && around.baseline.empty() ? value_of(styles, "alignment-baseline") : around.baseline);
+        around.anchor = value_of(styles, "text-anchor", around.anchor);
+        around.keeps_white_space = WhiteSpace::is_kept_in(node, around.keeps_white_space);
+        if (node.name == "text" || node.name == "textPath")
+            node.set("text-anchor", around.anchor);
+        if (node.name == "text")
+            WhiteSpace().settle(node, around.keeps_white_space);
+        if (node.name == "switch") {
+            std::erase_if(node.children, [](svg::Node const& child) { return child.name == "foreignObject"; });
+            node.name = "g";
+        }
+    }
+
+    // The newest kind of shadow, in the steps that it is short for. Without it the whole shape would be missing.
+    static void spell_out_shadows(svg::Node& filter)
+    {
+        std::vector<svg::Node> steps;
+        for (auto& step : filter.children) {
+            if (step.name != "feDropShadow") {
+                steps.push_back(std::move(step));
+                continue;
+            }
+            auto const attribute = [&](std::string_view name, std::string_view otherwise) { return step.attribute(name).empty() ? std::string(otherwise) : std::string(step.attribute(name)); };
+            auto const before = std::ranges::find_if(steps.rbegin(), steps.rend(), [](svg::Node const& one) { return !one.name.empty(); });
+            auto const number = std::to_string(steps.size()), shape = "shape" + number, shadow = "shadow" + number;
+            if (before != steps.rend() && before->attribute("result").empty())
+                before->set("result", shape);
+            auto const in = attribute("in", before == steps.rend() ? "SourceGraphic" : before->attribute("result"));
+            svg::Node flood { "feFlood" };
+            for (std::string_view const name : { "class", "flood-color", "flood-opacity", "style" })
+                if (!step.attribute(name).empty())
+                    flood.set(name, std::string(step.attribute(name)));
+            steps.push_back({ "feGaussianBlur", {}, { { "in", in }, { "stdDeviation", attribute("stdDeviation", "2") } } });
+            steps.push_back({ "feOffset", {}, { { "dx", attribute("dx", "2") }, { "dy", attribute("dy", "2") }, { "result", shadow } } });
+            steps.push_back(std::move(flood));
+            steps.push_back({ "feComposite", {}, { { "in2", shadow }, { "operator", "in" }, { "result", shadow } } });
+            steps.push_back({ "feMerge", {}, { { "result", attribute("result", shadow) } }, { { "feMergeNode", {}, { { "in", shadow } } }, { "feMergeNode", {}, { { "in", in } } } } });
+        }
+        filter.children = std::move(steps);
     }
 
     static void learn_names(Styles const& styles, Around& around)
@@ -142,13 +247,11 @@ private:
                                                                                                      : start + length_in_units(place).value_or(0);
         };
         auto const x = along(origin[0], box.at.x, box.size.width), y = along(origin.size() > 1 ? origin[1] : "center", box.at.y, box.size.height);
-        auto const [sx, kx, ky, sy, tx, ty] = combined(combined({ .tx = x, .ty = y }, transform_of(transform)), { .tx = -x, .ty = -y });
-        std::string matrix = "matrix(";
-        for (auto const part : { sx, ky, kx, sy, tx })
-            matrix += shortest_decimal(part) + ",";
-        matrix += shortest_decimal(ty) + ")";
+        auto const matrix = written(combined(combined({ .tx = x, .ty = y }, transform_of(transform)), { .tx = -x, .ty = -y }));
         node.set("transform", matrix); // which would count more than the style
         set_style(node, "transform", matrix);
+        if (renderer_ == Renderer::Browser) // which may know of origins, or not
+            set_style(node, "transform-origin:0 0;transform-box", "view-box");
     }
 
     struct Box {
@@ -200,6 +303,7 @@ private:
     }
 
     StyleSheets sheets_;
+    Renderer renderer_;
     Size page_;
     std::vector<svg::Node const*> path_;
 };
@@ -220,13 +324,39 @@ static bool places_letters(std::string_view svg)
     return false;
 }
 
-bool is_plain(std::string_view svg)
+// White space beside a tag, or more than one space.
+static bool has_words_in_pieces(std::string_view svg)
 {
-    constexpr std::string_view signs[] = { "var(", "light-dark(", "-baseline", "transform-origin", "non-scaling-stroke", webp, "textPath", "textLength", "@font-face", "rotate=", "<switch", "<animate", "<set " };
-    return std::ranges::none_of(signs, [&](std::string_view sign) { return svg.contains(sign); }) && !places_letters(svg);
+    constexpr std::string_view begin = "<text", end = "</text";
+    for (auto at = svg.find(begin); at != svg.npos; at = svg.find(begin, at + 1)) {
+        auto const text = svg.substr(at, svg.find(end, at) - at);
+        auto const words = text.substr(std::min(text.find('>'), text.size()));
+        for (std::string_view const sign : { "> ", " <", "\n", "\r", "\t", "<title", "<desc" })
+            if (words.contains(sign))
+                return true;
+    }
+    return false;
 }
 
-void make_plain(svg::Node& root) { Plainer { root }; }
+static bool has_any(std::string_view svg, std::span<std::string_view const> signs)
+{
+    return std::ranges::any_of(signs, [&](std::string_view sign) { return svg.contains(sign); });
+}
+
+bool is_readable(std::string_view svg)
+{
+    constexpr std::string_view signs[] = { "var(", "light-dark(", "transform-origin", "non-scaling-stroke", webp };
+    return !has_any(svg, signs);
+}
+
+bool is_plain(std::string_view svg)
+{
+    constexpr std::string_view signs[] = { "-baseline", "textPath", "textLength", "@font-face", "rotate=", "<switch", "<animate", "<set ", "feDropShadow" };
+    return is_readable(svg) && !has_any(svg, signs) && !places_letters(svg) && !has_words_in_pieces(svg);
+}
+
+void make_plain(svg::Node& root) { Plainer { root, Renderer::Librsvg }; }
+void make_readable(svg::Node& root) { Plainer { root, Renderer::Browser }; }
 
 static bool has_uneven_words(svg::Node const& node, Transform const& around)
 {

@@ -9,8 +9,12 @@
 
 namespace folvane::drawing {
 
-// All but what needs to know how wide letters are: see words.hpp.
+// For librsvg: all but what needs to know how wide letters are, which is in words.hpp.
 void make_plain(svg::Node& root);
+
+// For readers of ebooks, which are web browsers of all ages: the colours, turns and pictures that only new ones know. Words stay
+// as their program wrote them.
+void make_readable(svg::Node& root);
 
 bool has_uneven_words(std::string_view svg); // some are set wider or narrower than their type is, or aslant
 

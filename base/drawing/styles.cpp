@@ -1,6 +1,7 @@
 #include "base/drawing/styles.hpp"
 
 #include "base/base64.hpp"
+#include "base/svg/css.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
@@ -11,6 +12,8 @@
 namespace folvane::drawing {
 
 namespace {
+
+using svg::find_outside_brackets;
 
 std::string without_comments(std::string_view css)
 {
@@ -50,23 +53,6 @@ std::vector<std::string_view> split_outside_brackets(std::string_view css, std::
     return parts;
 }
 
-}
-
-std::size_t find_outside_brackets(std::string_view css, std::string_view wanted, std::size_t at)
-{
-    std::size_t depth = 0;
-    for (; at < css.size(); ++at) {
-        auto const character = css[at];
-        if (depth == 0 && wanted.contains(character))
-            return at;
-        if (character == '"' || character == '\'')
-            at = std::min(css.find(character, at + 1), css.size());
-        else if (character == '(' || character == '{')
-            ++depth;
-        else if ((character == ')' || character == '}') && depth > 0)
-            --depth;
-    }
-    return css.size();
 }
 
 void add_declarations(std::string_view block, Styles& styles)

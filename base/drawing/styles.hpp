@@ -46,9 +46,6 @@ private:
 
 std::vector<NamedFace> named_faces(svg::Node const& root); // that lie in the style sheets
 
-// Where one of these characters first stands outside of brackets and quotation marks, or the end.
-std::size_t find_outside_brackets(std::string_view css, std::string_view wanted, std::size_t at = 0);
-
 void add_declarations(std::string_view block, Styles& styles); // "fill: red; stroke: none"
 
 }

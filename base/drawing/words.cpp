@@ -2,13 +2,16 @@
 
 #include "base/directions.hpp"
 #include "base/drawing/path.hpp"
+#include "base/drawing/styles.hpp"
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <map>
+#include <numbers>
 #include <optional>
 #include <set>
 #include <string_view>
@@ -19,47 +22,18 @@ namespace folvane::drawing {
 namespace {
 
 constexpr std::string_view places[] = { "x", "y", "dx", "dy", "rotate" };
-constexpr std::string_view about_places[] = { "x", "y", "dx", "dy", "rotate", "id", "transform", "text-anchor", "textLength", "lengthAdjust", "startOffset", "href", "xlink:href" };
+constexpr std::string_view about_places[] = { "x", "y", "dx", "dy", "rotate", "id", "class", "transform", "text-anchor", "textLength", "lengthAdjust", "startOffset", "href", "xlink:href" };
+constexpr std::string_view of_the_whole[] = { "clip-path", "filter", "mask", "opacity" }; // said once for all letters of a text
+
+using Path = std::vector<svg::Node const*>; // the outermost first
 
 // ---- What stands in a text ----
 
 struct Piece { // words of one look
-    std::vector<svg::Node const*> path; // from the text down to the span that holds them
+    Path path; // from the text down to the span that holds them
+    std::vector<Styles> styles; // of each of these
     std::string words;
 };
-
-void collect_pieces(svg::Node const& node, std::vector<svg::Node const*> path, std::vector<Piece>& pieces)
-{
-    path.push_back(&node);
-    for (auto const& child : node.children) {
-        if (!child.name.empty())
-            collect_pieces(child, path, pieces);
-        else
-            pieces.push_back({ path, child.text });
-    }
-}
-
-bool keeps_white_space(Piece const& piece)
-{
-    return std::ranges::any_of(piece.path, [](svg::Node const* node) { return node->attribute("xml:space") == "preserve" || node->attribute("style").contains("pre"); });
-}
-
-std::vector<Piece> pieces_of(svg::Node const& text)
-{
-    std::vector<Piece> pieces;
-    collect_pieces(text, {}, pieces);
-    auto is_start = true;
-    for (auto& piece : pieces) {
-        if (!keeps_white_space(piece)) {
-            auto const begins = !is_start && !trim(piece.words).empty() && piece.words != trim_start(piece.words);
-            auto const ends = &piece != &pieces.back() && piece.words != trim_end(piece.words);
-            piece.words = (begins ? " " : "") + collapse_whitespace(piece.words) + (ends ? " " : "");
-        }
-        is_start = is_start && trim(piece.words).empty();
-    }
-    std::erase_if(pieces, [](Piece const& piece) { return piece.words.empty(); });
-    return pieces;
-}
 
 // Letters that join, as Arabic ones do, stay together.
 std::vector<std::string> letters_of(Piece const& piece)
@@ -81,7 +55,7 @@ enum class Setting {
 
 bool has_places_for_letters(svg::Node const& node)
 {
-    return node.name == "textPath" || !node.attribute("rotate").empty()
+    return node.name == "textPath" || std::ranges::any_of(numbers_in(node.attribute("rotate")), [](double angle) { return angle != 0; })
         || std::ranges::any_of(places, [&](std::string_view name) { return numbers_in(node.attribute(name)).size() > 1; })
         || std::ranges::any_of(node.children, has_places_for_letters);
 }
@@ -99,18 +73,26 @@ Setting setting_of(svg::Node const& text)
     return can_be_spread ? Setting::Spread : Setting::AsItIs;
 }
 
-// A text for itself that looks like this piece.
+void declare(std::string& style, std::string_view name, std::string_view value) { style.append(name).append(":").append(value).append(";"); }
+
+// A text for itself that looks like this piece. All that style sheets say of it is written down, as they may name the
+// elements that it stood in.
 svg::Node text_like(Piece const& piece, std::string words)
 {
     svg::Node node { "", std::move(words) };
-    for (auto level = piece.path.rbegin(); level != piece.path.rend(); ++level) {
-        svg::Node outer { level + 1 == piece.path.rend() ? "text" : "tspan" };
-        for (auto const& [name, value] : (*level)->attributes) {
-            auto const is_in_ems = name == "dy" && value.ends_with("em"); // which only librsvg can tell
-            if (is_in_ems || std::ranges::find(about_places, name) == std::end(about_places))
+    for (auto level = piece.path.size(); level-- > 0;) {
+        svg::Node outer { level == 0 ? "text" : "tspan" };
+        std::string style;
+        for (auto const& [name, value] : piece.styles[level]) {
+            if (name.starts_with("xml:"))
                 outer.set(name, value);
+            if (name.contains(':') || std::ranges::count(about_places, name))
+                continue;
+            auto const is_said_before = level == 0 && std::ranges::count(of_the_whole, name);
+            declare(style, name, !is_said_before ? std::string_view(value) : name == "opacity" ? "1"
+                                                                                               : "none");
         }
-        outer.set("style", std::string(outer.attribute("style")) + ";text-anchor:start");
+        outer.set("style", style + "text-anchor:start");
         outer.children.push_back(std::move(node));
         node = std::move(outer);
     }
@@ -143,6 +125,7 @@ struct Letter {
     double width;
     svg::Node const* track; // along which it is set, or none
     Point at; // along the track, and below it
+    double ems_below; // which only librsvg can measure
     double angle;
 };
 
@@ -156,6 +139,8 @@ public:
 
     void set(Piece const& piece, std::map<svg::Node const*, double> const& starts, Widths const& widths)
     {
+        for (auto const* node : piece.path)
+            enter(*node);
         for (auto const& letter : letters_of(piece)) {
             auto const on_path = std::ranges::find(piece.path, "textPath", &svg::Node::name);
             auto const* track = on_path == piece.path.end() ? nullptr : *on_path;
@@ -169,7 +154,7 @@ public:
             at_ = { x ? start + *x : at_.x, y && !track ? *y : at_.y };
             at_.x += given(piece, "dx").value_or(0);
             at_.y += given(piece, "dy").value_or(0);
-            letters_.push_back({ &piece, letter, widths.at(letter), track, at_, given(piece, "rotate").value_or(0) });
+            letters_.push_back({ &piece, letter, widths.at(letter), track, at_, ems_below_, given(piece, "rotate").value_or(0) });
             at_.x += letters_.back().width;
             for (auto const* node : piece.path)
                 ++letters_in_[node];
@@ -183,6 +168,16 @@ public:
     }
 
 private:
+    void enter(svg::Node const& node)
+    {
+        auto const is_new = letters_in_.try_emplace(&node).second;
+        if (is_new && !node.attribute("y").empty())
+            ems_below_ = 0;
+        auto const numbers = numbers_in(node.attribute("dy"));
+        if (is_new && !numbers.empty() && node.attribute("dy").ends_with("em"))
+            ems_below_ += numbers.front();
+    }
+
     // The innermost element that has a place for its letter of this number.
     std::optional<double> given(Piece const& piece, std::string_view name)
     {
@@ -211,6 +206,7 @@ private:
 
     double before_; // the share of a stretch that stands before its place
     Point at_;
+    double ems_below_ = 0;
     svg::Node const* track_ = nullptr;
     std::vector<Letter> letters_;
     std::size_t stretch_ = 0; // the first letter of the last one
@@ -218,17 +214,16 @@ private:
     std::map<std::pair<svg::Node const*, std::string_view>, std::vector<double>> lists_;
 };
 
-std::string moved(std::string_view name, std::initializer_list<double> numbers)
+Transform turned(double degrees)
 {
-    std::string text = " " + std::string(name) + "(";
-    for (auto const number : numbers)
-        text += shortest_decimal(number) + " ";
-    return text + ")";
+    auto const angle = degrees * std::numbers::pi / 180;
+    return { .sx = std::cos(angle), .kx = -std::sin(angle), .ky = std::sin(angle), .sy = std::cos(angle) };
 }
 
 class LetterPlacer {
 public:
     LetterPlacer(svg::Node& root, Measure const& measure)
+        : sheets_(root)
     {
         auto const texts = texts_to_measure(root);
         if (asked_ == 0)
@@ -242,6 +237,7 @@ private:
     // The drawing with nothing in it but its style sheets and these texts.
     svg::Node texts_to_measure(svg::Node const& node)
     {
+        around_.push_back(&node);
         svg::Node copy { node.name, {}, node.attributes };
         for (auto const& child : node.children) {
             if (child.name == "text")
@@ -251,6 +247,7 @@ private:
             else if (auto inner = texts_to_measure(child); !inner.children.empty())
                 copy.children.push_back(std::move(inner));
         }
+        around_.pop_back();
         return copy;
     }
 
@@ -263,6 +260,27 @@ private:
                 texts.back().set("id", "w" + std::to_string(asked_++));
             }
         }
+    }
+
+    std::vector<Piece> pieces_of(svg::Node const& text)
+    {
+        std::vector<Piece> pieces;
+        collect_pieces(text, { {}, {}, {} }, pieces);
+        return pieces;
+    }
+
+    void collect_pieces(svg::Node const& node, Piece piece, std::vector<Piece>& pieces)
+    {
+        around_.push_back(&node);
+        piece.path.push_back(&node);
+        piece.styles.push_back(sheets_.styles_of(around_));
+        for (auto const& child : node.children) {
+            if (!child.name.empty())
+                collect_pieces(child, piece, pieces);
+            else if (!child.text.empty())
+                pieces.push_back({ piece.path, piece.styles, child.text });
+        }
+        around_.pop_back();
     }
 
     Widths next_widths(Piece const& piece, Setting setting)
@@ -284,20 +302,55 @@ private:
 
     void place(svg::Node& node)
     {
+        around_.push_back(&node);
         std::vector<svg::Node> children;
         for (auto& child : node.children) {
             auto const setting = child.name == "text" ? setting_of(child) : Setting::AsItIs;
-            if (setting == Setting::LetterByLetter) {
-                std::ranges::move(letter_by_letter(child), std::back_inserter(children));
-                continue;
+            if (setting == Setting::LetterByLetter)
+                place_letters_of(child, children);
+            else {
+                setting == Setting::Spread ? spread(child) : place(child);
+                children.push_back(std::move(child));
             }
-            if (setting == Setting::Spread)
-                spread(child);
-            else
-                place(child);
-            children.push_back(std::move(child));
         }
         node.children = std::move(children);
+        around_.pop_back();
+    }
+
+    // The letters stay together in a group, which is for the drawing what the text was: others show it again, and it is clipped
+    // and faded as one. Where only shapes may stand there is none.
+    void place_letters_of(svg::Node const& text, std::vector<svg::Node>& siblings)
+    {
+        around_.push_back(&text);
+        auto const styles = sheets_.styles_of(around_);
+        around_.pop_back();
+        auto const given = styles.find("transform");
+        auto const transform = given == styles.end() ? Transform {} : transform_of(given->second);
+        if (around_.back()->name == "clipPath") {
+            std::ranges::move(letters_of_text(text, transform), std::back_inserter(siblings));
+            return;
+        }
+
+        svg::Node group { "g" };
+        if (auto const id = text.attribute("id"); !id.empty())
+            group.set("id", std::string(id));
+        std::string style;
+        around_.push_back(&group);
+        for (auto const& [name, value] : sheets_.styles_of(around_)) // meant for other groups, or for the text itself
+            if (name != "id")
+                declare(style, name, "inherit");
+        around_.pop_back();
+        for (auto const name : of_the_whole)
+            if (auto const own = styles.find(name); own != styles.end())
+                declare(style, name, own->second);
+        if (given != styles.end()) {
+            group.set("transform", written(transform));
+            declare(style, "transform", written(transform));
+        }
+        if (!style.empty())
+            group.set("style", std::move(style));
+        group.children = letters_of_text(text, {});
+        siblings.push_back(std::move(group));
     }
 
     void spread(svg::Node& text)
@@ -313,12 +366,12 @@ private:
             return;
         if (text.attribute("lengthAdjust") == "spacingAndGlyphs") {
             auto const x = length_in_units(text.attribute("x")).value_or(0), share = wanted / width;
-            text.set("transform", std::string(text.attribute("transform")) + moved("translate", { x - share * x, 0 }) + moved("scale", { share, 1 }));
+            text.set("transform", written(combined(transform_of(text.attribute("transform")), { .sx = share, .tx = x - share * x })));
         } else
             text.set("style", std::string(text.attribute("style")) + ";letter-spacing:" + shortest_decimal((wanted - width) / static_cast<double>(letters - 1)) + "px");
     }
 
-    std::vector<svg::Node> letter_by_letter(svg::Node const& text)
+    std::vector<svg::Node> letters_of_text(svg::Node const& text, Transform const& around)
     {
         auto const pieces = pieces_of(text);
         std::map<svg::Node const*, Track> tracks;
@@ -340,20 +393,23 @@ private:
 
         std::vector<svg::Node> letters;
         for (auto const& letter : pen.letters()) {
-            auto place = std::string(text.attribute("transform"));
+            auto place = combined(around, { .tx = letter.at.x, .ty = letter.at.y });
             if (letter.track) {
                 auto const& track = tracks.at(letter.track);
                 auto const middle = letter.at.x + letter.width / 2;
                 if (middle < 0 || middle > track.length()) // browsers leave these out too
                     continue;
                 auto const [at, angle] = track.at(middle);
-                place += moved("translate", { at.x, at.y }) + moved("rotate", { angle }) + moved("translate", { -letter.width / 2, letter.at.y });
-            } else
-                place += moved("translate", { letter.at.x, letter.at.y });
+                place = combined(combined(combined(around, { .tx = at.x, .ty = at.y }), turned(angle)), { .tx = -letter.width / 2, .ty = letter.at.y });
+            }
             if (trim(letter.text).empty())
                 continue;
             letters.push_back(text_like(*letter.piece, letter.text));
-            letters.back().set("transform", place + (letter.angle == 0 ? "" : moved("rotate", { letter.angle })));
+            auto const matrix = written(combined(place, turned(letter.angle)));
+            letters.back().set("transform", matrix);
+            letters.back().set("style", std::string(letters.back().attribute("style")) + ";transform:" + matrix);
+            if (letter.ems_below != 0)
+                letters.back().set("dy", shortest_decimal(letter.ems_below) + "em");
         }
         return letters;
     }
@@ -366,6 +422,8 @@ private:
         return found == tracks_.end() ? Track("") : Track(found->second.path, found->second.transform);
     }
 
+    StyleSheets sheets_;
+    Path around_; // the element that is looked at
     std::size_t asked_ = 0, taken_ = 0;
     std::vector<double> widths_;
     struct Line {

@@ -9,7 +9,7 @@ namespace folvane::svg {
 inline constexpr std::string_view drawing_elements[] = { "a", "circle", "clipPath", "defs", "desc", "ellipse", "feBlend", "feColorMatrix",
     "feComponentTransfer", "feComposite", "feConvolveMatrix", "feDiffuseLighting", "feDisplacementMap", "feDistantLight", "feDropShadow", "feFlood",
     "feFuncA", "feFuncB", "feFuncG", "feFuncR", "feGaussianBlur", "feImage", "feMerge", "feMergeNode", "feMorphology", "feOffset", "fePointLight",
-    "feSpecularLighting", "feSpotLight", "feTile", "feTurbulence", "filter", "g", "image", "line", "linearGradient", "marker", "mask", "path", "pattern",
+    "feSpecularLighting", "feSpotLight", "feTile", "feTurbulence", "filter", "flowRoot", "foreignObject", "g", "image", "line", "linearGradient", "marker", "mask", "path", "pattern",
     "polygon", "polyline", "radialGradient", "rect", "stop", "style", "svg", "switch", "symbol", "text", "textPath", "title", "tref", "tspan", "use" };
 
 inline constexpr std::string_view drawing_attributes[] = { "alignment-baseline", "amplitude", "azimuth", "baseFrequency", "baseline-shift", "bias", "class",

@@ -1,11 +1,12 @@
 #include "base/svg.hpp"
 
+#include "base/svg/alternatives.hpp"
+#include "base/svg/html.hpp"
 #include "base/svg/names.hpp"
 #include "base/svg/tidying.hpp"
 #include "base/text.hpp"
 
 #include <algorithm>
-#include <deque>
 #include <exception>
 #include <expat.h>
 #include <memory>
@@ -15,7 +16,6 @@ namespace folvane::svg {
 namespace {
 
 constexpr char between = '\x01'; // a namespace, a name and its prefix, as Expat gives them
-constexpr std::string_view other_texts[] = { "foreignObject", "flowRoot" }; // HTML, and what was left out of SVG 1.2
 constexpr std::string_view svg_space = "http://www.w3.org/2000/svg", link_space = "http://www.w3.org/1999/xlink", xml_space = "http://www.w3.org/XML/1998/namespace";
 
 struct Name {
@@ -42,7 +42,7 @@ void add_attribute(Node& node, Name const& name, std::string_view value, std::st
 
 class Reading {
 public:
-    Result<Node> read(std::string_view drawing)
+    Result<Node> read(std::string_view drawing, std::string_view language)
     {
         auto* parser = parser_.get();
         XML_SetUserData(parser, this);
@@ -56,6 +56,7 @@ public:
             return fail(XML_ErrorString(XML_GetErrorCode(parser)));
         if (document_.children.empty())
             return fail("It is no drawing.");
+        loses_words_ = choose_alternatives(document_.children.front(), language);
         tidy(document_.children.front());
         return std::move(document_.children.front());
     }
@@ -80,9 +81,8 @@ private:
     void start(char const* given, char const** attributes)
     {
         auto const name = name_of(given);
-        auto const is_svg = name.space == svg_space || name.space.empty();
-        if (left_out_ > 0 || !is_svg || !std::ranges::binary_search(drawing_elements, name.local)) {
-            is_left_out_text_ |= left_out_ == 0 && is_svg && std::ranges::count(other_texts, name.local);
+        auto node = left_out_ > 0 ? std::nullopt : node_for(name, attributes);
+        if (!node) {
             ++left_out_;
             return;
         }
@@ -90,8 +90,23 @@ private:
             XML_StopParser(parser_.get(), XML_FALSE);
             return;
         }
+        open_.push_back(&open_.back()->children.emplace_back(*std::move(node)));
+    }
+
+    std::optional<Node> node_for(Name const& name, char const** attributes) const
+    {
+        if (std::ranges::any_of(open_, [](Node const* node) { return is_set_by_browsers_alone(*node); })) {
+            auto node = words_of_html(name.local, attributes);
+            if (node && is_set_by_browsers_alone(*open_.back()))
+                node->set("xmlns", "http://www.w3.org/1999/xhtml");
+            return node;
+        }
+        auto const is_svg = name.space == svg_space || name.space.empty();
+        if (!is_svg || !std::ranges::binary_search(drawing_elements, name.local))
+            return std::nullopt;
         auto const is_link = name.local == "a"; // which nobody follows in a picture
-        Node node { is_link ? "g" : std::string(name.local) };
+        Node node { !is_link ? std::string(name.local) : is_within_text() ? "tspan"
+                                                                          : "g" };
         std::string newer_styles;
         for (; *attributes; attributes += 2)
             add_attribute(node, name_of(attributes[0]), attributes[1], newer_styles);
@@ -99,43 +114,26 @@ private:
             std::erase_if(node.attributes, [](auto const& attribute) { return attribute.first.ends_with("href"); });
         if (!newer_styles.empty()) // the element's own styles count more
             node.set("style", newer_styles + std::string(node.attribute("style")));
-        if (name.local == "switch")
-            words_without_alternative_.push_back(false);
-        open_.push_back(&open_.back()->children.emplace_back(std::move(node)));
+        return node;
+    }
+
+    bool is_within_text() const
+    {
+        return std::ranges::any_of(open_, [](Node const* node) { return node->name == "text"; });
     }
 
     void end(char const*)
     {
-        if (left_out_ > 0) {
+        if (left_out_ > 0)
             --left_out_;
-            is_left_out_text_ &= left_out_ > 0;
-            return;
-        }
-        if (open_.back()->name == "switch") {
-            choose(*open_.back());
-            loses_words_ |= words_without_alternative_.back() && open_.back()->children.empty();
-            words_without_alternative_.pop_back();
-        }
-        open_.pop_back();
-    }
-
-    // Programs put words about viewers that can't show the drawing behind the drawing itself. Which of them shows is settled
-    // here, as viewers differ about it.
-    static void choose(Node& alternatives)
-    {
-        alternatives.name = "g";
-        auto& children = alternatives.children;
-        std::erase_if(children, [](Node const& child) { return child.name.empty() || !child.attribute("requiredExtensions").empty() || !child.attribute("systemLanguage").empty(); });
-        children.resize(std::min<std::size_t>(children.size(), 1));
-        for (auto& child : children)
-            std::erase_if(child.attributes, [](auto const& attribute) { return attribute.first == "requiredFeatures"; });
+        else
+            open_.pop_back();
     }
 
     void text(char const* characters, int length)
     {
-        if (is_left_out_text_ && !trim({ characters, static_cast<std::size_t>(length) }).empty())
-            (open_.back()->name == "switch" ? words_without_alternative_.back() : loses_words_) = true;
-        if (left_out_ > 0 || open_.size() == 1)
+        constexpr std::string_view holders[] = { "desc", "div", "style", "text", "textPath", "title", "tref", "tspan" }; // elsewhere no words are shown
+        if (left_out_ > 0 || !std::ranges::count(holders, open_.back()->name))
             return;
         auto& siblings = open_.back()->children;
         if (siblings.empty() || !siblings.back().name.empty())
@@ -147,25 +145,23 @@ private:
     Node document_;
     std::vector<Node*> open_ = { &document_ }; // the outermost first; a parent gets no new child while one of them is open
     std::size_t left_out_ = 0; // open elements that are not drawn
-    bool is_left_out_text_ = false; // the outermost of them holds words
-    std::deque<bool> words_without_alternative_; // so far, in each open switch
     bool loses_words_ = false;
     std::exception_ptr exception_;
 };
 
 }
 
-Result<Node> read(std::string_view drawing)
+Result<Node> read(std::string_view drawing, std::string_view language)
 {
     if (drawing.size() > INT32_MAX)
         return fail("The drawing is too large.");
-    return in_context("reading the drawing", Reading().read(drawing));
+    return in_context("reading the drawing", Reading().read(drawing, language));
 }
 
 bool loses_words(std::string_view drawing)
 {
     Reading reading;
-    return std::ranges::any_of(other_texts, [&](auto name) { return drawing.contains(name); }) && drawing.size() <= INT32_MAX && reading.read(drawing) && reading.loses_words();
+    return may_lose_words(drawing) && drawing.size() <= INT32_MAX && reading.read(drawing, {}) && reading.loses_words();
 }
 
 }

@@ -1,5 +1,6 @@
 #include "base/svg/tidying.hpp"
 
+#include "base/svg/css.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -53,13 +54,16 @@ private:
     std::map<std::string, std::size_t> again_; // how often a name was wanted that was taken
 };
 
-// "#old" and "url(#old)"
-std::string with_new_ids(std::string_view value, Ids const& ids)
+// "url(#old)", or "#old" where the whole value is a link. A colour may look like a name.
+std::string with_new_ids(std::string_view value, bool is_link, Ids const& ids)
 {
     std::string out;
     for (auto hash = value.find('#'); hash != value.npos; hash = value.find('#')) {
         out += value.substr(0, hash + 1);
         value.remove_prefix(hash + 1);
+        auto const before = trim_end(std::string_view(out).substr(0, out.size() - 1));
+        if (!is_link && !before.ends_with("url(") && !before.ends_with("url('") && !before.ends_with("url(\""))
+            continue;
         auto const old = value.substr(0, value.find_first_of(")'\""));
         auto const known = ids.find(old);
         out += known == ids.end() ? old : known->second;
@@ -71,9 +75,9 @@ std::string with_new_ids(std::string_view value, Ids const& ids)
 // Up to the end of the rule that the text begins with: a semicolon, or the closing bracket of its block.
 std::size_t length_of_rule(std::string_view css)
 {
-    auto const sign = css.find_first_of(";{");
-    auto const end = sign != css.npos && css[sign] == '{' ? css.find('}', sign) : sign;
-    return end == css.npos ? css.size() : end + 1;
+    auto const sign = find_outside_brackets(css, ";{");
+    auto const end = sign < css.size() && css[sign] == '{' ? find_outside_brackets(css, "}", sign + 1) : sign;
+    return std::min(end + 1, css.size());
 }
 
 std::string without_outside_rules(std::string_view css)
@@ -109,31 +113,80 @@ std::string without_outside_links(std::string_view css)
     return out.append(css);
 }
 
-// Shapes without a size are not drawn, and some readers refuse them.
-void add_missing_sizes(Node& node)
+// What says where a shape lies and how large it is. Programs leave it on shapes that they have changed into others, or
+// write none for what isn't drawn, or say of a line in which typeface it is. Some readers refuse all of this.
+constexpr std::string_view measures[] = { "cx", "cy", "d", "height", "points", "r", "rx", "ry", "viewBox", "width", "x", "x1", "x2", "y", "y1", "y2" };
+struct Shape {
+    std::string_view element;
+    std::vector<std::string_view> needed, possible = {};
+    bool may_hold_words = false;
+};
+
+// What is said of words, and of pages within the drawing.
+constexpr std::string_view about_words[] = { "alignment-baseline", "baseline-shift", "clip", "direction", "dominant-baseline", "enable-background", "letter-spacing", "overflow", "text-anchor",
+    "text-decoration", "unicode-bidi", "word-spacing", "writing-mode" };
+
+Shape const* shape_of(std::string_view element)
 {
-    constexpr std::pair<std::string_view, std::string_view> sizes[] = { { "rect", "width" }, { "rect", "height" }, { "circle", "r" }, { "ellipse", "rx" }, { "ellipse", "ry" } };
-    for (auto const& [element, size] : sizes)
-        if (node.name == element && node.attribute(size).empty())
-            node.set(size, "0");
+    static std::vector<Shape> const shapes = {
+        { "circle", { "r" }, { "cx", "cy" } },
+        { "clipPath", {}, {}, true },
+        { "defs", {}, {}, true },
+        { "ellipse", { "rx", "ry" }, { "cx", "cy" } },
+        { "foreignObject", { "width", "height" }, { "x", "y" }, true },
+        { "g", {}, {}, true },
+        { "line", {}, { "x1", "x2", "y1", "y2" } },
+        { "path", { "d" } },
+        { "polygon", { "points" } },
+        { "polyline", { "points" } },
+        { "rect", { "width", "height" }, { "rx", "ry", "x", "y" } },
+        { "stop", { "offset" } },
+    };
+    auto const found = std::ranges::find(shapes, element, &Shape::element);
+    return found == shapes.end() ? nullptr : &*found;
 }
 
-void tidy(Node& node, Ids const& ids)
+void tidy_measures(Node& node)
 {
-    add_missing_sizes(node);
+    auto const* shape = shape_of(node.name);
+    if (!shape)
+        return;
+    auto const& [element, needed, possible, may_hold_words] = *shape;
+    std::erase_if(node.attributes, [&](auto const& attribute) {
+        std::string_view const name = attribute.first;
+        if (!may_hold_words && (name.starts_with("font") || std::ranges::count(about_words, name)))
+            return true;
+        return std::ranges::count(measures, name) && !std::ranges::count(needed, name) && !std::ranges::count(possible, name);
+    });
+    for (auto const name : needed)
+        if (node.attribute(name).empty())
+            node.set(name, name == "d" || name == "points" ? "" : "0");
+}
+
+// Two shapes may bear one id, and links lead to the first. The others do without.
+void tidy(Node& node, Ids const& ids, std::set<std::string>& met)
+{
+    tidy_measures(node);
+    std::erase_if(node.attributes, [&](auto const& attribute) { return attribute.first == "id" && (attribute.second.empty() || !met.insert(attribute.second).second); });
     for (auto& [name, value] : node.attributes) {
         if (name == "id")
             value = ids.at(value);
         else if (value.contains('#') && !value.starts_with("data:"))
-            value = with_new_ids(value, ids);
+            value = with_new_ids(value, name.ends_with("href"), ids);
         if (value.contains("url(") && !value.starts_with("data:"))
             value = without_outside_links(value);
     }
     for (auto& child : node.children) {
         if (node.name == "style" && child.name.empty())
             child.text = without_outside_links(without_outside_rules(child.text));
-        tidy(child, ids);
+        tidy(child, ids, met);
     }
+}
+
+void tidy(Node& root, Ids const& ids)
+{
+    std::set<std::string> met;
+    tidy(root, ids, met);
 }
 
 void number(Node const& node, Ids& ids)

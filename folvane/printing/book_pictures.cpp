@@ -79,15 +79,17 @@ bool is_pdf(Path const& picture) { return equals_ignoring_ascii_case(picture.ext
 
 bool is_made_of_lines(Path const& picture) { return is_drawing(picture) || is_pdf(picture); }
 
-Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder)
+Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder, std::string_view language, LightCopy const& light_copy)
 {
-    if (!svg::links_to_pictures(drawing))
+    if (!svg::links_to_pictures(drawing) && !svg::has_languages(drawing))
         return drawing;
-    auto root = svg::read(drawing);
+    auto root = svg::read(drawing, language);
     if (!root)
         return drawing;
     TRY(svg::carry_linked_pictures(*root, [&](std::string const& name) -> std::optional<std::string> {
         auto const picture = files::inside(book_folder, file.parent_path() / name);
+        if (auto light = picture && light_copy ? light_copy(*picture) : std::nullopt)
+            return light;
         auto bytes = picture ? files::read(*picture) : files::read({});
         return bytes ? std::optional(*std::move(bytes)) : std::nullopt;
     }));
@@ -141,12 +143,12 @@ Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_vie
     return files::canonicalize(copy).value_or(copy); // a book would look for a relative one in its own folder
 }
 
-Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder)
+Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder, std::string_view language)
 {
     auto const text = is_drawing(picture) ? files::read(picture) : Result<std::string>();
-    if (!text || !svg::links_to_pictures(*text))
+    if (!text || (!svg::links_to_pictures(*text) && !svg::has_languages(*text)))
         return std::nullopt;
-    return store_copy(picture, folder, ".svg", TRY(in_context("reading " + picture.string(), self_contained(*text, picture, book_folder))));
+    return store_copy(picture, folder, ".svg", TRY(in_context("reading " + picture.string(), self_contained(*text, picture, book_folder, language))));
 }
 
 }

@@ -36,8 +36,10 @@ bool is_drawing(Path const& picture); // by its extension
 bool is_pdf(Path const& picture);
 bool is_made_of_lines(Path const& picture); // either of them
 
-// The text of a drawing, with the pictures of the book that it links to inside it.
-Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder);
+// The text of a drawing, with the pictures of the book that it links to inside it, and its words in the book's language. A
+// lighter copy of a picture may stand for it.
+using LightCopy = std::function<std::optional<std::string>(Path const& picture)>;
+Result<std::string> self_contained(std::string drawing, Path const& file, Path const& book_folder, std::string_view language = {}, LightCopy const& light_copy = {});
 
 // A decoded photograph takes a hundred megabytes, so no more than four are worked on at a time.
 void side_by_side(std::size_t count, std::function<void(std::size_t)> const& work);
@@ -54,7 +56,7 @@ void point_at_copies(ir::Book& book, NewSources const& copies);
 // Writes a copy that is named after its picture: "map" and the ending "-grey.png".
 Result<Copy> store_copy(Path const& picture, Path const& folder, std::string_view ending, std::string_view bytes);
 
-// Of a drawing that links to photographs, with these inside it.
-Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder);
+// Of a drawing that links to photographs or has several languages.
+Result<Copy> self_contained_copy(Path const& picture, Path const& folder, Path const& book_folder, std::string_view language);
 
 }

@@ -42,7 +42,7 @@ Trouble trouble_of_drawing(std::string file)
         return { "can't be read: " + drawn.error().message, "Save it anew from the program it comes from.", svg::read(file).has_value() }; // an ebook shows what readers make of it
     if (!svg::loses_words(file))
         return {};
-    return { "has words that only web browsers or its own program set, so no book shows them", "Have that program save its words as paths.", false, false };
+    return { "has words that only web browsers or its own program set, so paper and some ebooks are without them", "Have that program save its words as paths.", false, false };
 }
 
 Trouble trouble_of(std::string file)
@@ -66,7 +66,7 @@ Trouble trouble_of(std::string file)
 Trouble known_trouble_of(Path const& picture)
 {
     constexpr std::string_view between("\0", 1);
-    auto const text = cache::about(picture, "trouble, 2", [&] {
+    auto const text = cache::about(picture, "trouble, 3", [&] {
         auto file = files::read(picture);
         auto const trouble = file ? trouble_of(*std::move(file)) : Trouble {}; // a missing one is another finding
         auto const parts = { trouble.words, trouble.hint, std::string(trouble.in_print_only ? "in print" : ""), std::string(trouble.is_refused ? "refused" : "") };

@@ -33,7 +33,7 @@ std::vector<Picture> find_pictures(std::span<std::string const> sources, Path co
 std::optional<std::string> small_copy(Path const& picture);
 
 // A drawing as the ebook will have it, for pages that show the author's own files. Nothing when that is the file itself.
-std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder);
+std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder, std::string_view language = {});
 
 // An SVG or the first page of a PDF, for programs that show neither. Nothing when it can't be drawn.
 std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_folder);
@@ -41,6 +41,6 @@ std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_fo
 // The same, with copies as the design asks for them: cut to what is drawn, on the page colour, no larger than a screen,
 // as PNG or JPEG, whichever is lighter. What an ebook can't hold has a copy whatever the design says. They lie in ".screen"
 // below the output folder.
-std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder);
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder, std::string_view language = {});
 
 }

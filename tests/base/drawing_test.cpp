@@ -118,6 +118,21 @@ TEST(Drawing, ShowsWhatABrowserShows)
         { "words along a path", "<path id='down' d='M 20 5 l 0 20 v 30' fill='none'/><text font-size='20'><textPath xlink:href='#down'>HHH</textPath></text>", "<text transform='translate(20 5) rotate(90)' font-size='20'>HHH</text>" },
         { "words around their middle on a path", "<path id='way' d='M 0 30 C 20 30 40 30 60 30' fill='none'/><text style='font-size: 20px; text-anchor: middle'><textPath href='#way' startOffset='50%'>HH</textPath></text>", "<text x='30' y='30' font-size='20' text-anchor='middle'>HH</text>" },
         { "a WebP picture", palette, same_as_png },
+        { "a label on a path that is shown elsewhere", "<defs><path id='way' d='M0 30H60'/><text id='t' font-size='20'><textPath xlink:href='#way'>HH</textPath></text></defs><use xlink:href='#t' y='9'/>", "<text y='39' font-size='20'>HH</text>" },
+        { "a clipped label, moved", "<clipPath id='c'><rect width='60' height='40'/></clipPath><text clip-path='url(#c)' transform='translate(0 9)' x='5 40' y='30' font-size='20'>Ab</text>",
+            "<text x='5' y='39' font-size='20'>A</text><text x='40' y='39' font-size='20'>b</text>" },
+        { "a tooltip", "<text x='5 40' y='30' font-size='20'><title>A town</title>Ab</text>", "<text x='5' y='30' font-size='20'>A</text><text x='40' y='30' font-size='20'>b</text>" },
+        { "the look of one text, and of words on paths", "<style>#t { font-size: 2em; opacity: .5; fill: red } textPath { fill: blue } text { opacity: .8 }</style><path id='way' d='M0 55H60' fill='none'/><g font-size='10'><text id='t' x='5 40' y='30'>Ab</text><text><textPath href='#way'>HH</textPath></text></g>",
+            "<g opacity='.5' fill='red' font-size='20'><text x='5' y='30'>A</text><text x='40' y='30'>b</text></g><text y='55' font-size='10' fill='blue' opacity='.8'>HH</text>" },
+        { "letters that are a hole", "<clipPath id='c'><text x='5 40' y='30' font-size='20'>Ab</text></clipPath><rect width='60' height='60' clip-path='url(#c)'/>", "<text x='5' y='30' font-size='20'>A</text><text x='40' y='30' font-size='20'>b</text>" },
+        { "a span for each word", "<text y='30' font-size='14'><tspan>a</tspan><tspan> b</tspan>\n<tspan>c </tspan></text>", "<text y='30' font-size='14'>a b c</text>" },
+        { "a line for each word", "<text y='30' font-size='14'>\n a\n b</text>", "<text y='30' font-size='14'>a b</text>" },
+        { "words before a span on a height of their own", "<text y='30' font-size='14' dominant-baseline='middle'>a <tspan>b</tspan></text>", "<text y='33.64' font-size='14'>a b</text>" },
+        { "letters on a height of their own", "<text x='5 40' y='30' font-size='20' dominant-baseline='middle'>A<tspan>b</tspan></text>", "<text x='5' y='35.2' font-size='20'>A</text><text x='40' y='35.2' font-size='20'>b</text>" },
+        { "a layer whose name was lost", "<g id=''><text y='30' font-size='20' dominant-baseline='middle'>Ab</text></g>", "<text y='35.2' font-size='20'>Ab</text>" },
+        { "a web font", "<style>@import url(\"https://a.example/css2?family=Lato:wght@400;700\"); rect { fill: green }</style><rect width='60' height='30'/><text dominant-baseline='middle'/>", "<rect width='60' height='30' fill='green'/>" },
+        { "a new kind of shadow", "<filter id='s' x='0' y='0' width='2' height='1'><feDropShadow dx='10' dy='0' stdDeviation='0' flood-color='red'/></filter><rect x='8' y='8' width='20' height='40' filter='url(#s)'/>",
+            "<rect x='18' y='8' width='20' height='40' fill='red'/><rect x='8' y='8' width='20' height='40'/>" },
     };
     auto const view = [](std::string const& content) { return resampled(drawing::to_pixels(*read(svg("width='60' height='60'", content)).value(), { 240, 240 }, drawing::Rgb { 255, 255, 255 }).value(), { 60, 60 }); };
     for (auto const& [why, drawing, same_as] : cases) {

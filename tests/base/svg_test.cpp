@@ -23,6 +23,31 @@ TEST(Svg, HoldsOnlyWhatShows)
     EXPECT_EQ(svg::read("<html/>").error().causes, std::vector<std::string> { "It is no drawing." });
 }
 
+TEST(Svg, KeepsWhatShows)
+{
+    struct Case {
+        std::string_view why, content, written;
+    };
+    constexpr Case cases[] = {
+        { "a web font with a semicolon in its address", "<style>@import url('https://a.example/?wght@400;700'); .b {}</style>", "<style> .b {}</style>" },
+        { "a colour that is also a name", "<path id='222' d='M0 0' fill='#222'/>", "<path id=\"id-222\" d=\"M0 0\" fill=\"#222\"/>" },
+        { "a link in a text", "<text>See <a href='https://a.example'>the harbour</a></text>", "<text>See <tspan>the harbour</tspan></text>" },
+        { "ids that are empty or there twice", "<g id=''/><g id='a'/><g id='a'/><use xlink:href='#a'/>", "<g/><g id=\"a\"/><g/><use xlink:href=\"#a\"/>" },
+        { "what other shapes have", "<path points='1' d='M0 0' font-size='9' overflow='hidden'/><ellipse r='4' rx='1' ry='2'/><clipPath><path/></clipPath>", "<path d=\"M0 0\"/><ellipse rx=\"1\" ry=\"2\"/><clipPath><path d=\"\"/></clipPath>" },
+        { "the book's language", "<switch><text systemLanguage='en'>Sea</text><text systemLanguage='de, fr'>See</text><text>Mare</text></switch>", "<g><text>See</text></g>" },
+        { "no language", "<switch><text systemLanguage='en'>Sea</text><text>Mare</text></switch>", "<g><text>Mare</text></g>" },
+        { "other languages alone", "<switch><text systemLanguage='en'>Sea</text><text systemLanguage='it'>Mare</text></switch>", "<g><text>Sea</text></g>" },
+        { "languages over one another", "<text systemLanguage='en'>Sea</text><text systemLanguage='de'>See</text><text>!</text>", "<text>See</text><text>!</text>" },
+        { "words as HTML", "<switch><foreignObject width='9' height='9'><div xmlns='http://www.w3.org/1999/xhtml' onclick='x()'><p><b>Sea</b></p></div></foreignObject><text>[Not supported by viewer]</text></switch>",
+            "<switch><foreignObject width=\"9\" height=\"9\"><div xmlns=\"http://www.w3.org/1999/xhtml\"><div><div style=\"display:inline;font-weight:bold;\">Sea</div></div></div></foreignObject><text>[Not supported by viewer]</text></switch>" },
+    };
+    constexpr std::string_view head = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>";
+    for (auto const& [why, content, expected] : cases) {
+        auto const drawing = svg::write(svg::read(std::string(head) + std::string(content) + "</svg>", "de-AT").value());
+        EXPECT_EQ(drawing.substr(drawing.find('>') + 1), std::string(expected) + "</svg>") << why;
+    }
+}
+
 TEST(Svg, TellsWhenWordsAreLost)
 {
     constexpr std::string_view html = "<foreignObject><div xmlns='http://www.w3.org/1999/xhtml'>Start</div></foreignObject>";
@@ -37,6 +62,9 @@ TEST(Svg, TellsWhenWordsAreLost)
         { "no words", "<foreignObject> <p/> </foreignObject>", false },
         { "the same words again", "<switch>" + std::string(html) + "<text>Start</text></switch>", false },
         { "no other words", "<switch>" + std::string(html) + "</switch>", true },
+        { "a notice", "<switch>" + std::string(html) + "<text>[Not supported by viewer]</text></switch>", true },
+        { "the first words alone", "<switch>" + std::string(html) + "<text>Sta...</text></switch>", true },
+        { "the words as a picture", "<switch>" + std::string(html) + "<g><path/></g></switch>", false },
         { "other words elsewhere", std::string(html) + "<switch><foreignObject/><text>End</text></switch>", true },
     };
     for (auto const& [why, content, loses_words] : cases)

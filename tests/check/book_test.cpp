@@ -225,7 +225,7 @@ TEST(CheckOfTheBook, SaysWhatColourCosts)
 {
     CheckedBook const book;
     book.write("map.png", png(1200, 10, Tint::Red));
-    book.write("FIG.SVG", "<svg fill='#a00'/>");
+    book.write("FIG.SVG", "<svg width='9' height='9' fill='#a00'/>");
     auto const pictures = "![a](../map.png)\n\n![a](FIG.SVG)\n\n![a](map.png)\n";
     book.write_chapter(pictures);
     std::string const start = "note ink: 2 image(s) carry colour: map.png, FIG.SVG. | A printer charges the colour rate for the whole book, "

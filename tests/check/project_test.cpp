@@ -175,7 +175,7 @@ TEST(CheckOfTheProject, MeasuresCoverArtWhereItIsPrinted)
 TEST(CheckOfTheProject, WarnsOfDrawingsThatBecomePixels)
 {
     CheckedBook const book;
-    book.write("plan.SVG", "<svg/>");
+    book.write("plan.SVG", "<svg width='9' height='9'/>");
     book.write_chapter("![a](../plan.SVG)\n\n![a](plan.SVG)\n");
     EXPECT_THAT(book.findings(), IsEmpty());
 

@@ -62,6 +62,22 @@ TEST(EpubPictures, HoldNothingThatReadingSystemsRefuse)
     }
 }
 
+// Words along a path don't change what else is in the drawing.
+TEST(EpubPictures, KeepTheScansThatDrawingsLinkTo)
+{
+    BookFolder const book("title = \"Tides\"\nlanguage = \"de\"\n");
+    Pixels scan { .size = { 1700, 1700 }, .channels = 3 };
+    for (std::uint32_t at = 0, noise = 1; at < 1700 * 1700 * 3; ++at)
+        scan.samples.push_back(static_cast<std::uint8_t>((noise = noise * 1664525 + 1013904223) >> 24));
+    book.write("scan.png", write_png(scan, Packing::Quick).value());
+    book.write("map.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100'><image width='100' height='100' href='scan.png'/><path id='way' d='M0 50H100'/>"
+                          "<text><textPath href='#way'>Vale</textPath></text><switch><text systemLanguage='en'>Sea</text><text systemLanguage='de'>Meer</text></switch></svg>");
+    book.write("manuscript/01.md", "# One\n\n![](map.svg)\n");
+    auto const map = book.ebook().value().members.at("images/001-map.svg");
+    EXPECT_THAT(map, testing::AllOf(HasSubstr("href=\"data:image/jpeg;base64,"), HasSubstr(">Vale</textPath>"), HasSubstr(">Meer<"), Not(HasSubstr(">Sea<"))));
+    EXPECT_LT(map.size(), files::read(book.path / "scan.png").value().size() / 2) << "as light as other pictures";
+}
+
 TEST(EpubPictures, APictureBesideAPdfStandsForIt)
 {
     BookFolder const book;

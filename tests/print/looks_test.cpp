@@ -263,9 +263,19 @@ TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutralOrNearlyBlack)
     }
 }
 
+TEST(FinishedPictures, SpeakTheLanguageOfTheirBook)
+{
+    SKIP_WITHOUT("pdftotext");
+    SmallPrint const book("![](cycle.svg)\n", "language = 'de'\n");
+    book.write("cycle.svg", svg_of("<switch><text systemLanguage='en' y='20'>Rain</text><text systemLanguage='de' y='20'>Regen</text></switch>"));
+    auto const words = output_of("pdftotext FILE -", print_file(book, render::PdfxStandard::X3).value());
+    EXPECT_THAT(words, testing::AllOf(HasSubstr("Regen"), Not(HasSubstr("Rain"))));
+}
+
 TEST(FinishedPictures, AreRefusedByNameWhenTheyAreDamaged)
 {
-    SmallPrint const book("# The Harbour\n\n![](map.jpg)\n\n![](plan.png)\n\n![](scan.tif)\n\n![](figure.pdf)\n");
+    SmallPrint const book("# The Harbour\n\n![](map.jpg)\n\n![](plan.png)\n\n![](scan.tif)\n\n![](figure.pdf)\n\n![](empty.svg)\n");
+    book.write("empty.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='0' height='0'/>");
     auto photo = filled_with({ 0, 0, 0 }, { 200, 200 });
     for (std::size_t i = 0; i < photo.samples.size(); ++i)
         photo.samples[i] = static_cast<std::uint8_t>(i * i % 251);
@@ -276,7 +286,8 @@ TEST(FinishedPictures, AreRefusedByNameWhenTheyAreDamaged)
     book.write("plan.png", plan);
     book.write("scan.tif", std::string("II*\0", 4) + "more");
     book.write("figure.pdf", "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
-                             "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj\n"
+                             "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 9 9]/Contents 4 0 R/Resources<</Font<</F <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj\n"
+                             "4 0 obj <</Length 22>> stream\nBT /F 9 Tf (One) Tj ET\nendstream endobj\n"
                              "trailer <</Root 1 0 R>>\n%%EOF\n");
     auto const faults = picture_faults::find(book.book(), book.design(), book.folder, picture_faults::Edition::Print);
     std::vector<std::string> messages;
@@ -285,7 +296,8 @@ TEST(FinishedPictures, AreRefusedByNameWhenTheyAreDamaged)
         testing::ElementsAre("The picture “map.jpg” in “The Harbour” is damaged: it ends too early.",
             "The picture “plan.png” in “The Harbour” is damaged: a part of it has another sum than it should.",
             "The picture “scan.tif” in “The Harbour” is in the format TIFF, which no book can hold.",
-            "The picture “figure.pdf” in “The Harbour” uses the font Helvetica and doesn't hold it, and a press has no copy of it."));
+            "The picture “figure.pdf” in “The Harbour” uses the font Helvetica and doesn't hold it, and a press has no copy of it.",
+            "The picture “empty.svg” in “The Harbour” can't be read: It has no width or no height."));
     EXPECT_THAT(refusal(print_file(book, render::PdfxStandard::X3)), HasSubstr(messages.front()));
 }
 
@@ -296,7 +308,7 @@ TEST(FinishedPictures, AreNamedWhenWordsOfADrawingAreLost)
     for (auto const edition : { picture_faults::Edition::Print, picture_faults::Edition::Screen }) {
         auto const faults = picture_faults::find(book.book(), book.design(), book.folder, edition);
         ASSERT_EQ(faults.size(), 1u);
-        EXPECT_EQ(faults[0].message, "The picture “plan.svg” in “The Harbour” has words that only web browsers or its own program set, so no book shows them.");
+        EXPECT_EQ(faults[0].message, "The picture “plan.svg” in “The Harbour” has words that only web browsers or its own program set, so paper and some ebooks are without them.");
     }
     EXPECT_TRUE(print_file(book, render::PdfxStandard::X3)) << "the rest of it is there";
 }

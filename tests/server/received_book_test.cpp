@@ -124,7 +124,7 @@ constexpr Received received_books[] = {
          std::string parts;
          for (int number = 0; number < 100'000; ++number)
              parts += "<g id=\"a " + std::to_string(number) + "\"/>";
-         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><style>)" + times(100'000, "@import 'a';") + "</style>" + parts + "</svg>");
+         show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><style>)" + times(100'000, "@import 'a';") + "</style>" + parts + "</svg>");
          EXPECT_EQ(book.post("/api/build", R"({"formats": ["epub"]})").status, 200);
      } },
     { "EndlessNoise", [](auto& book) { show_picture(book, "a.svg", R"(<svg xmlns="http://www.w3.org/2000/svg"><filter><feTurbulence numOctaves = "100000000"/></filter></svg>)"); }, "numOctaves" },

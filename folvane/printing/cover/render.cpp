@@ -59,13 +59,13 @@ Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCo
     return second ? replace(*second) : Result<void> {};
 }
 
-Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, Path const& book_folder, print::PrintOptions const& options)
+Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, Path const& book_folder, std::string_view language, print::PrintOptions const& options)
 {
     auto const background = theme::parse_hex_colour(sheet.background).value_or(white);
     auto const size = sheet_size(sheet);
     auto const is_whole = std::holds_alternative<WholeSheet>(sheet.art);
     rasterise::Options const print { options.resolution, background, { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
-    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder); };
+    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder, language); };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print); };
     auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on the background
     auto const flat = [&](Path const& picture, Path const& into) {
@@ -156,7 +156,7 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
 {
     TRY(check_sheet(sheet));
     auto const options = TRY(print::options_from_profile(sheet.profile, book_folder));
-    auto const prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), book_folder, options));
+    auto const prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), book_folder, book.language, options));
     auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
 
     pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .colours = options.colours() };

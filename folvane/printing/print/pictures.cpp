@@ -98,7 +98,7 @@ Result<Edition> with_prepared_pictures(Edition edition, Path const& book_folder,
     auto const page = theme::parse_hex_colour(render::typst_gen::printed_colour(edition.design, "page")).value_or(drawing::Rgb { 255, 255, 255 });
     auto const room = whole_page(edition.design);
     auto const print_on = [&](drawing::Rgb ground) { return rasterise::Options { options.resolution, ground, room }; };
-    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder); };
+    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder, edition.book.meta.language); };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print_on(page)); };
     auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on its ground
     auto const flat = [&](Path const& picture, Path const& into, drawing::Rgb ground) {

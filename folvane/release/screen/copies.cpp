@@ -24,9 +24,10 @@ struct Settings {
     std::uint32_t longest_side;
     int quality; // of a JPEG; at 100 none is tried
     flatten::Rgb page;
+    std::string language = {}; // of the book, for drawings that have several
 };
 
-Settings settings_of(Design const& design)
+Settings settings_of(Design const& design, std::string_view language = {})
 {
     auto const number = [&](std::string_view key, double lowest, double highest) { return std::clamp(theme::number(design, key), lowest, highest); };
     return {
@@ -34,6 +35,7 @@ Settings settings_of(Design const& design)
         .longest_side = static_cast<std::uint32_t>(number("epub.picture_pixels", 200, 8000)),
         .quality = static_cast<int>(number("epub.picture_quality", 1, 100)),
         .page = theme::parse_hex_colour(theme::colour(design, "page")).value_or(flatten::Rgb { 255, 255, 255 }),
+        .language = std::string(language),
     };
 }
 
@@ -75,15 +77,16 @@ Result<std::optional<Pixels>> laid_on_the_page(std::string_view file, Settings c
     return size == pixels.size ? std::move(pixels) : resampled(pixels, size);
 }
 
+bool may_be_see_through(PictureInfo const& info) { return info.channels % 2 == 0 && info.format != PictureFormat::Jpeg; }
+
 // Nothing when the file is good as it is.
 Result<std::optional<Pixels>> pixels_for_a_screen(std::string_view file, PictureInfo const& info, Settings const& settings)
 {
     auto const needs_a_copy = is_beyond_ebooks(info) || (settings.makes_copies && fitted(info.size, settings.longest_side) != info.size);
-    auto const may_be_see_through = info.channels % 2 == 0 && info.format != PictureFormat::Jpeg;
-    if (!needs_a_copy && !(may_be_see_through && settings.makes_copies))
+    if (!needs_a_copy && !(may_be_see_through(info) && settings.makes_copies))
         return std::nullopt;
     PictureRoom const room(info);
-    auto laid = may_be_see_through ? TRY(laid_on_the_page(file, settings)) : std::nullopt;
+    auto laid = may_be_see_through(info) ? TRY(laid_on_the_page(file, settings)) : std::nullopt;
     if (laid || !needs_a_copy)
         return laid;
     auto pixels = TRY(read_small_pixels(file, settings.makes_copies ? settings.longest_side : UINT32_MAX));
@@ -134,21 +137,22 @@ Result<Pixels> drawn(std::string file, std::uint32_t longest_side, std::optional
     return drawing::to_pixels(*drawing, { side(width), side(height) }, page);
 }
 
-// Readers differ in what they know of SVG, and so does paper. Where that would show, they get the drawing that is printed;
-// any other is written anew without what its program put into it.
-Result<std::string> svg_for_readers(std::string file, Path const& picture, Path const& book_folder)
+// Pictures that a drawing links to lie in it, each as light as if it stood alone. Only the copy of a see-through one would be
+// cut to what it shows, and miss its place.
+Result<std::string> svg_for_readers(std::string file, Path const& drawing, Path const& book_folder, Settings const& settings)
 {
-    auto drawing = TRY(book_pictures::self_contained(std::move(file), picture, book_folder));
-    if (drawing::is_plain(drawing))
-        return svg::write(TRY(svg::read(drawing)));
-    return drawing::to_plain_svg(*TRY(drawing::read(std::make_shared<std::string const>(std::move(drawing)))));
+    auto const light_copy = [&](Path const& picture) {
+        auto const info = picture_info(files::read(picture).value_or(""));
+        return info && !may_be_see_through(*info) ? copy_of(picture, settings) : std::nullopt;
+    };
+    return drawing::to_readable_svg(TRY(book_pictures::self_contained(std::move(file), drawing, book_folder, settings.language, light_copy)));
 }
 
 // One that isn't understood goes in as pixels.
 Result<void> prepare_drawing(Picture& picture, std::string file, Settings const& settings, Path const& book_folder, Path const& output_folder)
 {
     auto const is_svg = picture.type.extension == svg_type.extension;
-    if (auto const drawing = is_svg ? svg_for_readers(file, picture.file, book_folder) : fail(""))
+    if (auto const drawing = is_svg ? svg_for_readers(file, picture.file, book_folder, settings) : fail(""))
         return put_copy_in_its_place(picture, *drawing, svg_type, output_folder);
     auto const pixels = TRY(drawn(std::move(file), settings.longest_side, settings.page));
     return put_picture_in_its_place(picture, TRY(file_of(pixels, settings.quality)), output_folder);
@@ -168,25 +172,26 @@ void prepare(Picture& picture, Settings settings, Path const& book_folder, Path 
 
 }
 
-std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder)
+std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path const& book_folder, Design const& design, Path const& output_folder, std::string_view language)
 {
     auto pictures = find_pictures(sources, book_folder);
-    auto const settings = settings_of(design);
+    auto const settings = settings_of(design, language);
     book_pictures::side_by_side(pictures.size(), [&](std::size_t i) { prepare(pictures[i], settings, book_folder, output_folder); });
     return pictures;
 }
 
 std::optional<std::string> small_copy(Path const& picture) { return copy_of(picture, settings_of(theme::defaults())); }
 
-std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder)
+std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder, std::string_view language)
 {
     auto file = files::read(svg).value_or("");
+    auto const written_anew = [&] { return svg_for_readers(std::move(file), svg, book_folder, settings_of(theme::defaults(), language)); };
     if (svg::links_to_pictures(file)) // which may change without it
-        return svg_for_readers(std::move(file), svg, book_folder).value_or("");
-    if (drawing::is_plain(file))
+        return written_anew().value_or("");
+    if (drawing::is_readable(file) && !svg::has_languages(file))
         return std::nullopt;
-    return cache::about(svg, "for readers, 1", [&] {
-        auto const drawing = svg_for_readers(std::move(file), svg, book_folder);
+    return cache::about(svg, filled("for readers, 2: {}", language), [&] {
+        auto const drawing = written_anew();
         return cache::Answer { drawing.value_or(""), drawing.has_value() };
     });
 }

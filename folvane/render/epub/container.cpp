@@ -151,7 +151,7 @@ Result<void> write_epub(ir::Book const& given, Design const& design, Path const&
 
     Package package;
     package.fonts = TRY(embedded_fonts(design, book_folder));
-    auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder);
+    auto const pictures = screen::screen_pictures(picture_sources(book, design), book_folder, design, folder, book.meta.language);
     package.documents = write_documents(book, design, pack_pictures(book.meta, pictures, package.pictures));
     if (package.documents.empty())
         return fail("This book has no page that belongs in the ebook.");

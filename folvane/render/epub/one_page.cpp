@@ -28,11 +28,11 @@ std::string within_the_page(screen::Picture const& picture)
 }
 
 // Only what lies in the book is served at the base, so a picture from elsewhere comes with the page.
-std::string served_address(screen::Picture const& picture, Path const& book_folder, std::string_view picture_base)
+std::string served_address(screen::Picture const& picture, Path const& book_folder, std::string_view language, std::string_view picture_base)
 {
     if (picture.type.extension == "pdf") // no browser shows one as a picture
         return filled("data:image/png;base64,{}", encode_base64(screen::drawn_as_png(picture.file, book_folder).value_or("")));
-    if (auto const drawing = picture.type.extension == "svg" ? screen::drawn_for_readers(picture.file, book_folder) : std::nullopt)
+    if (auto const drawing = picture.type.extension == "svg" ? screen::drawn_for_readers(picture.file, book_folder, language) : std::nullopt)
         return filled("data:{};base64,{}", picture.type.media_type, encode_base64(*drawing));
     if (!files::inside(book_folder, picture.file))
         return within_the_page(picture);
@@ -44,10 +44,10 @@ ShownPictures shown_pictures(ir::Book const& book, Design const& design, Path co
     auto const sources = pictures_in_the_text(sections_of(book, Output::OnePage));
     auto const root = files::canonicalize(book_folder).value_or(book_folder);
     auto const pictures = options.output_folder.empty() ? screen::find_pictures(sources, book_folder)
-                                                        : screen::screen_pictures(sources, book_folder, design, options.output_folder);
+                                                        : screen::screen_pictures(sources, book_folder, design, options.output_folder, book.meta.language);
     ShownPictures shown;
     for (auto const& picture : pictures) {
-        auto const address = options.picture_base ? served_address(picture, root, *options.picture_base) : within_the_page(picture);
+        auto const address = options.picture_base ? served_address(picture, root, book.meta.language, *options.picture_base) : within_the_page(picture);
         for (auto const& source : picture.sources)
             shown[source] = { .address = address, .seen = size_on_screen(picture.file) };
     }

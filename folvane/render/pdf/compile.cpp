@@ -72,6 +72,14 @@ Result<typst::PictureFile::Bytes> read_picture(Path const& path, PictureFormat f
     return std::make_shared<std::string const>(*std::move(bytes));
 }
 
+// As the source sets it for the whole text.
+std::string_view stated_language(std::string_view source)
+{
+    constexpr std::string_view key = "lang: \"";
+    auto const begin = source.find(key);
+    return begin == source.npos ? std::string_view {} : source.substr(begin + key.size(), source.find('"', begin + key.size()) - begin - key.size());
+}
+
 // What the engine sees of a book: its source, its faces and the files below the root folder.
 class BookWorld : public typst::World {
 public:
@@ -131,7 +139,7 @@ private:
         auto const path = TRY(path_below(root_, name));
         auto bytes = files::read(path);
         if (bytes && book_pictures::is_drawing(path))
-            bytes = book_pictures::self_contained(*std::move(bytes), path, book_folder_);
+            bytes = book_pictures::self_contained(*std::move(bytes), path, book_folder_, stated_language(source_));
         if (bytes)
             return std::make_shared<std::string const>(*std::move(bytes));
         if (bytes.error().code == std::errc::no_such_file_or_directory)
