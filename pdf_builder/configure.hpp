@@ -134,6 +134,7 @@ struct SerializeSettings {
     bool compress_streams = true;
     bool avoid_device_color = false; // managed colour instead
     bool greys_in_black_ink = false; // for a press, which would mix a managed grey from all its inks
+    bool type_alone_in_black_ink = false; // then: surfaces stay as they are, for they lie beside photographs
     bool hex_encode_binary = false; // a file of ASCII alone
     bool write_xmp = true;
     bool tagging = false;

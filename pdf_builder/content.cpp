@@ -102,7 +102,10 @@ void ContentBuilder::draw_path(Path const& path, Fill const& fill, Stroke const&
     if (path.bounds().width() == 0 && path.bounds().height() == 0)
         return;
     auto visible_fill = encloses_area(path) ? fill : std::nullopt;
-    paint(path.bounds(), visible_fill, stroke, [&](Painted painted) {
+    constexpr float thickest_line = 2;
+    auto const bounds = path.bounds();
+    auto const is_line = std::min(bounds.right - bounds.left, bounds.bottom - bounds.top) <= thickest_line;
+    paint(bounds, is_line ? graphics::color::Use::Type : graphics::color::Use::Surface, visible_fill, stroke, [&](Painted painted) {
         operators_.write_path(path);
         operators_.write(painting_operator(painted.fill, painted.stroke, fill ? fill->rule : FillRule::NonZero));
     });

@@ -103,12 +103,12 @@ private:
         bool fill, stroke;
     };
     // One painting operation; `shape` writes what is painted, and the operator.
-    void paint(geom::Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape);
+    void paint(geom::Rect const& bounds, graphics::color::Use use, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape);
     void add_text(text::GlyphRun const& run, std::size_t begin); // whose glyphs are in the text from there on
     void draw_outlines(text::GlyphRun const& run, Fill const& fill, Stroke const& stroke);
-    void set_paint(ReadyPaint const& paint, ColorOperators const& operators);
-    void set_color(graphics::color::Color const& color, ColorOperators const& operators);
-    void write_color(graphics::color::Color const& color, ColorOperators const& operators);
+    void set_paint(ReadyPaint const& paint, graphics::color::Use use, ColorOperators const& operators);
+    void set_color(graphics::color::Color const& color, graphics::color::Use use, ColorOperators const& operators);
+    void write_color(graphics::color::Color const& color, graphics::color::Use use, ColorOperators const& operators);
     void set_gradient_soft_mask(graphics::gradient::GradientProperties const& properties, geom::Rect const& bounds);
     void set_line_properties(graphics::paint::Stroke const& stroke);
     Transform whole_transform() const { return geom::combined(states_.top().transform, root_); }
@@ -123,6 +123,7 @@ private:
     std::optional<geom::Rect> bounds_; // of everything drawn, before the root transform
     struct {
         graphics::color::Color color;
+        graphics::color::Use use = {};
         ColorOperators const* operators = nullptr;
         std::string bytes;
     } last_color_; // line after line has the same

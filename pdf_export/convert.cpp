@@ -29,6 +29,7 @@ pdf_builder::configure::SerializeSettings settings_for(PdfExportOptions const& o
         .compress_streams = options.compress,
         .avoid_device_color = avoid_device_color,
         .greys_in_black_ink = !options.pdf_a && options.colours != Colours::Managed,
+        .type_alone_in_black_ink = options.type_alone_in_black_ink,
         .hex_encode_binary = !options.compress,
         .tagging = options.tagged || pdf_builder::configure::needs_tags(options.pdf_ua, options.pdf_a),
     };

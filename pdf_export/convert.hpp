@@ -28,6 +28,7 @@ struct PdfExportOptions {
     std::optional<std::chrono::sys_seconds> date = {}; // of creation, unless the document sets one
     std::optional<std::string> creator = {}; // none: the program and its version
     Colours colours = Colours::Managed;
+    bool type_alone_in_black_ink = false; // on a cover, where surfaces lie beside photographs
     bool compress = true; // off writes a file that people can read
     std::optional<std::string> identifier = {}; // stays the same from one edition to the next; none: title and authors do
     std::optional<std::vector<PageRange>> page_ranges = {}; // none: all pages

@@ -7,6 +7,7 @@
 #include "folvane/ir.hpp"
 #include "folvane/printing/rasterise.hpp"
 
+#include <array>
 #include <cstdint>
 #include <filesystem>
 #include <optional>
@@ -37,6 +38,7 @@ Result<std::optional<Path>> separate_picture(Path const& picture, Path const& fo
 // The steps of it.
 Result<Pixels> rasterise_drawing(std::string drawing, rasterise::Options const& print); // its greys in equal parts
 Result<std::string> separate_raster(Pixels pixels, std::string_view profile); // a CMYK JPEG
+Result<std::string> in_inks(std::array<std::uint8_t, 3> const& colour, std::string_view profile); // as Typst writes it: "cmyk(…)"
 Result<std::vector<std::uint8_t>> cmyk_transform(std::span<std::uint8_t const> rgb, std::string_view profile); // 0 is no ink
 
 }

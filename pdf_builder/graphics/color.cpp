@@ -67,13 +67,13 @@ std::uint8_t printed_grey(std::uint8_t grey)
     return grey < darkest_screened ? 0 : grey;
 }
 
-Color in_black_ink(Color const& color)
+Color in_black_ink(Color const& color, Use use)
 {
     auto const* device = std::get_if<DeviceColor>(&color);
     if (auto const* luma = device ? std::get_if<Luma>(device) : nullptr)
-        return DeviceColor(Luma { printed_grey(luma->grey) });
+        return use == Use::Surface ? color : DeviceColor(Luma { printed_grey(luma->grey) });
     auto const* rgb = device ? std::get_if<Rgb>(device) : nullptr;
-    auto const grey = rgb ? black_ink::grey_for(*rgb) : std::nullopt;
+    auto const grey = rgb ? black_ink::grey_for(*rgb, use) : std::nullopt;
     return grey ? DeviceColor(Luma { *grey }) : color;
 }
 

@@ -51,7 +51,12 @@ std::vector<float> components(Color const& color); // 0 to 1 each
 std::uint8_t on_white(int part, int alpha); // how a part of a see-through colour looks on the paper
 std::uint8_t grey_of(Rgb color);
 std::uint8_t printed_grey(std::uint8_t grey); // nearly black is solid black, which needs no screen of dots
-Color in_black_ink(Color const& color); // a neutral colour as so much black
+
+enum class Use {
+    Type, // and thin lines
+    Surface
+};
+Color in_black_ink(Color const& color, Use use); // a neutral colour as so much black
 
 // A profile for a fixed number of components. Equal hashes, equal profiles.
 class IccProfile {

@@ -76,7 +76,7 @@ std::optional<ReadyPaint> ready(graphics::paint::Paint const& paint, float opaci
 
 }
 
-void ContentBuilder::paint(Rect const& bounds, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape)
+void ContentBuilder::paint(Rect const& bounds, graphics::color::Use use, Fill const& fill, Stroke const& stroke, std::function<void(Painted)> const& shape)
 {
     auto place = whole_transform();
     auto inside = fill ? ready(fill->paint, fill->opacity, bounds, place) : std::nullopt;
@@ -96,23 +96,23 @@ void ContentBuilder::paint(Rect const& bounds, Fill const& fill, Stroke const& s
     }
     write_state();
     if (inside)
-        set_paint(*inside, fill_operators);
+        set_paint(*inside, use, fill_operators);
     if (line) {
-        set_paint(*line, stroke_operators);
+        set_paint(*line, graphics::color::Use::Type, stroke_operators);
         set_line_properties(*stroke);
     }
     shape({ inside.has_value(), line.has_value() });
     restore_state();
 }
 
-void ContentBuilder::set_paint(ReadyPaint const& paint, ColorOperators const& operators)
+void ContentBuilder::set_paint(ReadyPaint const& paint, graphics::color::Use use, ColorOperators const& operators)
 {
     auto set_pattern = [&](object::Ref pattern) {
         operators_.write(operators.space, Name { "Pattern" });
         operators_.write(operators.components, Name { resources_.name(Kind::Pattern, pattern) });
     };
     auto set = Match {
-        [&](Color const& color) { set_color(color, operators); },
+        [&](Color const& color) { set_color(color, use, operators); },
         [&](GradientProperties const& properties) {
             set_gradient_soft_mask(properties, paint.bounds);
             set_pattern(pattern::register_shading_pattern(context_, properties, geom::combined(properties.transform, whole_transform())));
@@ -124,21 +124,23 @@ void ContentBuilder::set_paint(ReadyPaint const& paint, ColorOperators const& op
     std::visit(set, paint.kind);
 }
 
-void ContentBuilder::set_color(Color const& color, ColorOperators const& operators)
+void ContentBuilder::set_color(Color const& color, graphics::color::Use use, ColorOperators const& operators)
 {
     auto& last = last_color_;
-    if (last.operators == &operators && last.color == color) {
+    if (last.operators == &operators && last.use == use && last.color == color) {
         operators_.bytes() += last.bytes;
         return;
     }
     auto const begin = operators_.bytes().size();
-    write_color(color, operators);
-    last = { color, &operators, operators_.bytes().substr(begin) };
+    write_color(color, use, operators);
+    last = { color, use, &operators, operators_.bytes().substr(begin) };
 }
 
-void ContentBuilder::write_color(Color const& given, ColorOperators const& operators)
+void ContentBuilder::write_color(Color const& given, graphics::color::Use use, ColorOperators const& operators)
 {
-    auto color = context_.settings().greys_in_black_ink ? graphics::color::in_black_ink(given) : given;
+    auto const& settings = context_.settings();
+    auto const may_be_grey = settings.greys_in_black_ink && !(settings.type_alone_in_black_ink && use == graphics::color::Use::Surface);
+    auto color = may_be_grey ? graphics::color::in_black_ink(given, use) : given;
     auto components = graphics::color::components(color);
     auto set = Match {
         [&](graphics::color_space::DeviceSpace space) { operators_.write(operators.device[static_cast<std::size_t>(space)], components); },

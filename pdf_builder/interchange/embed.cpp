@@ -51,7 +51,7 @@ void EmbeddedPdfRegistry::start_extractions(serialize::SerializeContext& context
                 first_location = use.location;
         }
 
-        ExtractionSettings settings { context.chunks.layout(), serialize::SerializeContext::page_tree, context.settings().pdf_version, context.settings().greys_in_black_ink };
+        ExtractionSettings settings { context.chunks.layout(), serialize::SerializeContext::page_tree, context.settings().pdf_version, context.settings().greys_in_black_ink, context.settings().type_alone_in_black_ink };
         if (context.settings().avoid_device_color)
             settings.rgb_space = std::get<object::Ref>(graphics::color_space::register_device_color(context, graphics::color_space::DeviceSpace::Rgb));
 

@@ -90,7 +90,7 @@ void content::ContentBuilder::draw_glyph_run(GlyphRun const& run, Fill const& fi
 
     auto const asks_bounds = asked_bounds_ != Bounds::NotAsked || !is_plain_fill(fill, stroke);
     auto const bounds = asks_bounds ? bounds_of(std::span(text_.glyphs).subspan(begin), run.start, run.size) : geom::Rect {};
-    paint(bounds, fill, stroke, [&](Painted painted) {
+    paint(bounds, graphics::color::Use::Type, fill, stroke, [&](Painted painted) {
         operators_.write("BT");
         if (painted.stroke)
             operators_.write("Tr", painted.fill ? 2 : 1);

@@ -156,10 +156,12 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
 {
     TRY(check_sheet(sheet));
     auto const options = TRY(print::options_from_profile(sheet.profile, book_folder));
-    auto const prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), book_folder, book.language, options));
+    auto prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), book_folder, book.language, options));
+    if (auto const background = options.pdfx1a() ? theme::parse_hex_colour(sheet.background) : std::nullopt)
+        prepared.background = TRY(separate::in_inks(*background, options.ink_profile())); // those of the photographs beside it
     auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
 
-    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .colours = options.colours() };
+    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .colours = options.colours(), .type_alone_in_black_ink = true };
     auto exported = TRY(in_context("typesetting the cover", pdf::export_pages(document, source, as_dated)));
     auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
     TRY(files::write_inside(file.parent_path(), file.filename(), finished));

@@ -81,13 +81,10 @@ Size whole_page(Design const& design)
 // A tinted page gets the very inks that its colour has in the flattened pictures. Else each would stand in a faint box.
 Result<void> tint_page_as_pictures(Design& design, drawing::Rgb page, std::string_view profile)
 {
-    if (page[0] == page[1] && page[1] == page[2])
+    if (page == drawing::Rgb { 255, 255, 255 })
         return {};
-    auto const inks = TRY(separate::cmyk_transform(page, profile));
-    std::vector<std::string> percentages;
-    for (auto const ink : inks)
-        percentages.push_back(fixed_decimals(ink / 2.55, 1) + "%");
-    theme::set_at_path(design, "colors.page", { "cmyk(" + join(percentages, ", ") + ")" });
+    auto const is_neutral = page[0] == page[1] && page[1] == page[2];
+    theme::set_at_path(design, "colors.page", { is_neutral ? "luma(" + std::to_string(page[0]) + ")" : TRY(separate::in_inks(page, profile)) });
     return {};
 }
 

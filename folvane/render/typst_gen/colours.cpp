@@ -15,7 +15,7 @@ namespace folvane::render::typst_gen {
 static std::string ink_colour(std::array<std::uint8_t, 3> const& bytes)
 {
     auto const [red, green, blue] = bytes;
-    if (auto const grey = pdf_builder::graphics::black_ink::grey_for({ red, green, blue }))
+    if (auto const grey = pdf_builder::graphics::black_ink::grey_for({ red, green, blue }, pdf_builder::graphics::color::Use::Type))
         return filled("luma({})", int { *grey });
 
     auto const black = 1 - std::max({ red, green, blue }) / 255.0; // below 1, as no colour is so dark

@@ -14,8 +14,8 @@ namespace {
 
 using QPDFToken = QPDFTokenizer::Token;
 
-// The share of white that stands for the colour in black ink alone.
-std::optional<float> grey_for(std::vector<QPDFToken> const& operands)
+// The colour that these operands name, if they are three numbers.
+std::optional<graphics::color::Rgb> colour_of(std::vector<QPDFToken> const& operands)
 {
     std::vector<std::uint8_t> parts;
     for (auto const& operand : operands) {
@@ -25,8 +25,7 @@ std::optional<float> grey_for(std::vector<QPDFToken> const& operands)
         else if (type != QPDFTokenizer::tt_space && type != QPDFTokenizer::tt_comment)
             return std::nullopt;
     }
-    auto const grey = parts.size() == 3 ? graphics::black_ink::grey_for({ parts[0], parts[1], parts[2] }) : std::nullopt;
-    return grey ? std::optional(static_cast<float>(*grey) / 255) : std::nullopt;
+    return parts.size() == 3 ? std::optional(graphics::color::Rgb { parts[0], parts[1], parts[2] }) : std::nullopt;
 }
 
 }
@@ -38,16 +37,45 @@ void GreysInBlackInk::handleToken(QPDFToken const& token)
         held_.push_back(token);
         return;
     }
-    auto const sets_colour = token.isWord("rg") || token.isWord("RG");
-    auto const grey = sets_colour ? grey_for(held_) : std::nullopt;
-    met_colours_ |= sets_colour && !grey;
-    if (grey) {
-        held_.clear();
-        write("\n" + object::written(*grey) + (token.isWord("rg") ? " g" : " G"));
-        return;
+    if (token.isWord("rg") || token.isWord("RG"))
+        return set_colour(token.isWord("RG"));
+
+    constexpr std::string_view other_fills[] = { "g", "k", "cs", "sc", "scn" };
+    if (std::ranges::count(other_fills, token.getValue()))
+        fill_ = {};
+    if (token.isWord("q"))
+        outer_fills_.push_back(fill_);
+    if (token.isWord("Q") && !outer_fills_.empty()) {
+        fill_ = outer_fills_.back();
+        outer_fills_.pop_back();
     }
     write_held();
     writeToken(token);
+    if (token.isWord("BT") || token.isWord("ET")) {
+        is_in_text_ = token.isWord("BT");
+        write(is_in_text_ ? fill_.for_type : fill_.for_surfaces);
+    }
+}
+
+void GreysInBlackInk::set_colour(bool is_line)
+{
+    using graphics::color::Use;
+    auto const colour = colour_of(held_);
+    std::string as_it_is;
+    for (auto const& operand : held_)
+        as_it_is += operand.getRawValue();
+    held_.clear();
+    auto const operators = [&](Use use) {
+        auto const grey = colour && !(type_alone_ && use == Use::Surface) ? graphics::black_ink::grey_for(*colour, use) : std::nullopt;
+        met_colours_ |= !grey && (use == Use::Surface || is_line);
+        return "\n" + (grey ? object::written(static_cast<float>(*grey) / 255) + (is_line ? " G" : " g") : as_it_is + (is_line ? " RG" : " rg"));
+    };
+    if (is_line)
+        return write(operators(Use::Type));
+    fill_ = { operators(Use::Type), operators(Use::Surface) };
+    write(is_in_text_ ? fill_.for_type : fill_.for_surfaces);
+    if (fill_.for_type == fill_.for_surfaces)
+        fill_ = {};
 }
 
 void GreysInBlackInk::handleEOF() { write_held(); }

@@ -72,7 +72,7 @@ private:
     {
         std::string content;
         Pl_String pipeline("page", nullptr, content);
-        GreysInBlackInk greys;
+        GreysInBlackInk greys(settings_.type_alone_in_black_ink);
         if (settings_.greys_in_black_ink)
             page.filterContents(&greys, &pipeline);
         else
@@ -199,7 +199,7 @@ private:
         if (settings_.greys_in_black_ink && (is_named(dictionary.getKey("/Subtype"), "/Form") || dictionary.hasKey("/PatternType"))) {
             std::string content;
             Pl_String pipeline("form", nullptr, content);
-            GreysInBlackInk greys;
+            GreysInBlackInk greys(settings_.type_alone_in_black_ink);
             object.filterAsContents(&greys, &pipeline);
             dictionary.replaceKey("/Filter", QPDFObjectHandle::newName("/FlateDecode"));
             dictionary.removeKey("/DecodeParms");

@@ -25,7 +25,7 @@ struct ExtractionSettings {
     object::Layout layout;
     object::Ref page_tree; // stands for the source's own
     configure::PdfVersion version; // of the file that takes the pages in
-    bool greys_in_black_ink;
+    bool greys_in_black_ink, type_alone_in_black_ink;
     std::optional<object::Ref> rgb_space = {}; // the managed space that plain RGB gets
 };
 

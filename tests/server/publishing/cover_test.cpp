@@ -109,6 +109,21 @@ TEST(Cover, IsASheetThatAPressTakes)
     EXPECT_THAT(book.run("pdfimages -list cover.pdf"), AllOf(HasSubstr("cmyk"), Not(HasSubstr("rgb"))));
 }
 
+TEST(Cover, IsOneColourAllOverWhereItsFrontHasThatOfTheBackground)
+{
+    Covered const book("");
+    for (auto const& [colour, background] : { std::pair(Samples { 15, 36, 24 }, "#0f2418"), { { 28, 28, 28 }, "#1c1c1c" }, { { 0, 0, 0 }, "#000000" } }) {
+        book.write("a.png", png_of(colour));
+        for (std::string const standard : { "PDF/X-3:2003", "PDF/X-1a:2003" }) {
+            book.write("inks.toml", "[file]\nwrite = '" + standard + "'\n[geometry]\nbleed = '0.125in'");
+            book.set("[cover]\nfront = 'a.png'\nprinter = 'inks.toml'\nbackground = '" + std::string(background) + "'");
+            ASSERT_EQ(refusal(book.make(300)), "(none)");
+            auto const back = book.colour_at(2, 1), front = book.colour_at(9, 1);
+            EXPECT_TRUE(std::ranges::equal(back, front, [](int a, int b) { return std::abs(a - b) <= 4; })) << background << " " << standard << ": " << testing::PrintToString(back) << testing::PrintToString(front);
+        }
+    }
+}
+
 TEST(Cover, HasItsFrontOnTheLeftWhereABookReadsFromRightToLeft)
 {
     Covered const book("");
