@@ -52,6 +52,16 @@ bool names_author(std::size_t position, std::string_view text)
 
 std::string_view without_number_ending(std::string_view text) { return text.substr(0, text.find_last_not_of(".)") + 1); }
 
+bool is_verse(ir::Blocks const& blocks, std::size_t first)
+{
+    constexpr std::uint64_t running_text = 25;
+    auto end = first;
+    for (; end < blocks.size() && !std::holds_alternative<ir::Heading>(blocks[end].kind); ++end)
+        if (ir::count_words(blocks[end]) >= running_text)
+            return false;
+    return end > first;
+}
+
 std::size_t count_headings(ir::Blocks const& blocks)
 {
     return static_cast<std::size_t>(std::ranges::count_if(blocks, [](auto const& block) { return std::holds_alternative<ir::Heading>(block.kind); }));

@@ -16,6 +16,7 @@ bool ends_with_any(std::string_view text, std::u32string_view characters);
 bool names_author(std::size_t position, std::string_view text); // "by Tom Reed" below the book's title
 std::string_view without_number_ending(std::string_view text); // "3." and "3)" are "3"
 
+bool is_verse(ir::Blocks const& blocks, std::size_t first); // the chapter that begins there has nothing but short lines
 std::size_t count_headings(ir::Blocks const& blocks);
 void make_heading(ir::Block& paragraph, std::string id);
 void make_paragraph(ir::Block& heading);

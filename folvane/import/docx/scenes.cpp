@@ -33,16 +33,6 @@ struct Gaps {
     }
 };
 
-// The chapter that begins there has nothing but short lines.
-bool is_verse(ir::Blocks const& blocks, std::size_t first)
-{
-    constexpr std::uint64_t running_text = 25;
-    for (auto i = first; i < blocks.size() && !std::holds_alternative<ir::Heading>(blocks[i].kind); ++i)
-        if (ir::count_words(blocks[i]) >= running_text)
-            return false;
-    return true;
-}
-
 // ">>", "/ / /"
 bool is_row_of_signs(std::string_view text) { return text.size() > 1 && text.find_first_not_of("<>|/^~ ") == text.npos; }
 

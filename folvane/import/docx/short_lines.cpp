@@ -69,8 +69,8 @@ ShortLines::ShortLines(Draft const& draft)
         auto const* line = lines_.size() > known ? &lines_.back() : nullptr;
         auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
         auto const words = ir::count_words(block);
-        words_before_.push_back(words_before_.back() + (may_be_title && is_marked ? 0 : words));
-        sure_words_before_.push_back(sure_words_before_.back() + (may_be_title ? 0 : words));
+        auto const& [all, text, sentences] = before_.back();
+        before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words) });
     }
 }
 
@@ -106,7 +106,7 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
 {
     constexpr std::size_t most_characters = 110;
     auto const has_words = std::ranges::any_of(characters_of(text), is_letter_or_digit); // ">>" parts scenes
-    auto const is_no_title = !has_words || draft.standings[position].is_code || names_author(position, text);
+    auto const is_no_title = (!has_words && level == 0) || draft.standings[position].is_code || names_author(position, text);
     if (is_no_title || (level == 0 && character_count(text) > most_characters))
         return;
     ShortLine line { .position = position, .text = std::move(text), .level = level, .standing = draft.standings[position] };

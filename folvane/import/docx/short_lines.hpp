@@ -45,18 +45,22 @@ public:
     bool has_pages() const { return has_pages_; } // more than one
 
     // Words of the text: what is marked as a title may be doesn't count, or a list of contents would have the shortest chapters.
-    std::uint64_t words() const { return words_before_.back(); }
-    std::uint64_t words_between(std::size_t first_block, std::size_t end) const { return words_before_[end] - words_before_[first_block]; }
+    std::uint64_t words() const { return before_.back().text; }
+    std::uint64_t words_between(std::size_t first_block, std::size_t end) const { return before_[end].text - before_[first_block].text; }
+    std::uint64_t all_words_between(std::size_t first_block, std::size_t end) const { return before_[end].all - before_[first_block].all; }
     std::uint64_t words_below(std::size_t line) const; // up to the next line that says a number
-    bool has_sentences(std::size_t first_block, std::size_t end) const { return sure_words_before_[end] > sure_words_before_[first_block]; } // no line of verse, which reads like a title
-    std::size_t blocks() const { return words_before_.size() - 1; }
+    bool has_sentences(std::size_t first_block, std::size_t end) const { return before_[end].sentences > before_[first_block].sentences; } // no line of verse, which reads like a title
+    std::size_t blocks() const { return before_.size() - 1; }
 
 private:
+    struct Words {
+        std::uint64_t all = 0, text = 0, sentences = 0;
+    };
     void measure_text(Draft const& draft);
     void add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level);
 
     std::vector<ShortLine> lines_;
-    std::vector<std::uint64_t> words_before_ { 0 }, sure_words_before_ { 0 }; // each block; without any line that reads like a title
+    std::vector<Words> before_ { {} }; // each block
     bool has_pages_ = false;
     std::uint32_t text_size_ = 0, usual_gap_ = 0;
     bool text_is_centred_ = false, text_is_bold_ = false;

@@ -106,7 +106,7 @@ void correct_titles(Draft& draft)
         ++headings;
         if (names_author(i, text))
             make_paragraph(draft.blocks[i]);
-        else if (is_scene_break(text))
+        else if (is_scene_break(text) && !is_verse(draft.blocks, i + 1)) // a poem may have no other title
             draft.blocks[i].kind = ir::SceneBreak { std::string(scene_break_style(text)) };
         else if (!has_at_most_words(text, longest_title))
             paragraphs.push_back(i);
