@@ -66,6 +66,15 @@ TEST(WordGuesses, FindTheStructure)
         { "that the book would count otherwise", "# Chapter 7 / # Ash / … / # Chapter 8 / # Oak / …", "# Chapter 7: Ash / … / # Chapter 8: Oak / …" },
         { "with one that has none", "# 1 / ## Ash / … / # Between / … / # 2 / ## Oak / …", "# Ash / … / # Between {.interlude} / … / # Oak / …" },
         { "chapters below parts", "# Part One / ## Ash / … / ## Oak / … / # Part Two / ## Elm / …", "# Part One / # Ash / … / # Oak / … / # Part Two / # Elm / …" },
+        { "a part's title with an ornament below it", "# Part 1: / # North / ⁂ / # Ash / … / # Oak / … / # Part 2: / # South / ⁂ / # Elm / … / # Fir / …",
+            "# North {.part} / * * * / # Ash / … / # Oak / … / # South {.part} / * * * / # Elm / … / # Fir / …" },
+        { "parts that an introduction lists", "**Introduction / … /  / **Part One: North / It rains. /  / **Part Two: South / It snows. /  / **Part Three: East / A storm. / |**Ash / … / |**Oak / … / |**Elm / …",
+            "# **Introduction** / … / **Part One: North** / It rains. / **Part Two: South** / It snows. / **Part Three: East** / A storm. / <!-- page break --> / # **Ash** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / …" },
+        { "a title page that looks like the titles", "# The / # Sea / Ann Lee / # Part One / # Ash / … / # Oak / … / # Elm / … / # Fir / …", "The / Sea / Ann Lee / # Part One / # Ash / … / # Oak / … / # Elm / … / # Fir / …" },
+        { "chapters that aren't written yet", "# Ash / # Oak / # Elm / … / # Fir / # Yew", "# Ash / # Oak / # Elm / … / # Fir / # Yew" },
+        { "the first chapter of the second part", "# Part One / # 1 / … / # 2 / … / # 3 / … / # Part Two / ## 1 / …", "# Part One / # 1 / … / # 2 / … / # 3 / … / # Part Two / # 1 / …" },
+        { "poems without a title", "## Ash / The ferry / Leaves / ## ⁂ / The pier / At dawn / ## ⁂ / No one / Waits / ## Oak / A gull", "# Ash / The ferry / Leaves / # ⁂ / The pier / At dawn / # ⁂ / No one / Waits / # Oak / A gull" },
+        { "a scene break that slipped into a heading's style", "# Ash / … / # ⁂ / … / # Oak / …", "# Ash / … / * * * / … / # Oak / …" },
         { "the end", "# Ash / … / # Oak / … / # THE END", "# Ash / … / # Oak / … / ::: center / THE END / :::" },
         { "a lone title", "# Novel / ## Ash / ### Twig / ## Oak", "Novel / # Ash / ## Twig / # Oak" },
         { "a title over one chapter", "# Novel / ## Ash", "# Novel / ## Ash" },
@@ -115,6 +124,16 @@ TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
     };
     EXPECT_EQ(chapters_of(prose), "# Ash / … / … / # Oak / … / … / # Elm / … / …");
     EXPECT_EQ(chapters_of("A Tale"), "# Ash / # A Tale / … / # Oak / # A Tale / … / # Elm / # A Tale / …");
+}
+
+TEST(WordGuesses, TakeOutContentsWithNumbersOfWord)
+{
+    auto const entry = [](std::string const& title) {
+        return paragraph(run(title) + "<w:r><w:br/></w:r>" + run("1.1 Of " + title), "<w:numPr><w:numId w:val='1'/></w:numPr>");
+    };
+    auto const chapter = [](std::string const& title) { return bold_line(title) + line("1.1 Of " + title) + line(prose); };
+    EXPECT_EQ(replace_all(outline_of(read_docx(document(line("Contents") + entry("Ash") + entry("Oak") + entry("Elm") + chapter("Ash") + chapter("Oak") + chapter("Elm")))), prose, "…"),
+        "# **Ash** / 1.1 Of Ash / … / # **Oak** / 1.1 Of Oak / … / # **Elm** / 1.1 Of Elm / …");
 }
 
 TEST(WordGuesses, KeepAListOfPictures)

@@ -27,6 +27,7 @@ enum class Role {
     Part,
     Page, // known by its name
     BookTitle,
+    TitlePage, // a line of it that looks like a title
 };
 
 // These stand among the title page and others without a heading. All of them are arranged later.
@@ -75,6 +76,9 @@ private:
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
     void find_groups();
     bool is_group(std::size_t i) const;
+    void drop_listed_parts();
+    void find_title_page();
+    bool is_bare(std::size_t i) const;
 
     ShortLines const& document_;
     std::vector<ShortLine> const& lines_;
@@ -108,6 +112,51 @@ Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses cons
             if (auto const role = role_above(i); level_ > 0 || role == Role::BookTitle)
                 roles_[i] = role;
     find_groups();
+    drop_listed_parts();
+    find_title_page();
+}
+
+// Nothing is below it but, perhaps, a name.
+bool Roles::is_bare(std::size_t i) const
+{
+    constexpr std::uint64_t longest_name = 8;
+    auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
+    auto const first = lines_[i].position + 1, end = next == roles_.end() ? document_.blocks() : lines_[static_cast<std::size_t>(next - roles_.begin())].position;
+    return !document_.has_sentences(first, end) && document_.all_words_between(first, end) <= longest_name;
+}
+
+// An introduction may say what each part is about. These hold no chapters.
+void Roles::drop_listed_parts()
+{
+    constexpr std::size_t fewest = 3;
+    std::vector<std::size_t> listed;
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        auto const is_part = roles_[i] == Role::Part && lines_[i].names_part() && lines_[i].level == 0;
+        if (is_part)
+            listed.push_back(i);
+        if (roles_[i] == Role::None || is_part)
+            continue;
+        if (listed.size() >= fewest)
+            for (auto const line : listed)
+                roles_[line] = Role::None;
+        listed.clear();
+    }
+}
+
+// What stands in front of the first text is no chapter, though it may look like one: only parts stand so, and chapters that count.
+void Roles::find_title_page()
+{
+    if (!guesses_.lone_title)
+        return;
+    constexpr std::uint64_t running_text = 25;
+    std::vector<std::size_t> bare;
+    for (std::size_t i = 0; i < lines_.size(); ++i)
+        if (roles_[i] == Role::Chapter && !lines_[i].number && is_bare(i))
+            bare.push_back(i);
+    auto const is_told = [&](std::size_t i) { return document_.words_between(0, lines_[i].position) >= running_text; };
+    if (2 * bare.size() <= series_.lines.size() && std::ranges::none_of(bare, is_told)) // else chapters aren't written yet, or have titles on two lines
+        for (auto const i : bare)
+            roles_[i] = Role::TitlePage;
 }
 
 // Titles that stand above others name groups of them; but if many do, these are not written yet. The first group may have been
@@ -184,7 +233,8 @@ bool Roles::is_page(std::size_t i) const
         return false;
     if (level_ > 0)
         return line.opens_page() && (line.level < level_ || is_slip(line)); // not "Discussion Questions" below each chapter
-    return stands_alike(line) || (line.is_prominent() && series_.on_new_pages < nearly_all);
+    auto const is_in_front = i < (numbered_.empty() ? series_.lines.front() : numbered_.front()); // of all chapters
+    return stands_alike(line) || (line.is_prominent() && (is_in_front || series_.on_new_pages < nearly_all));
 }
 
 // Every page from here to the first chapter has a name.
@@ -202,6 +252,8 @@ bool Roles::is_missing_number(std::size_t i) const
     if (!line.number || line.names_part() || line.is_sentence || numbered_.size() < 2 || !(line.says_chapter() || stands_alike(line) || looks_alike(line)))
         return false;
     auto const next = std::ranges::upper_bound(numbered_, i);
+    if (line.number->value == 1 && i > 0 && roles_[i - 1] == Role::Part)
+        return true;
     auto const is_at = [&](auto place, int step) {
         auto const& number = *lines_[*place].number;
         return number.counts == line.number->counts && static_cast<std::int64_t>(number.value) == static_cast<std::int64_t>(line.number->value) + step;
@@ -212,10 +264,13 @@ bool Roles::is_missing_number(std::size_t i) const
     return ((has_before && is_at(next - 1, -1)) || (has_behind && is_at(next, 1))) && document_.words_below(i) >= running_text;
 }
 
-// It opens a page, as the titles do, and as hardly anything else does.
+// It opens a page, as the titles do, and as hardly anything else does; and it has a text.
 bool Roles::is_missing_title(ShortLine const& line) const
 {
     constexpr double most_pages = 0.6;
+    auto const next = std::ranges::upper_bound(series_.lines, index_of(line));
+    if (next != series_.lines.end() && document_.all_words_between(line.position + 1, lines_[*next].position) == 0)
+        return false;
     if (series_.on_new_pages < nearly_all || !line.opens_page() || !(line.reads_like_title() || line.asks))
         return false;
     auto const stands_out = (are_prominent_ || are_centred_) && (line.is_prominent() || line.standing.is_centred);
@@ -239,10 +294,12 @@ bool Roles::is_group(std::size_t i) const
     constexpr std::size_t most_blocks = 4; // of its page: a subtitle, or a motto
     auto const& line = lines_[i];
     auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
-    if (roles_[i] != Role::Chapter || line.number || next == roles_.end() || *next != Role::Chapter)
+    auto const is_title_of_part = i > 0 && roles_[i - 1] == Role::Part && lines_[i - 1].position + 1 == line.position;
+    if (roles_[i] != Role::Chapter || line.number || is_title_of_part || next == roles_.end() || *next != Role::Chapter)
         return false;
     auto const& below = lines_[static_cast<std::size_t>(next - roles_.begin())];
-    return line.level == below.level && below.position <= line.position + most_blocks && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()
+    auto const is_above = line.level == below.level || (line.level == 0 && line.standing.size > below.standing.size);
+    return is_above && below.position <= line.position + most_blocks && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()
         && line.standing.size >= below.standing.size;
 }
 
@@ -334,7 +391,7 @@ void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std
         auto const& line = lines[i];
         auto& block = draft.blocks[line.position];
         auto const guess = guess_of(line, in_contents.contains(line.position));
-        if (line.level == 0 && (roles[i] == Role::None || !(guesses.*guess)))
+        if (line.level == 0 && (roles[i] == Role::None || roles[i] == Role::TitlePage || !(guesses.*guess)))
             continue;
         if (line.level == 0) {
             if (auto const* item = lone_item(block))
@@ -344,8 +401,9 @@ void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std
             note(line, guess, report);
         }
         auto& heading = std::get<ir::Heading>(block.kind);
-        if (roles[i] == Role::BookTitle) {
+        if (roles[i] == Role::BookTitle)
             report.lone_title = line.text;
+        if (roles[i] == Role::BookTitle || roles[i] == Role::TitlePage) {
             make_paragraph(block);
             continue;
         }

@@ -41,8 +41,11 @@ struct NumberLine {
     bool has_title = false; // on the line below
 };
 
+// A line drawn below a title is no text.
 bool begins_with_text(ir::Blocks& blocks, std::size_t position)
 {
+    while (position < blocks.size() && std::holds_alternative<ir::SceneBreak>(blocks[position].kind))
+        ++position;
     return position < blocks.size() && !heading_at(blocks, position) && !std::holds_alternative<ir::PageBreak>(blocks[position].kind);
 }
 
@@ -165,7 +168,7 @@ void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
     auto* below = heading_at(blocks, position + 1);
     auto title = std::move(below ? below->c : std::get<ir::Para>(blocks[position + 1].kind).c);
     if (keeps_number)
-        number.c.push_back({ ir::Str { ": " } });
+        number.c.push_back({ ir::Str { ends_with_any(text_of(number), U".:–—-") ? " " : ": " } });
     else {
         Attachments attachments;
         take_attachments(number.c, attachments);
@@ -187,7 +190,8 @@ std::vector<std::string> join_numbers_and_titles(Draft& draft)
     std::vector<std::string> joined;
     if (std::ranges::none_of(lines, &NumberLine::has_title))
         return joined;
-    auto const uncounted = uncounted_chapters(draft.blocks, lines);
+    auto const only_parts_count = std::ranges::all_of(lines, [](NumberLine const& line) { return counts_parts(line.counts); });
+    auto const uncounted = only_parts_count ? std::vector<ir::Heading*> {} : uncounted_chapters(draft.blocks, lines);
     auto const keeps_numbers = uncounted.size() > lines.size() || !run_on_from_one(draft.blocks);
     if (!keeps_numbers)
         for (auto* heading : uncounted)
