@@ -64,21 +64,24 @@ Lines first_lines(ir::Blocks const& blocks)
     return lines;
 }
 
+std::string_view without_closing_quotes(std::string_view text) { return text.substr(0, text.find_last_not_of("\"”’") + 1); }
+
 bool looks_like_title(std::string_view text)
 {
     constexpr std::size_t most_characters = 90, most_words = 14;
-    constexpr std::string_view others[] = { "chapter", "part ", "prologue", "by ", "isbn", "copyright", "©" };
+    constexpr std::string_view others[] = { "chapter", "part ", "prologue", "isbn", "copyright", "©" };
     auto const lower = lower_case(text);
-    auto const words = text.substr(0, text.find_last_not_of("\"”’") + 1);
+    auto const words = without_closing_quotes(text);
+    auto const names_author = lower == "by" || text.starts_with("by ") || (lower.starts_with("by ") && is_written_like_name(text.substr(3))); // not "By Night"
     return !words.empty() && character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(words.back()) == std::string_view::npos
-        && std::ranges::any_of(characters_of(text), is_letter) && lower != "by" && std::ranges::none_of(others, [&](auto beginning) { return lower.starts_with(beginning); })
+        && std::ranges::any_of(characters_of(text), is_letter) && !names_author && std::ranges::none_of(others, [&](auto beginning) { return lower.starts_with(beginning); })
         && !docx::read_number_alone(lower) && !is_for_an_agent(text);
 }
 
 // "“The sea is everything.”"
 bool is_quotation(std::string_view text)
 {
-    auto const words = text.substr(0, text.find_last_not_of("\"”’") + 1);
+    auto const words = without_closing_quotes(text);
     return (text.starts_with("“") || text.starts_with('"')) && !words.empty() && std::string_view(".,!?").contains(words.back());
 }
 

@@ -46,16 +46,17 @@ bool is_short(std::string_view text)
 
 // ---- What a line says ----
 
-// "I. Holm" is Ida Holm.
+// "I. Holm" is Ida Holm. Ian Holm isn't.
 bool is_same_person(std::string_view left, std::string_view right)
 {
-    constexpr std::size_t most_names = 4;
     auto const first = words_of(left), second = words_of(right);
-    auto const are_full = std::min(first.size(), second.size()) > 1 && std::max(first.size(), second.size()) <= most_names;
-    return are_full && same_words(first.back(), second.back()) && characters_of(lower_case(first.front())).front() == characters_of(lower_case(second.front())).front();
+    if (std::min(first.size(), second.size()) < 2 || !same_words(first.back(), second.back()))
+        return false;
+    auto const name = letters_and_digits(first.front()), other = letters_and_digits(second.front());
+    return name == other || (std::min(character_count(name), character_count(other)) == 1 && (name.starts_with(other) || other.starts_with(name)));
 }
 
-// "by Anna Lee", or the name alone.
+// "by Anna Lee", or the name alone. It may be one of several.
 bool names_author(std::string_view text, BookDetails const& book)
 {
     constexpr std::string_view beginnings[] = { "", "by ", "written by ", "von ", "de ", "par ", "di ", "door ", "av ", "por " };
@@ -63,22 +64,23 @@ bool names_author(std::string_view text, BookDetails const& book)
         if (!lower_case(text).starts_with(beginning))
             return false;
         auto const name = text.substr(beginning.size());
-        return same_words(name, book.author) || is_same_person(name, book.author);
+        auto const letters = letters_and_digits(name);
+        return same_words(name, book.author) || is_same_person(name, book.author) || (letters.size() > 1 && words_of(name).size() > 1 && letters_and_digits(book.author).contains(letters));
     });
 }
 
 bool is_by_alone(std::string_view text) { return same_words(text, "by") || same_words(text, "written by"); }
 
-bool is_about_rights(std::string_view text)
-{
-    constexpr std::string_view beginnings[] = { "copyright", "©", "(c)", "all rights reserved", "alle rechte vorbehalten", "tous droits réservés", "todos los derechos reservados", "isbn" };
-    return begins_with_any(text, beginnings) || text.contains("©");
-}
-
 bool reserves_rights(std::string_view text)
 {
     constexpr std::string_view beginnings[] = { "all rights reserved", "alle rechte vorbehalten", "tous droits réservés", "todos los derechos reservados" };
     return begins_with_any(text, beginnings);
+}
+
+bool is_about_rights(std::string_view text)
+{
+    constexpr std::string_view beginnings[] = { "copyright", "(c)", "isbn" };
+    return begins_with_any(text, beginnings) || reserves_rights(text) || text.contains("©");
 }
 
 struct Rights {
@@ -134,6 +136,8 @@ bool is_dedication(std::string_view text)
 
 bool is_source_of_quotation(std::string_view text) { return text.starts_with("-") || text.starts_with("–") || text.starts_with("—"); }
 bool is_quotation(std::string_view text) { return text.starts_with("“") || text.starts_with('"') || is_source_of_quotation(text); }
+
+bool is_part_of_address(std::string_view text) { return words_of(text).size() <= 3 || text.find_first_of("0123456789") != text.npos; }
 
 // "12 High Street", "Hauptstraße 12". Below a title, "Book 2" would be none.
 bool is_street(std::string_view text, bool is_above_title)
@@ -383,13 +387,11 @@ private:
             } else if (names_author(text, book_) || (is_by_alone(text) && i + 1 < page.size() && names_author(text_of(page[i + 1]), book_)))
                 said[i] = Says::Author;
         }
-        // Where no page names the book's title, the manuscript had another.
-        if (!has_title_ && arranged_.left_out.empty() && front_.empty() && page.size() == 2 && said.back() == Says::Author && is_plain_line(page.front()))
-            said.front() = Says::Title;
         return said;
     }
 
-    // Around the title, an address leads from the number of a house to a telephone number or the like.
+    // Around the title, an address leads from the number of a house to a telephone number or the like. Below the title of a page
+    // about rights it is the publisher's.
     static void find_address(ir::Blocks const& page, std::vector<Says>& said)
     {
         auto const fits = [&](std::size_t line) { return said[line] != Says::Something || is_plain_line(page[line]); };
@@ -399,37 +401,53 @@ private:
             --begin;
         while (end < page.size() && fits(end))
             ++end;
+        if (std::ranges::any_of(page, [](ir::Block const& line) { return is_about_rights(text_of(line)); }))
+            end = title;
         for (auto i = begin; i < end; ++i) {
             if (said[i] != Says::Something || !about::is_for_an_agent(text_of(page[i])))
                 continue;
             auto first = i;
-            for (auto above = i; above-- > begin && said[above] == Says::Something;)
+            for (auto above = i; above-- > begin && said[above] == Says::Something && is_part_of_address(text_of(page[above]));)
                 if (is_street(text_of(page[above]), above < title))
                     first = above;
             std::fill(said.begin() + static_cast<std::ptrdiff_t>(first), said.begin() + static_cast<std::ptrdiff_t>(i + 1), Says::Address);
         }
     }
 
+    // It begins with the title, or also names the author. Where no page has the book's title, the manuscript had another.
+    bool is_title_page(ir::Blocks const& page, std::vector<Says> const& said) const
+    {
+        auto const authors = std::ranges::count(said, Says::Author);
+        if (std::ranges::find(said, Says::Title) != said.end())
+            return said.front() == Says::Title || authors > 0;
+        return authors == std::ssize(said) || (!has_title_ && said.size() == 2 && said.back() == Says::Author && is_plain_line(page.front()));
+    }
+
+    // The first line between title and author; a title that the book no longer has, too.
+    void take_subtitle(ir::Blocks const& page, std::vector<Says>& said)
+    {
+        auto const title = std::ranges::find(said, Says::Title);
+        auto const line = std::find_if(title == said.end() ? said.begin() : title, said.end(), [](Says what) { return what != Says::Title; });
+        auto const place = static_cast<std::size_t>(line - said.begin());
+        if (arranged_.details.subtitle || line == said.end() || *line != Says::Something || !is_plain_line(page[place]) || std::find(line, said.end(), Says::Author) == said.end())
+            return;
+        arranged_.details.subtitle = text_of(page[place]);
+        *line = Says::Title;
+    }
+
     // What the title page of a manuscript says, that of the book says again. Other pages stay as they are.
     TitlePage leave_out_title(ir::Blocks& page)
     {
         auto said = what_lines_say(page);
-        auto const title = std::ranges::find(said, Says::Title), author = std::ranges::find(said, Says::Author);
-        auto const is_all_author = std::ranges::all_of(said, [](Says line) { return line == Says::Author; });
-        if (!is_all_author && (title == said.end() || (title != said.begin() && author == said.end())))
+        if (!is_title_page(page, said))
             return TitlePage::No;
         find_address(page, said);
-        auto const below = std::find_if(title, said.end(), [](Says line) { return line != Says::Title; });
-        if (auto& subtitle = arranged_.details.subtitle; !subtitle && std::find(below, said.end(), Says::Author) != said.end() && *below == Says::Something)
-            if (auto const& line = page[static_cast<std::size_t>(below - said.begin())]; is_plain_line(line)) {
-                subtitle = text_of(line);
-                *below = Says::Title;
-            }
+        take_subtitle(page, said);
         for (std::size_t i = 0; i < page.size(); ++i)
             if (said[i] != Says::Something)
                 leave_out(page[i]);
         std::erase(page, ir::Block { ir::PageBreak {} });
-        return author == said.end() ? TitlePage::WithoutAuthor : TitlePage::WithAuthor;
+        return std::ranges::find(said, Says::Author) == said.end() ? TitlePage::WithoutAuthor : TitlePage::WithAuthor;
     }
 
     void leave_out(ir::Block& line)

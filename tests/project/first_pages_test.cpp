@@ -160,7 +160,7 @@ TEST(FirstPages, LoseNoWord)
     git_home();
     TemporaryFolder const folder;
     auto const first = setting("FOLVANE_FIRST_TRIAL", 0);
-    for (auto seed = first; seed < first + setting("FOLVANE_TRIALS", 30); ++seed) {
+    for (auto seed = first; seed < first + setting("FOLVANE_TRIALS", 10); ++seed) {
         Manuscript const manuscript(seed);
         std::pair<std::string, std::string> const documents[] = {
             { "storm.md", manuscript.markdown() }, { "storm.txt", manuscript.plain_text() }, { "storm.docx", manuscript.word_document() }

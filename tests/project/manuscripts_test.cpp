@@ -216,6 +216,7 @@ TEST_F(Manuscripts, FillInTheFormForTheirBook)
         { "Das Tagebuch / von Anna Lee / 11.03.1944", "Das Tagebuch", "Anna Lee" },
         { "Anna Lee / 12 High Street / anna@lee.example / 85,000 words / THE STORM / A Novel / by Anna Lee", "THE STORM", "Anna Lee" },
         { "“The sea is everything.” / by Jules Marsh | The Storm / by / Anna Lee", "The Storm", "Anna Lee" },
+        { "By Night / Anna Lee", "By Night", "" },
         { "Contents / Long Stories / The Blue Door | # Long Stories", "Long Stories", "" },
         { "# Chapter 1: Whitby / The Harbour", "", "" },
     };
