@@ -28,6 +28,7 @@ struct CloseRepository {
 struct Repo {
     std::unique_ptr<git_repository, CloseRepository> repository;
     std::filesystem::path folder; // whose files make up a version. It can lie above the folder that was asked for.
+    std::filesystem::path book = {}; // the place of the folder that was asked for in every version; empty for the repository's own
 };
 
 Result<std::optional<Repo>> open_repository(std::filesystem::path const& folder); // none: the book keeps no history
@@ -62,7 +63,10 @@ Result<Snapshot> take_snapshot(Repo const& repo, Snapshot const& before = {}); /
 // The lock under which the author's words are written is held only at the end, to read again what was written meanwhile.
 Result<Snapshot> take_snapshot(Repo const& repo, std::mutex& editing);
 Result<Snapshot> with_files_of_today(Repo const& repo, Snapshot const& snapshot, std::vector<std::filesystem::path> const& names); // in place of its own
+Result<Snapshot> with_these(Repo const& repo, Snapshot const& snapshot, std::vector<std::filesystem::path> const& files); // though they be kept out
 bool is_as_in(Repo const& repo, Snapshot const& snapshot); // the folder; no file is read
+// Whether it has the file with the bytes that stand in the folder; of a folder, any file.
+bool holds(Snapshot const& snapshot, std::filesystem::path const& place);
 
 // Records the folder as it is, or was. None: nothing changed since the last version.
 Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, Snapshot files = {});
@@ -71,7 +75,8 @@ Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string
 Result<VersionEntry> record_version_onto(
     Repo const& repo, std::string_view line, std::string_view message, std::vector<std::string> const& parents, Snapshot files = {});
 
-// Records another folder as the next version of a line, changed or not. The book stays where it is.
+// Records another folder as the next version of a line, changed or not. The book stays where it is. All of the folder's files are
+// recorded: they were in a version before, or somebody has put them there for this one.
 Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, std::filesystem::path const& folder);
 
 // Records when the history is the book's own, and never complains: the import that it follows has succeeded.
@@ -90,6 +95,12 @@ Result<std::vector<VersionEntry>> versions(Repo const& repo, std::uint64_t limit
 
 // The first 60 of them that changed a file, which is named as `place_in_versions` does.
 Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, std::filesystem::path const& place);
+
+struct ChangedFile {
+    std::string before, after; // its text; empty where it was not there
+};
+// Of the files right in a folder, those that a version has and the one before it has not, or has otherwise.
+Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, std::filesystem::path const& folder);
 
 // Where a file or folder stands in every version. Empty for the repository's own folder, and for what lies outside.
 std::filesystem::path place_in_versions(Repo const& repo, std::filesystem::path const& path);

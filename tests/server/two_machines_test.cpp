@@ -195,6 +195,29 @@ TEST_F(LargeFiles, StayAsTheyAreAndVersionsKeepWhatGitRecorded)
     EXPECT_EQ(run("git show other:" + map), pointer("bb"));
 }
 
+// Git's own filter writes such a text, and keeps the file by its fingerprint.
+TEST_F(LargeFiles, AreRecordedAsGitDoesItAndComeBack)
+{
+    book.write(".gitattributes", "*.png filter=lfs diff=lfs merge=lfs -text\n");
+    turn_on();
+    auto const fingerprint = [&](std::string const& name) { return run("sha256sum " + name).substr(0, 64); };
+    book.write(map, picture);
+    record();
+    auto const text = "version https://git-lfs.github.com/spec/v1\noid sha256:" + fingerprint(map) + "\nsize " + std::to_string(picture.size()) + "\n";
+    EXPECT_EQ(run("git show HEAD:" + map), text);
+    EXPECT_EQ(start("other"), "");
+    book.write(map, "another picture");
+    record();
+    EXPECT_EQ(get("/api/history")["unrecorded"], false);
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(read(map), picture);
+    EXPECT_EQ(go("other"), "");
+    EXPECT_EQ(read(map), "another picture");
+
+    run("truncate -s 600M .git/lfs/objects/recording");
+    EXPECT_EQ(get("/api/history")["tracked"], true);
+}
+
 TEST_F(LargeFiles, StayAsTheyAreWhereAFolderHasTheAttributes)
 {
     begin("figures/.gitattributes");

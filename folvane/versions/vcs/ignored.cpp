@@ -85,7 +85,7 @@ void Filtered::add(std::string_view attributes, std::filesystem::path const& fol
         auto const about_filters = std::ranges::find_if(words, [](std::string_view word) { return word.starts_with("filter=") || word == "-filter" || word == "!filter"; });
         auto pattern = NamePattern::read(line.substr(start, end - start));
         if (pattern && about_filters != words.end())
-            rules_.push_back({ names, *std::move(pattern), about_filters->starts_with('f') });
+            rules_.push_back({ names, *std::move(pattern), std::string(about_filters->substr(std::min(about_filters->find('='), about_filters->size() - 1) + 1)) });
     }
     std::ranges::stable_sort(rules_, {}, [](Rule const& rule) { return rule.folder.size(); });
 }
@@ -97,16 +97,16 @@ void Filtered::add_those_in(std::filesystem::path const& root, std::vector<std::
             add(lines_in(root / name), name.parent_path());
 }
 
-bool Filtered::holds(std::filesystem::path const& name) const
+std::string Filtered::filter_of(std::filesystem::path const& name) const
 {
     if (rules_.empty())
-        return false;
+        return "";
     auto const names = names_of(name);
     auto const last = std::find_if(rules_.rbegin(), rules_.rend(), [&](Rule const& rule) {
         auto const [rest, here] = std::ranges::mismatch(rule.folder, names);
         return rest == rule.folder.end() && here != names.end() && rule.pattern.fits({ here, names.end() }, false);
     });
-    return last != rules_.rend() && last->is_on;
+    return last == rules_.rend() ? "" : last->filter;
 }
 
 }

@@ -36,21 +36,24 @@ private:
 // lie in one of that name.
 std::string without_programs_lines(std::string_view text);
 
-// Files that git keeps in another form: large ones elsewhere, with a short text in their place, or secret ones in cipher. Only
-// git can turn one form into the other, by commands that are not ours to run.
+// Files that git keeps in another form: large ones elsewhere, with a short text in their place, or secret ones in cipher. Git
+// turns one form into the other by commands that are not ours to run.
 class Filtered {
 public:
     void add(std::string_view attributes, std::filesystem::path const& folder); // the text of a .gitattributes, and where it stands
     void add_those_in(std::filesystem::path const& root, std::vector<std::filesystem::path> const& names);
 
     bool holds_any() const { return !rules_.empty(); }
-    bool holds(std::filesystem::path const& name) const;
+    bool holds(std::filesystem::path const& name) const { return !filter_of(name).empty(); }
+    bool holds_large(std::filesystem::path const& name) const { return filter_of(name) == "lfs"; } // whose form is known: see large_files
 
 private:
+    std::string filter_of(std::filesystem::path const& name) const;
+
     struct Rule {
         std::vector<std::string> folder;
         NamePattern pattern;
-        bool is_on = false;
+        std::string filter; // empty where there is none again
     };
     std::vector<Rule> rules_; // those of a deeper folder later: they count first
 };

@@ -9,6 +9,7 @@
 #include "base/text.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
+#include "folvane/versions/vcs/large_files.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
@@ -47,16 +48,23 @@ Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* ve
     return found;
 }
 
-// A line made before the book had its filter may lack the attributes: the short text that stands for a large file is known by its
-// start.
-bool stands_for_another(git_repository* repository, VersionFile const& file)
+// The short text that stands for a large file; empty for any other.
+std::string text_for_another(git_repository* repository, VersionFile const& file)
 {
     constexpr std::uint64_t longest = 1024;
     auto const size = size_of_file(repository, file.id);
-    return size && *size < longest && bytes_of_file(repository, file.id).value_or("").starts_with("version https://git-lfs.github.com/spec/");
+    auto text = size && *size < longest ? bytes_of_file(repository, file.id).value_or("") : "";
+    return stands_for_large_file(text) ? text : "";
 }
 
-// Takes out of both versions what only git can bring, and gives what differs of it.
+Result<std::string> bytes_for_folder(git_repository* repository, VersionFile const& file)
+{
+    auto const large = large_file_behind(repository, text_for_another(repository, file));
+    return large ? files::read(*large) : bytes_of_file(repository, file.id);
+}
+
+// Takes out of both versions what only git can bring, and gives what differs of it. A line made before the book had its filter may
+// lack the attributes.
 std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles& wanted)
 {
     auto* repository = repo.repository.get();
@@ -65,12 +73,14 @@ std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles
         for (auto const& [name, file] : *version)
             if (name.filename() == ".gitattributes")
                 filtered.add(bytes_of_file(repository, file.id).value_or(""), name.parent_path());
+    auto const is_here = [&](VersionFile const& file) { return large_file_behind(repository, text_for_another(repository, file)).has_value(); };
     std::vector<Path> left;
     for (auto file = wanted.begin(); file != wanted.end();) {
         auto const& [name, there] = *file;
         auto const here = standing.find(name);
         auto const differs = here == standing.end() || here->second != there;
-        if (!filtered.holds(name) && !(differs && stands_for_another(repository, there))) {
+        auto const is_kept_by_git = filtered.holds(name) || (differs && !text_for_another(repository, there).empty());
+        if (!is_kept_by_git || (is_here(there) && (here == standing.end() || is_here(here->second)))) {
             ++file;
             continue;
         }
@@ -80,13 +90,28 @@ std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles
             standing.erase(here);
         file = wanted.erase(file);
     }
-    std::erase_if(standing, [&](auto const& file) { return filtered.holds(file.first); });
+    std::erase_if(standing, [&](auto const& file) { return filtered.holds(file.first) && !is_here(file.second); });
     return left;
 }
 
 bool holds_book(TreeFiles const& version_files, Path const& place)
 {
     return std::ranges::any_of(version_files, [&](auto const& file) { return file.first.parent_path() == place && is_book_file(file.first); });
+}
+
+// Beside the book there is room for its photographs. The system's temporary folder often lies in memory.
+Result<ScratchFolder> folder_for_moving(Repo const& repo)
+{
+    constexpr std::string_view start = "folvane-moving-";
+    constexpr std::uint64_t a_day = 86'400'000'000'000;
+    auto const store = TRY(files::canonicalize(repository_folder(repo)));
+    auto name = (store / (std::string(start) + "XXXXXX")).string();
+    if (!::mkdtemp(name.data()))
+        return fail("making a folder for the files of the other line of work: " + std::error_code(errno, std::system_category()).message());
+    for (auto const& other : files::read_dir(store).value_or(std::vector<Path> {})) // a program that was killed has left it
+        if (other.filename().string().starts_with(start) && !files::is_link(other) && files::stamp(other) + a_day < files::stamp(name))
+            ScratchFolder const removed(other);
+    return ScratchFolder(name);
 }
 
 class Move {
@@ -106,7 +131,7 @@ public:
     {
         for (auto const& name : differing())
             if (auto const file = wanted_.find(name); file != wanted_.end())
-                TRY(files::write(prepared(file->second), TRY(bytes_of_file(repo_.repository.get(), file->second.id))));
+                TRY(files::write(prepared(file->second), TRY(bytes_for_folder(repo_.repository.get(), file->second))));
         return {};
     }
 
@@ -265,16 +290,20 @@ Result<void> go_back(Repo const& repo, git_commit const* here, git_commit const*
             if (is_there(repo.folder / name) && !files::is_dir(repo.folder / name))
                 names.insert(name);
     auto const book = TRY(read_these(repo, { names.begin(), names.end() }));
+    auto const is_there_still = [&](Path const& name, VersionFile const& file) {
+        auto const text = text_for_another(repository, file);
+        return text.empty() ? book.files.at(name).file == file : text_for_large_file(repository, repo.folder / name, Objects::Forget) == text;
+    };
     TreeFiles standing, wanted;
     for (auto const& [name, file] : brought)
-        if (names.contains(name) && book.files.at(name).file == file)
+        if (names.contains(name) && is_there_still(name, file))
             standing.emplace(name, file);
     for (auto const& [name, file] : recorded)
         if (standing.contains(name) || !names.contains(name))
             wanted.emplace(name, file);
     take_filtered(repo, standing, wanted);
 
-    Move move(repo, "the line that it came from", std::move(standing), std::move(wanted), TRY(scratch_folder("move", "files")));
+    Move move(repo, "the line that it came from", std::move(standing), std::move(wanted), TRY(folder_for_moving(repo)));
     TRY(move.prepare());
     if (auto const made = move.make(book); !made)
         return fail(move.take_back(made.error(), id_text(*git_commit_id(here))));
@@ -333,7 +362,7 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
     std::erase_if(wanted, [&](auto const& file) { return !standing.contains(file.first) && is_kept_out(repo, file.first); });
 
     auto left = take_filtered(repo, standing, wanted);
-    Move move(repo, line, std::move(standing), std::move(wanted), TRY(scratch_folder("move", "files")));
+    Move move(repo, line, std::move(standing), std::move(wanted), TRY(folder_for_moving(repo)));
     TRY(move.prepare());
     auto const index = TRY(index_of(repository, *git_commit_tree_id(there.get())));
 

@@ -69,6 +69,9 @@ std::unexpected<Error> unusable(Path const& store, Path const& file, std::string
         + std::string(what) + ". Move that history away, and the book can start one of its own.");
 }
 
+// git reads all others whole.
+bool may_be_large(Path const& folder) { return folder == "objects/pack" || *folder.begin() == "lfs"; }
+
 // git's own way to what it writes goes through every link.
 Result<void> check_plain(Path const& store, Path const& folder, std::vector<Path>& locks)
 {
@@ -83,7 +86,7 @@ Result<void> check_plain(Path const& store, Path const& folder, std::vector<Path
             TRY(check_plain(store, entry->path(), locks));
         else if ((entry->is_symlink(gone) || !entry->is_regular_file(gone)) && !gone)
             return unusable(store, entry->path(), "neither a plain file nor a folder");
-        else if (folder != store / "objects/pack" && files::size(entry->path()).value_or(0) > largest_file) // git reads the others whole
+        else if (!may_be_large(folder.lexically_relative(store)) && files::size(entry->path()).value_or(0) > largest_file)
             return unusable(store, entry->path(), "too large");
         else if (entry->path().extension() == ".lock")
             locks.push_back(entry->path());

@@ -4,11 +4,13 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
+#include "folvane/versions/vcs/large_files.hpp"
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <cstdlib>
 #include <fstream>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <sys/stat.h>
@@ -84,6 +86,8 @@ Result<git_oid> put_large_file(git_odb* store, Path const& file, Objects objects
     return id;
 }
 
+using Put = std::function<Result<VersionFile>(Path const& file)>;
+
 Result<VersionFile> put_file(git_odb* store, Path const& file, Objects objects)
 {
     std::error_code is_no_link;
@@ -96,7 +100,7 @@ Result<VersionFile> put_file(git_odb* store, Path const& file, Objects objects)
 }
 
 // Reads those that are not as they were when they were read `before`.
-Result<ReadFiles> read_files(git_odb* store, Path const& root, std::vector<Path> const& names, Objects objects, ReadFiles const& before = {})
+Result<ReadFiles> read_files(Path const& root, std::vector<Path> const& names, Put const& put, ReadFiles const& before = {})
 {
     std::vector<Result<ReadFile>> read(names.size());
     tbb::parallel_for(std::size_t { 0 }, names.size(), [&](std::size_t i) {
@@ -105,10 +109,10 @@ Result<ReadFiles> read_files(git_odb* store, Path const& root, std::vector<Path>
         auto const old = before.find(names[i]);
         if (old != before.end() && old->second.stamp == stamp)
             read[i] = old->second;
-        else if (auto const put = in_context("reading " + names[i].string(), put_file(store, file, objects)))
-            read[i] = ReadFile { stamp, *put };
+        else if (auto const read_now = in_context("reading " + names[i].string(), put(file)))
+            read[i] = ReadFile { stamp, *read_now };
         else
-            read[i] = fail(put.error());
+            read[i] = fail(read_now.error());
     });
     ReadFiles all;
     for (std::size_t i = 0; i < names.size(); ++i) {
@@ -116,6 +120,12 @@ Result<ReadFiles> read_files(git_odb* store, Path const& root, std::vector<Path>
         all.emplace(names[i], file);
     }
     return all;
+}
+
+Result<ReadFiles> read_files(git_odb* store, Path const& root, std::vector<Path> const& names, Objects objects, ReadFiles const& before = {})
+{
+    return read_files(
+        root, names, [&](Path const& file) { return put_file(store, file, objects); }, before);
 }
 
 Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objects)
@@ -129,13 +139,25 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
 // Of those that are filtered a version holds what git has put there. The others are read from the folder.
 struct NamesInBook {
     std::vector<Path> to_read;
-    Filtered filtered;
+    std::vector<Path> large = {}; // read too, but a short text stands for each
+    Filtered filtered = {};
 };
+
+// A file whose last version is not on this machine can't have come from it: then the folder still has one of another line of work.
+bool may_have_changed(git_repository* repository, Path const& name)
+{
+    auto const current = find_version(repository, "HEAD");
+    auto const last = current ? entry_at(current->get(), name).value_or(std::nullopt) : std::nullopt;
+    auto const text = last ? bytes_of_file(repository, *last).value_or("") : "";
+    return !stands_for_large_file(text) || large_file_behind(repository, text);
+}
 
 Result<NamesInBook> names_in_book(Repo const& repo)
 {
-    NamesInBook names { TRY(book_files(repo)), {} };
+    NamesInBook names { .to_read = TRY(book_files(repo)) };
     names.filtered.add_those_in(repo.folder, names.to_read);
+    std::ranges::copy_if(names.to_read, std::back_inserter(names.large),
+        [&](Path const& name) { return names.filtered.holds_large(name) && !files::is_link(repo.folder / name) && may_have_changed(repo.repository.get(), name); });
     std::erase_if(names.to_read, [&](Path const& name) { return names.filtered.holds(name); });
     return names;
 }
@@ -147,6 +169,13 @@ Result<ReadFiles> kept_by_git(git_repository* repository)
         for (auto const& [name, file] : TRY(files_of_tree(repository, *git_commit_tree_id(current->get()))))
             kept.emplace(name, ReadFile { {}, file });
     return kept;
+}
+
+Result<VersionFile> put_text_for(Repo const& repo, git_odb* store, Path const& file, Objects objects)
+{
+    auto const text = TRY(text_for_large_file(repo.repository.get(), file, objects));
+    auto const id = TRY(put(store, GIT_OBJECT_BLOB, text, objects));
+    return VersionFile { id };
 }
 
 // ---- Who records ----
@@ -234,6 +263,19 @@ Result<Commit> store_commit(git_repository* repository, std::string_view referen
     return commit;
 }
 
+Result<std::vector<Path>> all_files_in(Path const& folder)
+{
+    std::vector<Path> files;
+    std::error_code fault;
+    std::filesystem::recursive_directory_iterator entry(folder, fault);
+    for (std::filesystem::recursive_directory_iterator const end; !fault && entry != end; entry.increment(fault))
+        if (entry->is_regular_file(fault))
+            files.push_back(entry->path().lexically_relative(folder));
+    if (fault)
+        return fail("reading " + folder.string() + ": " + fault.message());
+    return files;
+}
+
 Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vector<std::string> const& revisions)
 {
     std::vector<std::string> ids;
@@ -285,9 +327,11 @@ Stamp stamp_of(Path const& file)
 Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before)
 {
     auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const [names, filtered] = TRY(names_in_book(repo));
+    auto const [names, large, filtered] = TRY(names_in_book(repo));
     BookFiles book;
     book.files = TRY(read_files(store.get(), repo.folder, names, objects, before.files));
+    book.files.merge(TRY(read_files(
+        repo.folder, large, [&](Path const& file) { return put_text_for(repo, store.get(), file, objects); }, before.files)));
     if (filtered.holds_any())
         for (auto const& [name, file] : before.files.empty() ? TRY(kept_by_git(repo.repository.get())) : before.files)
             if (filtered.holds(name))
@@ -317,7 +361,8 @@ bool is_as_in(Repo const& repo, BookFiles const& book)
         return read != book.files.end() && read->second.stamp == stamp_of(repo.folder / name);
     };
     auto const count = std::ranges::count_if(book.files, [](auto const& file) { return file.second.stamp != Stamp {}; });
-    return names && std::ssize(names->to_read) == count && std::ranges::all_of(names->to_read, is_same);
+    return names && std::ssize(names->to_read) + std::ssize(names->large) == count && std::ranges::all_of(names->to_read, is_same)
+        && std::ranges::all_of(names->large, is_same);
 }
 
 Result<void> name_the_mover(git_repository* repository)
@@ -390,7 +435,28 @@ Result<Snapshot> with_files_of_today(Repo const& repo, Snapshot const& snapshot,
     return std::make_shared<BookFiles const>(std::move(book));
 }
 
+Result<Snapshot> with_these(Repo const& repo, Snapshot const& snapshot, std::vector<Path> const& files)
+{
+    std::vector<Path> names;
+    for (auto const& file : files)
+        if (auto const place = place_in_versions(repo, file); !snapshot->files.contains(place))
+            names.push_back(place);
+    auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
+    BookFiles book { TRY(read_files(store.get(), repo.folder, names, Objects::Store)) };
+    book.files.insert(snapshot->files.begin(), snapshot->files.end());
+    return std::make_shared<BookFiles const>(std::move(book));
+}
+
 bool is_as_in(Repo const& repo, Snapshot const& snapshot) { return is_as_in(repo, *snapshot); }
+
+bool holds(Snapshot const& snapshot, Path const& place)
+{
+    auto const is_it = [&](auto const& file) {
+        auto const is_inside = std::ranges::mismatch(place, file.first).in1 == place.end();
+        return is_inside && file.second.stamp != Stamp {} && !file.second.file.is_link;
+    };
+    return std::ranges::any_of(snapshot->files, is_it);
+}
 
 Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, Snapshot files)
 {
@@ -429,7 +495,7 @@ Result<VersionEntry> record_version_onto(
 
 Result<VersionEntry> record_folder_onto(Repo const& repo, std::string_view line, std::string_view message, Path const& folder)
 {
-    auto const files = TRY(book_files(folder));
+    auto const files = TRY(all_files_in(folder));
     if (files.empty())
         return fail("there is nothing in " + folder.string() + " to record");
     auto const tree = TRY(read_id(TRY(build_tree(repo, folder, files, Objects::Store))));

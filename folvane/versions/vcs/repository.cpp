@@ -112,7 +112,9 @@ Result<std::optional<Repo>> open_repository(Path const& folder)
     auto repository = open_store(*place);
     if (!repository)
         return std::nullopt;
-    return Repo { .repository = *std::move(repository), .folder = place->work_tree };
+    Repo repo { .repository = *std::move(repository), .folder = place->work_tree };
+    repo.book = place_in_versions(repo, folder);
+    return repo;
 }
 
 Result<Repo> init_repository(Path const& folder)

@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/text.hpp"
+#include "folvane/versions/vcs/large_files.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 namespace folvane::vcs {
@@ -83,6 +84,9 @@ Result<void> follow_links(git_repository* repository, git_tree* root, Path const
     return {};
 }
 
+// Nobody reads pictures in a version, so they need not leave the place where git keeps them.
+bool may_be_chapter(Path const& name) { return is_text(name) || name.extension() == ".docx"; }
+
 // The folder itself stays: a scratch folder made anew would be open to everybody.
 Result<void> empty_folder(Path const& folder)
 {
@@ -161,7 +165,9 @@ Result<void> write_tree_files(Repo const& repo, std::string_view tree, Path cons
             continue;
         if (part.is_wanted && TRY(size_of_file(repository, file.id)) > most_bytes_of_words)
             return fail(name.string() + " is too large to be read.");
-        auto const bytes = TRY(in_context("reading " + name.string(), bytes_of_file(repository, file.id)));
+        auto bytes = TRY(in_context("reading " + name.string(), bytes_of_file(repository, file.id)));
+        if (auto const large = may_be_chapter(name) ? large_file_behind(repository, bytes) : std::nullopt)
+            bytes = TRY(in_context("reading " + name.string(), files::read(*large)));
         TRY(files::write_inside(folder, name, bytes));
     }
     return {};

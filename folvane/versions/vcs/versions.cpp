@@ -92,6 +92,25 @@ Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, Path const&
     return breadth_first(repo.repository.get(), most_versions, [&](git_commit const* commit) { return changes_file(commit, place); });
 }
 
+Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, Path const& folder)
+{
+    auto* repository = repo.repository.get();
+    auto const commit = TRY(find_version(repository, version));
+    auto const parent = made<Commit>(git_commit_parent, commit.get(), 0u);
+    auto const place = TRY(entry_at(commit.get(), folder));
+    auto const tree = place ? made<Tree>(git_tree_lookup, repository, &*place) : fail("there is no such folder");
+    std::vector<ChangedFile> changed;
+    for (std::size_t i = 0; tree && i < git_tree_entrycount(tree->get()); ++i) {
+        auto const* entry = git_tree_entry_byindex(tree->get(), i);
+        auto const before = parent ? TRY(entry_at(parent->get(), folder / git_tree_entry_name(entry))) : std::nullopt;
+        if (git_tree_entry_type(entry) != GIT_OBJECT_BLOB || (before && git_oid_equal(&*before, git_tree_entry_id(entry))))
+            continue;
+        auto after = TRY(bytes_of_file(repository, *git_tree_entry_id(entry)));
+        changed.push_back({ before ? bytes_of_file(repository, *before).value_or("") : "", std::move(after) });
+    }
+    return changed;
+}
+
 Result<std::string> shared_version(Repo const& repo, std::string_view one, std::string_view other)
 {
     auto* repository = repo.repository.get();

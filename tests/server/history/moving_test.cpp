@@ -53,6 +53,20 @@ TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
     EXPECT_EQ(book.context->kept->size(), 0u);
 }
 
+TEST_F(Moving, NeedsNoRoomForTemporaryFiles)
+{
+    turn_on();
+    ASSERT_EQ(start("other"), "");
+    book.write("figures/map.png", "a picture");
+    record();
+    setenv("TMPDIR", "/dev/null", 1);
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(go("other"), "");
+    unsetenv("TMPDIR");
+    EXPECT_EQ(read("figures/map.png"), "a picture");
+    EXPECT_EQ(run("ls .git | grep folvane-moving"), "(failed)");
+}
+
 TEST_F(Moving, StartsOnlyWhereALineCanStart)
 {
     turn_on();
