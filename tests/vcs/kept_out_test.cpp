@@ -96,6 +96,29 @@ TEST_F(KeptOut, GoesOnRecordingWhatWasRecordedOnce)
     EXPECT_EQ(git("rm -q --cached research/old.md; git commit -qm 'Out of it'"), "");
     book.write("a.md", "more");
     EXPECT_EQ(record(), ".vale.ini a.md ") << "until the author has git forget it";
+
+    book.write("keys.txt", "old");
+    book.write("diary/one.md", "old");
+    ASSERT_EQ(record(), ".vale.ini a.md diary/one.md keys.txt ");
+    book.write(".gitignore", "research/\nkeys.txt\ndiary/\n");
+    EXPECT_EQ(git("rm -rq --cached keys.txt diary"), "");
+    EXPECT_EQ(record(), ".vale.ini a.md ") << "and no commit of git's own is needed";
+}
+
+TEST_F(KeptOut, RecordsWhatAChapterShowsWhereverItLies)
+{
+    home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n");
+    book.write("book.toml", "[book]\ncover = \".cover.png\"\n");
+    book.write("manuscript/a.md", "![The coast](../.attachments/map%20of%20the%20coast.png)\n\n![](../.gitbook/assets/my\\_map.png) ![](../.gitbook/private/a.png)");
+    for (auto const* name : { ".cover.png", ".attachments/map of the coast.png", ".attachments/unused.png", ".gitbook/assets/my_map.png", ".gitbook/private/a.png", ".stversions/a.png", ".other.png" })
+        book.write(name, "old");
+    book.write(".gitignore", "private/\n");
+    ASSERT_TRUE(init_repository(book.path));
+    auto const all = ".attachments/map of the coast.png .cover.png .gitbook/assets/my_map.png book.toml manuscript/a.md ";
+    EXPECT_EQ(record(), all);
+    book.write(".attachments/map of the coast.png", "new");
+    EXPECT_EQ(record(), all);
+    EXPECT_EQ(git("show --format= --name-only HEAD"), ".attachments/map of the coast.png\n");
 }
 
 TEST_F(KeptOut, LeavesOutFinishedFilesAndNothingBesideThem)

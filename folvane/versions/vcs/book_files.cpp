@@ -1,5 +1,7 @@
 // Which files of a folder make up a version.
 #include "base/files.hpp"
+#include "base/percent.hpp"
+#include "base/text.hpp"
 #include "folvane/built_files.hpp"
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
@@ -7,6 +9,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <deque>
 #include <set>
 #include <utility>
 
@@ -24,7 +27,8 @@ bool may_be_recorded(Path const& file) { return files::is_file(file) && files::s
 
 bool is_book_file(Path const& file) { return file.extension() == ".folvane" || file.filename() == "book.toml"; }
 
-// Editors and synchronisers keep hidden files and folders of their own, by names that nobody can list.
+// Editors and synchronisers keep hidden files and folders of their own, by names that nobody can list. Some programs keep an author's
+// pictures in one: it is the book's where a chapter or the book file names it.
 bool is_hidden_from_versions(std::string const& name)
 {
     constexpr std::string_view books_own[] = { ".folvane", ".gitignore", ".gitattributes" };
@@ -63,13 +67,37 @@ private:
     Tree tree_;
 };
 
+// “git rm --cached” takes a file out of git's index, and out of the next version. An index that tells nothing is not asked.
+class Forgotten {
+public:
+    explicit Forgotten(git_repository* repository)
+        : repository_(repository)
+    {
+    }
+
+    bool holds(Path const& name, bool is_folder)
+    {
+        if (auto* repository = std::exchange(repository_, nullptr))
+            index_ = made<Index>(git_repository_index, repository).value_or(nullptr);
+        if (!index_ || git_index_entrycount(index_.get()) == 0)
+            return false;
+        auto const place = name.generic_string();
+        return (is_folder ? git_index_find_prefix(nullptr, index_.get(), (place + "/").c_str()) : git_index_find(nullptr, index_.get(), place.c_str())) != 0;
+    }
+
+private:
+    git_repository* repository_; // until it is asked
+    Index index_;
+};
+
 // As with git, what was recorded once goes on being recorded, whoever keeps it out since: a version without it would take it away
 // from the other machine.
 class Walk {
 public:
-    Walk(Path const& root, std::vector<Path>& found)
+    Walk(Path const& root, std::vector<Path>& found, git_repository* repository = nullptr)
         : root_(root)
         , found_(found)
+        , forgotten_(repository)
     {
     }
 
@@ -89,7 +117,7 @@ public:
         auto const is_book = std::ranges::any_of(*entries, is_book_file);
         auto const built = has(built_files::record_name) ? built_files::names_in(folder) : std::set<std::string> {};
         auto const lines = has(".gitignore") && !files::is_link(folder / ".gitignore") ? lines_in(folder / ".gitignore") : "";
-        Ignored const ignored(is_book ? without_programs_lines(lines) : lines, names_.size(), &ignored_above);
+        auto const& ignored = ignored_.emplace_back(is_book ? without_programs_lines(lines) : lines, names_.size(), &ignored_above);
 
         for (auto const& entry : *entries) {
             auto const name = entry.filename().string();
@@ -99,9 +127,13 @@ public:
             auto const is_link = files::is_link(entry);
             auto const is_folder = !is_link && files::is_dir(entry);
             auto const is_ours = is_our_folder(name, is_book);
-            auto const is_left_out = takes == Takes::WhatIsRecorded || is_nobodys_writing(name) || is_hidden_from_versions(name) || built.contains(name)
-                || ignored.holds(names_, is_folder) || (is_ours && is_link && files::is_dir(entry)) || (takes == Takes::Text && !is_folder && !is_text(entry));
-            auto const is_kept = !is_left_out || recorded.holds(name);
+            auto const is_hidden = is_hidden_from_versions(name);
+            auto const is_kept_out = takes == Takes::WhatIsRecorded || is_nobodys_writing(name) || built.contains(name) || ignored.holds(names_, is_folder)
+                || (is_ours && is_link && files::is_dir(entry)) || (takes == Takes::Text && !is_folder && !is_text(entry));
+            if (is_hidden && !is_kept_out && !is_link)
+                hidden_.push_back({ entry, names_, &ignored });
+            auto const is_left_out = is_kept_out || is_hidden;
+            auto const is_kept = !is_left_out || (recorded.holds(name) && !forgotten_.holds(entry.lexically_relative(root_), is_folder));
             if (is_kept && is_folder) {
                 RecordedFolder inner(recorded, name);
                 TRY(go_through(entry, is_left_out ? Takes::WhatIsRecorded : is_ours ? Takes::Text
@@ -117,10 +149,47 @@ public:
         return {};
     }
 
+    // Of what is hidden, the files that a chapter or a book file names: "![The coast](../.attachments/map%20of%20the%20coast.png)".
+    void add_hidden_ones_that_are_shown()
+    {
+        if (hidden_.empty())
+            return;
+        std::string texts;
+        for (auto const& name : found_)
+            if (is_text(name) || is_book_file(name))
+                texts += replace_all(percent_decoded(files::read(root_ / name).value_or("")), "\\", "") + "\n";
+        std::set<Path> const known(found_.begin(), found_.end());
+        for (auto const& hidden : hidden_)
+            add_if_named(hidden, hidden.names.back(), texts, known);
+    }
+
 private:
+    struct Hidden {
+        Path place;
+        std::vector<std::string> names;
+        Ignored const* ignored;
+    };
+
+    void add_if_named(Hidden const& hidden, std::string const& name, std::string const& texts, std::set<Path> const& known)
+    {
+        auto const is_folder = files::is_dir(hidden.place);
+        if (!texts.contains(name) || files::is_link(hidden.place) || hidden.ignored->holds(hidden.names, is_folder))
+            return;
+        if (auto const file = hidden.place.lexically_relative(root_); !is_folder && may_be_recorded(hidden.place) && !known.contains(file))
+            found_.push_back(file);
+        for (auto const& entry : is_folder ? files::read_dir(hidden.place).value_or(std::vector<Path> {}) : std::vector<Path> {}) {
+            Hidden inner { entry, hidden.names, hidden.ignored };
+            inner.names.push_back(entry.filename().string());
+            add_if_named(inner, name + "/" + inner.names.back(), texts, known);
+        }
+    }
+
     Path const& root_;
     std::vector<Path>& found_;
+    Forgotten forgotten_;
     std::vector<std::string> names_; // of the folders on the way, and of the entry that is looked at
+    std::deque<Ignored> ignored_; // of each folder on the way so far
+    std::vector<Hidden> hidden_;
 };
 
 // git reads patterns of the author's for all their repositories, and some that a repository keeps to itself.
@@ -162,7 +231,9 @@ Result<std::vector<Path>> book_files(Repo const& repo)
     auto const current = find_version(repository, "HEAD");
     RecordedFolder recorded(current ? TRY(made<Tree>(git_commit_tree, current->get())) : Tree {});
     std::vector<Path> found;
-    TRY(Walk(repo.folder, found).go_through(repo.folder, Walk::Takes::Writing, here, recorded));
+    Walk walk(repo.folder, found, repository);
+    TRY(walk.go_through(repo.folder, Walk::Takes::Writing, here, recorded));
+    walk.add_hidden_ones_that_are_shown();
     std::ranges::sort(found);
     return found;
 }
