@@ -41,7 +41,7 @@ TEST_F(History, SaysHowToFinishWhatGitHasBegun)
         auto const parts = split(refused.error().message, "“git ");
         ASSERT_EQ(parts.size(), 3u) << refused.error().message;
         for (auto const part : { parts[1], parts[2] })
-            EXPECT_FALSE(run_in(copy, "GIT_EDITOR=true git " + std::string(part.substr(0, part.find("”")))).contains("(failed)")) << begun << ": " << part;
+            EXPECT_FALSE(run_in(copy, "git " + std::string(part.substr(0, part.find("”")))).contains("(failed)")) << begun << ": " << part;
 
         EXPECT_EQ(run_in(copy, "git status --short"), "") << begun;
         EXPECT_EQ(current_line(*repo), "main") << begun;

@@ -15,6 +15,7 @@ namespace folvane::vcs {
 
 using Blob = Owned<git_blob, git_blob_free>;
 using Commit = Owned<git_commit, git_commit_free>;
+using Conflicts = Owned<git_index_conflict_iterator, git_index_conflict_iterator_free>;
 using Config = Owned<git_config, git_config_free>;
 using Index = Owned<git_index, git_index_free>;
 using Object = Owned<git_object, git_object_free>;
