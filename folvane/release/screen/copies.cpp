@@ -199,13 +199,16 @@ std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_f
 std::optional<std::string> drawn_as_png(Path const& picture, Path const& book_folder)
 {
     constexpr std::uint32_t longest_side = 1600;
-    auto png = cache::about(picture, "drawn, 1", [&] {
+    auto const is_svg = book_pictures::is_drawing(picture);
+    auto const draw = [&] {
         auto file = files::read(picture).value_or("");
-        auto whole = book_pictures::is_drawing(picture) ? book_pictures::self_contained(std::move(file), picture, book_folder) : std::move(file);
+        auto whole = is_svg ? book_pictures::self_contained(std::move(file), picture, book_folder) : std::move(file);
         auto const pixels = whole ? drawn(*std::move(whole), longest_side, std::nullopt) : fail("");
         auto const file_of_pixels = pixels ? write_png(*pixels) : fail("");
         return cache::Answer { file_of_pixels.value_or(""), file_of_pixels.has_value() };
-    });
+    };
+    auto const may_change_without_it = is_svg && svg::links_to_pictures(files::read(picture).value_or(""));
+    auto png = may_change_without_it ? draw().text : cache::about(picture, "drawn, 1", draw);
     return png.empty() ? std::nullopt : std::optional(std::move(png));
 }
 
