@@ -94,6 +94,18 @@ std::string text_of(ir::Block const& written, import::typography::Typography typ
 // Whether two texts are one paragraph that was reworded.
 bool is_reworded(std::string_view one, std::string_view other);
 
+// Many paragraphs, to find those that are another one reworded without comparing it with each.
+class Wordings {
+public:
+    explicit Wordings(std::vector<std::string_view> const& texts);
+    std::vector<std::size_t> of(std::string_view text) const; // by their places
+    bool hold(std::string_view text) const; // most of it, wherever it stands in them
+
+private:
+    struct Known;
+    std::shared_ptr<Known const> known_;
+};
+
 // The one of these that has the words of a paragraph now; none when it is gone, or was split.
 std::optional<std::size_t> find_reworded(Part const& paragraph, Parts const& among);
 

@@ -3,11 +3,14 @@
 #include "base/common_run.hpp"
 #include "base/hash.hpp"
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <iterator>
 #include <limits>
 #include <map>
+#include <set>
+#include <unordered_map>
 
 namespace folvane::proposals {
 
@@ -39,16 +42,27 @@ Keys without(Keys const& keys, Keys const& others)
     return rest;
 }
 
+bool begins_with_capital(std::string_view word)
+{
+    char32_t character = 0;
+    for (std::size_t at = 0; at < word.size() && !is_letter_or_digit(character);)
+        character = next_character(word, at);
+    return is_upper_case(character);
+}
+
 // A paragraph by its words, and by its runs of three: two paragraphs share many words by chance, but hardly a run.
 struct Words {
     Keys in_order = {};
     Keys words = {}, runs = {}; // sorted
+    Keys names = {}; // the words that begin with a capital
 
     explicit Words(std::string_view text)
     {
         for (auto const word : words_of(text)) {
             auto const letters = letters_and_digits(word);
             in_order.push_back(fnv1a_64(letters.empty() ? word : letters));
+            if (begins_with_capital(word))
+                names.push_back(in_order.back());
         }
         for (std::size_t at = 0; at + 3 <= in_order.size(); ++at)
             runs.push_back((in_order[at] * 0x100000001b3 + in_order[at + 1]) * 0x100000001b3 + in_order[at + 2]);
@@ -62,6 +76,14 @@ struct Words {
     {
         auto const shared = count_shared(words, other.words);
         return shared * 5 >= std::max(words.size(), other.words.size()) * 2 ? shared : 0;
+    }
+
+    // “I think so,” said Anna, and “I think so,” said Ben: in a short line, another name makes another line.
+    bool may_be_moved_as(Words const& other, std::size_t shared) const
+    {
+        constexpr std::size_t few = 12;
+        auto const longer = std::max(words.size(), other.words.size());
+        return shared * 5 >= longer * 3 && (longer > few || names == other.names);
     }
 
     bool shares_runs_with(Words const& other) const
@@ -160,6 +182,44 @@ std::vector<Rest> rests_of(std::vector<Words> const& own, std::vector<Words> con
 
 bool is_reworded(std::string_view one, std::string_view other) { return Words(one).shared_when_reworded(Words(other)) > 0; }
 
+struct Wordings::Known {
+    std::vector<Words> texts;
+    std::unordered_multimap<std::uint64_t, std::size_t> by_run;
+};
+
+// A few words have no run, and are known as a whole.
+static Keys runs_to_find(Words const& words) { return words.runs.empty() ? Keys { words.in_order.empty() ? 0 : words.in_order.front() } : words.runs; }
+
+Wordings::Wordings(std::vector<std::string_view> const& texts)
+{
+    auto known = std::make_shared<Known>();
+    for (auto const text : texts) {
+        known->texts.emplace_back(text);
+        for (auto const run : runs_to_find(known->texts.back()))
+            known->by_run.emplace(run, known->texts.size() - 1);
+    }
+    known_ = std::move(known);
+}
+
+bool Wordings::hold(std::string_view text) const
+{
+    auto const runs = Words(text).runs; // a few words stand anywhere
+    return std::ranges::count_if(runs, [&](std::uint64_t run) { return known_->by_run.contains(run); }) * 2 > std::ssize(runs);
+}
+
+std::vector<std::size_t> Wordings::of(std::string_view text) const
+{
+    Words const sought(text);
+    std::set<std::size_t> found;
+    for (auto const run : runs_to_find(sought)) {
+        auto const [first, end] = known_->by_run.equal_range(run);
+        for (auto at = first; at != end; ++at)
+            if (sought.shared_when_reworded(known_->texts[at->second]) > 0)
+                found.insert(at->second);
+    }
+    return { found.begin(), found.end() };
+}
+
 std::optional<std::size_t> find_reworded(Part const& paragraph, Parts const& among)
 {
     Words const sought(paragraph.text);
@@ -249,7 +309,7 @@ std::vector<std::pair<std::size_t, std::size_t>> pair_moved(Parts const& cut, Pa
         std::size_t most = 0, best = 0;
         for (std::size_t to = 0; to < added.size() && !is_paired[from]; ++to) {
             auto const shared = is_taken[to] ? 0 : count_shared(lost[from].words, gained[to].words);
-            if (shared <= most || shared * 5 < std::max(lost[from].words.size(), gained[to].words.size()) * 3)
+            if (shared <= most || !lost[from].may_be_moved_as(gained[to], shared))
                 continue;
             most = shared;
             best = to;

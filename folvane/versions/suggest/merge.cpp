@@ -16,12 +16,18 @@ using styled_text::Pieces;
 using Word = Pieces; // with the white space before it: two words with nothing but a space between them touch
 using Words = std::vector<Word>;
 
-// A line end of the author's is a space.
+// A line end of the author's is a space. Each word of a paragraph is compared with each of another: what tells most of them apart
+// comes first.
+bool have_same_text(std::string_view one, std::string_view other)
+{
+    return one.size() == other.size() && (one == other || (one.back() == other.back() && trim(one) == trim(other)));
+}
 bool is_same(Piece const& one, Piece const& other)
 {
+    if (!have_same_text(one.text, other.text))
+        return false;
     auto const has_same_note = one.note && other.note ? *one.note == *other.note : one.note == other.note;
-    auto const has_same_text = trim(one.text) == trim(other.text) && one.text.size() == other.text.size();
-    return has_same_note && has_same_text && one.kind == other.kind && one.src == other.src && one.marks == other.marks;
+    return has_same_note && one.kind == other.kind && one.src == other.src && one.marks == other.marks;
 }
 
 bool are_same(std::span<Word const> words, std::span<Word const> others)

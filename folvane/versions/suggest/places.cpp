@@ -68,14 +68,20 @@ void Places::find_steps()
     find_reworded_moves();
     for (std::size_t at = 0; at < steps_.size(); ++at)
         find_changed_by_others(at);
-    // Where one side has nothing, the author's book has that side as long as nothing else stands in the place.
+    // Where one side has nothing, the author's book has that side as long as nothing else stands in the place, and the words of the
+    // other side have not gone into another paragraph.
+    std::vector<std::string_view> strangers;
+    for (std::size_t part = 0; part < parts_.size(); ++part)
+        if (!is_known_[part] && parts_[part].kind == Part::Kind::Paragraph)
+            strangers.push_back(parts_[part].text);
+    proposals::Wordings const unknown(strangers);
     for (std::size_t at = 0; at < steps_.size(); ++at) {
         if (standing_[at] || steps_[at].kind != Step::Kind::Change)
             continue;
         auto const place = gap(at);
         if (parts_on(at, expected(at)).empty())
             standing_[at] = Standing { expected(at), {} };
-        else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost))
+        else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost) && !unknown.hold(text_of(parts_on(at, expected(at)))))
             standing_[at] = Standing { other(expected(at)), {} };
     }
 }
@@ -133,13 +139,16 @@ void Places::find_changed_by_others(std::size_t step)
 // Whose changes lead from a text to the author's. Empty when they do not tell all of the difference.
 std::string Places::who_made(ir::Block const& mine, Part const& seen)
 {
-    if (!others_)
+    if (!others_) {
         others_ = read_others_();
+        std::vector<std::string_view> texts;
+        std::ranges::transform(*others_, std::back_inserter(texts), [](OtherChange const& change) { return std::string_view(change.was.text); });
+        where_others_changed_.emplace(texts);
+    }
     std::string who;
     auto text = *seen.block;
-    for (auto const& change : *others_) {
-        if (!proposals::is_reworded(change.was.text, seen.text))
-            continue;
+    for (auto const place : where_others_changed_->of(seen.text)) {
+        auto const& change = (*others_)[place];
         auto const own = with_change(mine, *change.was.block, *change.now.block), next = with_change(text, *change.was.block, *change.now.block);
         if (!own || !next || !says_the_same(*own, mine) || says_the_same(*next, text))
             continue;

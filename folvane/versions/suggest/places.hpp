@@ -70,6 +70,7 @@ private:
     proposals::Steps const& steps_;
     std::function<OtherChanges()> read_others_;
     std::optional<OtherChanges> others_;
+    std::optional<proposals::Wordings> where_others_changed_;
     written_book::Shared mine_;
     import::typography::Typography typography_;
     proposals::Parts parts_; // of the author's book

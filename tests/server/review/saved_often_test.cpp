@@ -160,6 +160,25 @@ TEST_F(SavedOften, AParagraphThatMovesWithAnotherWordIsOneCard)
     }
 }
 
+TEST_F(SavedOften, AShortLineWithAnotherNameIsAnotherLine)
+{
+    std::string const anna = "“I do not think so,” said Anna.", ben = "“I do not think so,” said Ben.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
+    send_one(anna + "\n\n" + road + "\n\n" + sea + "\n");
+    save(road + "\n\n" + ben + "\n\n" + sea);
+    EXPECT_THAT(changes(), ElementsAre(anna + " → ", " → " + ben));
+}
+
+TEST_F(SavedOften, WhatTheAuthorJoinedToAnotherParagraphIsNotCut)
+{
+    std::string const rain = "It rained all day on the hills.", road = "The road was long and very wet.", sea = "Behind it lay the sea, and it was calm.", lamps = "He counted the lamps along the quay.";
+    send_one(rain + "\n\n" + road + "\n\n" + sea + "\n\n" + lamps + "\n");
+    save(rain + "\n\n" + road + "\n\n" + lamps);
+    book.write(storm, "# One\n\n" + rain + "\n\n" + road + " " + sea + "\n\n" + lamps + "\n");
+    auto const card = suggestions().at(0);
+    EXPECT_EQ(card["state"], "open") << card;
+    EXPECT_EQ(card["mine"], road + " " + sea);
+}
+
 TEST_F(SavedOften, EqualLinesAreAnsweredEachForItself)
 {
     auto const with = [](std::string const& first, std::string const& second, std::string const& third) {
