@@ -111,10 +111,22 @@ TEST_F(Conversations, EachPlaceHasItsQuestionAsLongAsItStandsThere)
     EXPECT_EQ(refusal(finish()), "");
     send("second", "Mara");
     EXPECT_THAT(comments(), ElementsAre("Mara: Rep. @The lamp ", "A. Writer replies: On purpose. @The lamp ", "Mara: Still open — Rep. @The lamp "));
-    bring_in(retyped(sections()));
+    bring_in(copy_with({ { 2, "Rep." } }));
     EXPECT_EQ(refusal(finish()), "");
     send("third", "Mara");
     EXPECT_THAT(comments(), testing::IsEmpty());
+}
+
+// Many editors send two files, one with their marks and comments and a clean one; others send the first chapters alone.
+TEST_F(Conversations, ACleanCopyAnswersNoQuestion)
+{
+    write_book({ { storm, "# One\n\nThe lamp was out.\n\nNobody came.\n" }, { morning, "# Two\n\nThe sun rose over the hills.\n" } });
+    send("first", "Mara");
+    auto const marked = retyped(sections(), { { "One", "The lamp", "", { { "Mara", "Which?" } } }, { "One", "Nobody", "", { { "Mara", "Who?" } } }, { "Two", "hills", "", { { "Mara", "Where?" } } } });
+    EXPECT_EQ(bring_in(marked)["asked"], 3);
+    EXPECT_EQ(bring_in(retyped("# One\n\nThe lamp was not lit.\n\nNobody came.\n\n# Two\n\nThe sun rose over the hills."))["asked"], 3);
+    EXPECT_EQ(bring_in(retyped("# One\n\nThe lamp was not lit.\n\nNobody came."), "first", "same")["asked"], 3);
+    EXPECT_EQ(bring_in(retyped("# One\n\nThe lamp was not lit.\n\n# Two\n\nThe sun rose over the hills."), "first", "same")["asked"], 2) << "its words are gone";
 }
 
 TEST_F(Conversations, AnEditorIsKnownByTheNameThatTheAuthorTyped)

@@ -20,12 +20,17 @@ struct Place {
     std::string chapter = {};
 };
 
+std::string name_of(LineUp const& line_up, CopyChapter const& chapter)
+{
+    return chapter.chapter ? line_up.book.name_of(*chapter.chapter) : title_of(line_up, chapter);
+}
+
 // The reader tells the words of a comment's paragraph, and the heading above it. Comments come in the order of the text.
 std::vector<Place> places_of(LineUp const& line_up, std::vector<ImportedComment> const& comments)
 {
     Texts chapters(line_up.copy.size()), headings;
     for (auto const& chapter : line_up.chapters) {
-        auto const name = chapter.chapter ? line_up.book.name_of(*chapter.chapter) : title_of(line_up, chapter);
+        auto const name = name_of(line_up, chapter);
         for (auto const paragraph : chapter.paragraphs)
             chapters[paragraph] = name;
         if (chapter.title)
@@ -156,12 +161,16 @@ public:
         }
     }
 
-    // What the editor has deleted is asked no more. An answer of the author's stays, and so does what it answers.
+    // What the editor has deleted is asked no more. An answer of the author's stays, and so does what it answers. But many send a
+    // clean copy too, or the first chapters alone: without any of their earlier comments, it is only what they were about that can be gone.
     void forget_deleted()
     {
+        auto const is_known = [&](Thread const& thread) { return met_.contains({ thread.record, thread.query }); };
+        auto const is_clean = std::ranges::none_of(known_, is_known);
         auto const is_deleted = [&](std::size_t record, std::size_t query) {
             auto const& one = records_[record].queries[query];
-            return one.stands_in == own_slug() && !met_.contains({ record, query }) && std::ranges::none_of(one.messages, &Message::mine);
+            auto const is_missing = one.stands_in == own_slug() && !met_.contains({ record, query }) && std::ranges::none_of(one.messages, &Message::mine);
+            return is_missing && has_chapter(one.chapter) && (!is_clean || !has_passage(one.passage));
         };
         for (std::size_t record = 0; record < records_.size(); ++record) {
             auto& queries = records_[record].queries;
@@ -182,6 +191,16 @@ private:
         std::size_t record, query;
         std::size_t last_turn = 0; // of those that the copy has shown so far
     };
+
+    bool has_chapter(std::string const& name) const
+    {
+        return std::ranges::any_of(line_up_.chapters, [&](CopyChapter const& one) { return name_of(line_up_, one) == name; });
+    }
+    bool has_passage(std::string const& passage) const
+    {
+        auto const seen = seen_text(passage, nullptr);
+        return seen.empty() || std::ranges::any_of(line_up_.copy, [&](CopyParagraph const& one) { return one.seen == seen || proposals::is_reworded(one.seen, seen); });
+    }
 
     Query& query_of(Thread const& thread) const { return records_[thread.record].queries[thread.query]; }
     std::string own_slug() const { return slug_of(records_.front().name); }
