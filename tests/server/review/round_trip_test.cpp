@@ -76,6 +76,33 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
     EXPECT_TRUE(chapter::says_the_same(import::markdown::read(read(storm)), import::markdown::read(text))) << read(storm);
 }
 
+TEST_F(RoundTrip, ItalicsThatTheEditorDidNotTouchStay)
+{
+    struct Case {
+        std::string why, text, copy, taken;
+    };
+    Case const cases[] = {
+        { "in a link", "As [*The Times*](https://a.example) wrote, it rained all day.", "As [The Times](https://a.example) wrote, it rained all night.",
+            "As [*The Times*](https://a.example) wrote, it rained all night." },
+        { "around a link", "*See [this](https://a.example) first*, all day.", "*See* [this](https://a.example) *first*, all night.",
+            "*See [this](https://a.example) first*, all night." },
+        { "pasted back as plain text", "She had *never* seen the *Titanic* before that day.", "She had never seen the Titanic before that night.",
+            "She had *never* seen the *Titanic* before that night." },
+        { "one word corrected", "She had *never* seen the *Titanic* before that day.", "She had never seen the *Titanic* before that night.",
+            "She had never seen the *Titanic* before that night." },
+    };
+    for (auto const& [why, text, copy, taken] : cases) {
+        write_book({ { storm, "# One\n\n" + text + "\n\nThe end.\n" } });
+        send();
+        bring_in(document());
+        EXPECT_THAT(get("/api/review/plan")["plan"]["by_hand"], IsEmpty()) << why;
+        bring_in(retyped("# One\n\n" + copy + "\n\nThe end."));
+        take_all();
+        EXPECT_EQ(read(storm), "# One\n\n" + taken + "\n\nThe end.\n") << why;
+        post("/api/review/give-up", { { "pass", "copyedit" } });
+    }
+}
+
 TEST_F(RoundTrip, AReferenceHasWordsInTheCopyAndNoneInTheBook)
 {
     std::string const text = "# One {#one}\n\nSee [](#bell), where the lamp[^a] burns.\n\nLook at [](#bell) again.\n\n![The great bell](bell.png)\n\n{#bell}\n\n"

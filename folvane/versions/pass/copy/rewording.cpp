@@ -85,8 +85,9 @@ std::optional<NoteAt> note_at(Run words, std::size_t at, SentWords const& sent)
 
 class Rewording {
 public:
-    explicit Rewording(SentWords const& sent)
+    Rewording(SentWords const& sent, Italics italics)
         : sent_(sent)
+        , italics_(italics)
     {
     }
 
@@ -137,7 +138,7 @@ private:
         auto const own_marks = source ? source->marks() : marks_for_new(words, at, where);
         add_space_before(words, at, own_marks, pieces);
         if (source) {
-            add(word.is_set_like(*source) ? source->pieces : with_other_italics(source->pieces), pieces);
+            add(italics_ == Italics::Authors || word.is_set_like(*source) ? source->pieces : with_other_italics(source->pieces), pieces);
             add_pictures(source->behind, pieces);
         } else {
             pieces.push_back({ .text = word.seen, .marks = own_marks });
@@ -236,14 +237,15 @@ private:
     }
 
     SentWords const& sent_;
+    Italics italics_;
     std::deque<ir::Note> new_notes_; // pieces point to them
 };
 
 }
 
-ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent)
+ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent, Italics italics)
 {
-    return Rewording(sent).inlines_of(words, Rewording::Where::InText);
+    return Rewording(sent, italics).inlines_of(words, Rewording::Where::InText);
 }
 
 }

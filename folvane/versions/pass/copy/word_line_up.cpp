@@ -51,7 +51,7 @@ public:
                 continue;
             auto const words = std::span(copy_).subspan(first_word_[first], first_word_[at + 1] - first_word_[first]);
             find_origin(paragraph, words);
-            paragraph.words = reworded(words, sent_);
+            paragraph.words = reworded(words, sent_, whose_italics(paragraph, words));
         }
         line_up_.copy = std::move(whole);
     }
@@ -154,6 +154,18 @@ private:
             if (!paragraph.origin || count > letters[*paragraph.origin])
                 paragraph.origin = source;
         }
+    }
+
+    // Words that were typed or pasted without any look have lost it, and nobody corrected them one by one. Where the words are the
+    // same, the look is all that was changed.
+    Italics whose_italics(CopyParagraph const& paragraph, std::span<CopyWord const> words) const
+    {
+        auto const is_in_note = [&](CopyWord const& word) { return word.source && sent_[*word.source].kind != Word::Kind::Text; };
+        auto const was_italic = [&](CopyWord const& word) { return word.source && !is_in_note(word) && sent_[*word.source].is_italic(); };
+        auto const is_italic = [&](CopyWord const& word) { return !is_in_note(word) && word.is_italic(); };
+        auto const has_same_words = paragraph.origin && line_up_.sent[*paragraph.origin].seen == paragraph.seen;
+        auto const has_lost_all = std::ranges::any_of(words, was_italic) && std::ranges::none_of(words, is_italic);
+        return has_lost_all && !has_same_words ? Italics::Authors : Italics::Editors;
     }
 
     static constexpr std::size_t sure_run = 4;

@@ -29,9 +29,11 @@ struct Word { // or one mark of punctuation
     std::size_t note_paragraph = 0;
 
     std::vector<styled_text::Mark> const& marks() const { return pieces.front().marks; }
-    bool is_italic() const { return std::ranges::find(marks(), styled_text::Mark::Style::Emph, &styled_text::Mark::style) != marks().end(); }
-    // An editor can change that of all words but those of notes, which go out in italics.
-    bool is_set_like(Word const& other) const { return kind != Kind::Text || other.kind != Kind::Text || is_italic() == other.is_italic(); }
+    bool has(styled_text::Mark::Style style) const { return std::ranges::find(marks(), style, &styled_text::Mark::style) != marks().end(); }
+    bool is_italic() const { return has(styled_text::Mark::Style::Emph); }
+    // The copy tells nothing of italics in links, which come back plain, nor in notes, which go out in italics.
+    bool may_be_italic_or_not() const { return kind != Kind::Text || has(styled_text::Mark::Style::Link); }
+    bool is_set_like(Word const& other) const { return may_be_italic_or_not() || other.may_be_italic_or_not() || is_italic() == other.is_italic(); }
 };
 
 struct SentWord : Word { // the author's
@@ -76,7 +78,11 @@ void gather_references(styled_text::Pieces& pieces);
 // Of what stands around or in a word: the pictures, with the white space before them.
 void add_pictures(styled_text::Pieces const& from, styled_text::Pieces& to);
 
+enum class Italics {
+    Editors,
+    Authors, // for all words that still stand
+};
 // The editor's words, written as the author wrote those that still stand.
-ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent);
+ir::Inlines reworded(std::span<CopyWord const> words, SentWords const& sent, Italics italics);
 
 }
