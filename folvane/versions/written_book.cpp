@@ -16,6 +16,7 @@
 #include <mutex>
 #include <tbb/parallel_for.h>
 #include <unordered_map>
+#include <unordered_set>
 
 namespace folvane::written_book {
 
@@ -120,14 +121,17 @@ bool share_paragraphs(ir::Section const& one, ir::Section const& other)
     return !pairs.empty();
 }
 
-// Runs of four words, each with the chapters of one book that have it.
+// Runs of four words, each with the chapter of one book that has got it: what stood in its counterpart too has come from nowhere.
 class WordRuns {
 public:
-    explicit WordRuns(std::span<ir::Section const> sections)
+    WordRuns(std::span<ir::Section const> sections, std::vector<ir::Section const*> const& counterparts)
     {
         for (std::size_t chapter = 0; chapter < sections.size(); ++chapter) {
+            auto const old = counterparts[chapter] ? runs_of(*counterparts[chapter]) : std::vector<std::uint64_t> {};
+            std::unordered_set<std::uint64_t> const known(old.begin(), old.end());
             for (auto const run : runs_of(sections[chapter]))
-                chapters_[run] = chapter;
+                if (!known.contains(run))
+                    chapters_[run] = chapter;
         }
     }
 
@@ -175,14 +179,17 @@ std::vector<std::optional<std::size_t>> homes_of(std::span<ir::Section const> se
     std::vector<diff::SectionPair> const& pairs, std::size_t diff::SectionPair::*own, std::size_t diff::SectionPair::*other)
 {
     std::vector<std::optional<std::size_t>> homes(sections.size());
-    for (auto const& pair : pairs)
+    std::vector<ir::Section const*> counterparts(others.size());
+    for (auto const& pair : pairs) {
         homes[pair.*own] = pair.*other;
+        counterparts[pair.*other] = &sections[pair.*own];
+    }
     std::optional<WordRuns> runs;
     for (std::size_t chapter = 0; chapter < sections.size(); ++chapter) {
         if (homes[chapter])
             continue;
         if (!runs)
-            runs.emplace(others);
+            runs.emplace(others, counterparts);
         homes[chapter] = runs->home_of(sections[chapter]);
     }
     return homes;

@@ -258,6 +258,22 @@ TEST_F(Landing, ChaptersThatTheEditorJoinedAreNamed)
     EXPECT_THAT(get("/api/review/plan")["plan"]["joined"], testing::IsEmpty());
 }
 
+TEST_F(Landing, AChapterThatSaysAgainWhatAnotherOneSaysIsCutWhole)
+{
+    std::string list;
+    for (auto const* who : { "Anna", "Ben", "Clara" })
+        list += "\n" + std::string(who) + " packed the small bag and wrote a list of all that had to be done.\n";
+    write_book({ { "manuscript/1.md", "# Leaving\n" + list }, { "manuscript/3.md", "# At Sea\n\nThe wind rose.\n" },
+        { "manuscript/2.md", "# Packing\n" + list + "\nThe rest of the day went by with letters, and with a long walk down to the harbour.\n\n- Two warm coats\n- A lamp\n\n> Travel light.\n" } });
+    send();
+    bring_in(retyped(read("manuscript/1.md") + "\n" + read("manuscript/3.md")));
+    auto const plan = get("/api/review/plan")["plan"];
+    EXPECT_THAT(plan["from_editor"], ElementsAre("Packing")) << plan;
+    EXPECT_THAT(plan["joined"], testing::IsEmpty());
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "Leaving, At Sea");
+}
+
 TEST_F(Landing, ARefusalOnAnotherLineLeavesTheBookThere)
 {
     send();
