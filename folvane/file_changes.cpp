@@ -164,6 +164,15 @@ Result<Path> FileChanges::remember(Path const& name)
     return file;
 }
 
+std::vector<FileChanges::Path> FileChanges::files() const
+{
+    std::vector<Path> all;
+    for (auto const& step : steps_)
+        if (files::is_file(step.file))
+            all.push_back(step.file);
+    return all;
+}
+
 void FileChanges::keep()
 {
     steps_.clear();

@@ -36,6 +36,8 @@ public:
     Result<void> remove_empty_folders(Path const& folder); // it and those in it; refuses when one holds a file
     Result<Path> remember(Path const& file); // before it is written by other means; gives its real path
 
+    std::vector<Path> files() const; // that it has made, moved or changed, as they stand now
+
     void keep();
     std::vector<Path> undo(); // gives the files that could not be put back; together they hold all words
     Error undo_after(Error failure); // the failure, which then also names those files

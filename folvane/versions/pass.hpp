@@ -31,6 +31,8 @@ using Path = std::filesystem::path;
 using Texts = std::vector<std::string>;
 
 std::string line_name(std::string_view pass_name); // the line of work of an editorial pass: "review/copy-edit"
+// The one that this book's pass has, or would get. Two books of one repository can each have a pass of that name.
+std::string line_name(vcs::Repo const& repo, std::string_view pass_name);
 
 // Whether the document in the book's folder "review" was changed after a moment, given in milliseconds since 1970.
 bool document_modified(std::filesystem::path const& book_folder, std::string_view document, std::uint64_t moment);
@@ -100,7 +102,7 @@ Json landing_to_json(std::optional<Landing> const& landing);
 
 // ---- Line, note and document. The note lies in the repository's own folder, outside every version. ----
 
-Result<Texts> open_passes(vcs::Repo const& repo); // their slugs
+Result<Texts> open_passes(vcs::Repo const& repo); // of this book: their slugs
 Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title);
 Result<Path> review_document_path(Path const& book_folder, std::string_view document); // refuses all but the name of a file there
 std::uint64_t file_modified_ms(Path const& file); // 0 when there is none
@@ -124,6 +126,7 @@ std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view n
 // from another machine gives it a new one, or an old one.
 bool holds_news(Path const& document, Pass const& record, NotedDocument const& noted);
 void remove_note(vcs::Repo const& repo, std::string_view name);
+Result<void> close_pass(vcs::Repo const& repo, std::string_view name); // takes its line and its note away
 
 // ---- Conversations and decisions. Each gives the record as it was saved. ----
 
@@ -272,6 +275,5 @@ Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo c
 
 // The folder is still as it was then. Its snapshot tells what need not be read again for the new version.
 Result<Landed> land(project::Project const& project, vcs::Repo const& repo, ReadyToLand const& ready, vcs::Snapshot const& files, FileChanges& changes);
-void close_pass(vcs::Repo const& repo, std::string_view name); // once it has landed
 
 }

@@ -84,6 +84,8 @@ private:
     std::set<std::string> saved_;
 };
 
+std::string const others_chapter = "other/manuscript/1.md"; // of another book in the same repository
+
 // ---- A machine: a folder, and a window on it that does what the page does ----
 
 class Machine {
@@ -296,7 +298,7 @@ private:
         auto const all = chapters();
         if (all.empty())
             return;
-        auto const file = folder / chance_.of(all);
+        auto const file = folder / (chance_.one_in(4) ? others_chapter : chance_.of(all));
         auto const text = files::read(file).value_or("") + "\n" + words_.next(author) + " was added by phone.\n";
         if (files::write(file, text))
             words_.saved(text);
@@ -546,6 +548,7 @@ std::string words_in_files(fs::path const& folder)
     auto found = project::manuscript_files(*project).value_or(std::vector<fs::path> {});
     std::ranges::transform(project::conflicted_copies(*project), std::back_inserter(found), &project::ConflictedCopy::file);
     std::ranges::move(files::read_dir(folder / "removed").value_or(std::vector<fs::path> {}), std::back_inserter(found));
+    found.push_back(folder / others_chapter);
     for (auto const& file : found)
         all += files::read(file).value_or("") + "\n";
     return all;
@@ -614,7 +617,10 @@ private:
         put("manuscript/01-storm.md", "# The Storm\n\nIt was late.\n\nNobody slept.\n");
         put("manuscript/02-calm.md", "# Die Stille über dem Fluß\n\nEs war früh, und schön.\n");
         put("manuscript/03-end.md", "# The End\n\nAll went home.\n");
+        put("other/book.toml", "[book]\ntitle = \"Sea\"\nauthor = \"Ann Ott\"\n");
+        put(others_chapter, "# The Sea\n\nIt was calm.\n");
         vcs::record_version(vcs::init_repository(folder).value(), "Start").value();
+        put(".gitignore", "build/\nreview/\nmanuscript/01*\nother/\n"); // by now, and what is recorded stays so
         return folder;
     }
 

@@ -59,21 +59,16 @@ Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo c
 Result<Landed> land(project::Project const& project, vcs::Repo const& repo, ReadyToLand const& ready, vcs::Snapshot const& files, FileChanges& changes)
 {
     auto const& sides = ready.sides;
-    TRY(save_pass(project.root, ready.record, changes));
     auto const changed = TRY(write_sections(project, sides, ready.landed, ready.their_files.path(), changes));
+    auto const written = changes.files(); // the author asked for them, whatever .gitignore says of such names
+    TRY(save_pass(project.root, ready.record, changes));
 
     Texts parents { sides.mine_id };
     if (sides.theirs_id != sides.mine_id)
         parents.push_back(sides.theirs_id);
     auto const message = "Finished the " + ready.name + " pass";
-    auto const version = TRY(vcs::record_version_onto(repo, sides.draft, message, parents, TRY(vcs::take_snapshot(repo, files))));
+    auto const version = TRY(vcs::record_version_onto(repo, sides.draft, message, parents, TRY(vcs::with_these(repo, TRY(vcs::take_snapshot(repo, files)), written))));
     return Landed { sides.draft, version.id, changed };
-}
-
-void close_pass(vcs::Repo const& repo, std::string_view name)
-{
-    static_cast<void>(vcs::remove_line_of_work(repo, line_name(name)));
-    remove_note(repo, name);
 }
 
 }

@@ -1,17 +1,73 @@
-#include "folvane/versions/pass.hpp"
-
+// Which lines of work are a book's passes. Other books can lie in the same repository, and have passes of the same names: the
+// line of the second one has a number, "review/copy-edit.2".
 #include "base/files.hpp"
 #include "base/text.hpp"
-#include "folvane/ir.hpp"
+#include "base/toml.hpp"
+#include "folvane/versions/pass/carried.hpp"
+
+#include <algorithm>
 
 namespace folvane::pass {
 
-std::string line_name(std::string_view pass_name) { return "review/" + ir::slugify(pass_name, "pass"); }
+namespace {
 
-bool document_modified(std::filesystem::path const& book_folder, std::string_view document, std::uint64_t moment)
+constexpr std::string_view lines_start = "review/";
+
+std::string slug_of_line(std::string_view line) { return std::string(line.substr(lines_start.size(), line.find('.') - lines_start.size())); }
+
+std::string sent_at(std::string const& record)
 {
-    constexpr std::uint64_t nanoseconds_in_a_millisecond = 1'000'000;
-    return !trim(document).empty() && moment != 0 && files::stamp(book_folder / "review" / document) / nanoseconds_in_a_millisecond > moment;
+    auto const table = parse_toml(record);
+    auto const* time = table ? toml_member<std::string>(*table, "sent_at") : nullptr;
+    return time ? *time : "";
+}
+
+// Whoever sends a pass out writes a record, and the version that goes out has it.
+bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
+{
+    auto const start = first_version(repo, line);
+    auto const records = start ? vcs::files_changed_by(repo, start->id, repo.book / "passes") : fail(start.error());
+    if (!records) // the author keeps them out of versions, or has moved the book
+        return files::exists(record_path(repo.folder / repo.book, slug_of_line(line)));
+    return std::ranges::any_of(*records, [](vcs::ChangedFile const& record) { return sent_at(record.after) != sent_at(record.before); });
+}
+
+}
+
+std::string line_name(std::string_view pass_name) { return std::string(lines_start) + slug_of(pass_name); }
+
+std::string line_name(vcs::Repo const& repo, std::string_view pass_name)
+{
+    auto const name = line_name(pass_name);
+    auto const lines = vcs::lines_of_work(repo).value_or(Texts {});
+    auto const own = std::ranges::find_if(lines, [&](std::string const& line) {
+        return (line == name || line.starts_with(name + ".")) && is_of_this_book(repo, line);
+    });
+    if (own != lines.end())
+        return *own;
+    auto free = name;
+    for (auto number = 2; std::ranges::find(lines, free) != lines.end(); ++number)
+        free = name + "." + std::to_string(number);
+    return free;
+}
+
+Result<Texts> open_passes(vcs::Repo const& repo)
+{
+    auto const lines = TRY(vcs::lines_of_work(repo));
+    Texts slugs;
+    for (auto const& line : lines) {
+        if (line.starts_with(lines_start) && is_of_this_book(repo, line))
+            slugs.push_back(slug_of_line(line));
+    }
+    return slugs;
+}
+
+Result<vcs::VersionEntry> first_version(vcs::Repo const& repo, std::string const& line)
+{
+    auto first = TRY(vcs::version_entry(repo, line));
+    while (first.parent && first.message.starts_with(copy_name_start))
+        first = TRY(vcs::version_entry(repo, *first.parent));
+    return first;
 }
 
 }

@@ -26,12 +26,12 @@ Result<void> catch_up(
 
 bool is_open_elsewhere(vcs::Repo const& repo, Pass const& record)
 {
-    return !record.draft.empty() && !record.landed && record.given_up.empty() && !vcs::has_line_of_work(repo, line_name(record.name));
+    return !record.draft.empty() && !record.landed && record.given_up.empty() && !vcs::has_line_of_work(repo, line_name(repo, record.name));
 }
 
 Result<std::string> draft_of(vcs::Repo const& repo, Pass const& record)
 {
-    auto const line = line_name(record.name);
+    auto const line = line_name(repo, record.name);
     if (!vcs::has_line_of_work(repo, line))
         return fail(is_open_elsewhere(repo, record) ? "The editor’s copies of the " + record.name + " pass are not on this machine. Bring the line of work " + line
                     + " here, or finish the pass where it was sent."
@@ -54,9 +54,7 @@ Result<std::string> version_that_went_out(vcs::Repo const& repo, Pass const& rec
         return start->version;
     // It was sent on another machine. Its line begins with that version, and copies follow.
     auto const draft = TRY(draft_of(repo, record));
-    auto first = TRY(vcs::version_entry(repo, line_name(record.name)));
-    while (first.parent && first.message.starts_with(copy_name_start))
-        first = TRY(vcs::version_entry(repo, *first.parent));
+    auto const first = TRY(first_version(repo, line_name(repo, record.name)));
     if (vcs::shared_version(repo, draft, first.id).value_or("") != first.id)
         return fail("The " + record.name + " pass went out from a version that " + draft + " does not have on this machine. Bring the other machine’s versions here first, or finish the pass there.");
     return first.id;
@@ -83,7 +81,7 @@ Result<AuthorsSide> side_of_author(project::Project const& project, vcs::Repo co
 Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record)
 {
     Review review { .record = std::move(record) };
-    auto const tip = TRY(vcs::resolve_version(repo, line_name(review.record.name)));
+    auto const tip = TRY(vcs::resolve_version(repo, line_name(repo, review.record.name)));
     auto const start = TRY(version_that_went_out(repo, review.record));
     if (start == tip)
         return std::nullopt;
@@ -98,7 +96,7 @@ Result<Pass> record_decisions(
     project::Project const& project, vcs::Repo const& repo, std::string_view name, Texts const& ids, std::optional<bool> taken)
 {
     auto record = TRY(load_pass(project.root, name));
-    if (vcs::has_line_of_work(repo, line_name(name))) {
+    if (vcs::has_line_of_work(repo, line_name(repo, name))) {
         if (auto review = TRY(review_of(project, repo, record)))
             record = std::move(review->record);
     }
@@ -115,9 +113,9 @@ Result<Pass> record_decisions(
 Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name)
 {
     auto const record = TRY(load_pass(project.root, name));
-    auto const is_open = vcs::has_line_of_work(repo, line_name(name));
+    auto const is_open = vcs::has_line_of_work(repo, line_name(repo, name));
     auto const base = is_open ? TRY(version_that_went_out(repo, record)) : record.base;
-    auto const head = is_open ? TRY(vcs::resolve_version(repo, line_name(name))) : record.head;
+    auto const head = is_open ? TRY(vcs::resolve_version(repo, line_name(repo, name))) : record.head;
     if (head.empty() || base == head)
         return std::vector<by_hand::Correction> {};
     auto const mine = is_open ? TRY(side_of_author(project, repo, name)).book : TRY(written_book::read(project));

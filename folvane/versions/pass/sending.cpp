@@ -89,7 +89,8 @@ Result<Conversations> conversations_for(project::Project const& project, vcs::Re
     return conversations;
 }
 
-Result<void> fill_record(
+// Gives the time when it went out.
+Result<std::string> fill_record(
     project::Project const& project, Sending const& sending, std::string const& draft, Path const& document, FileChanges& changes)
 {
     auto record = TRY(load_pass(project.root, sending.name));
@@ -102,7 +103,9 @@ Result<void> fill_record(
     record.document = document.filename().string();
     record.held = held_by(document);
     record.held_before.clear();
-    record.sent_at = utc_time_text(now());
+    // No two have the same time: it shows whose pass a version began.
+    auto const earlier = read_utc_time(record.sent_at);
+    record.sent_at = utc_time_text(earlier ? std::max(now(), *earlier + std::chrono::seconds(1)) : now());
     if (sending.editor && !equals_ignoring_ascii_case(trim(*sending.editor), trim(record.editor))) {
         if (!is_among(record.signs_as, *sending.editor))
             record.signs_as.clear(); // somebody else
@@ -114,7 +117,8 @@ Result<void> fill_record(
     record.covered.clear();
     for (auto const& file : files)
         record.covered.push_back(file.filename().string());
-    return save_pass(project.root, record, changes);
+    TRY(save_pass(project.root, record, changes));
+    return record.sent_at;
 }
 
 struct BookOfToday {
@@ -130,6 +134,18 @@ Result<BookOfToday> book_of_today(project::Project const& project, vcs::Repo con
     auto files = TRY(vcs::take_snapshot(repo, read_before));
     auto sections = TRY(project::read_manuscript(project));
     return BookOfToday { std::move(files), std::move(sections) };
+}
+
+// The editor's copy is laid beside the version, so it can never be read in where that lacks a chapter.
+Result<void> check_is_held(project::Project const& project, vcs::Repo const& repo, vcs::Snapshot const& files)
+{
+    for (auto const& chapter : TRY(project::manuscript_files(project))) {
+        if (!vcs::holds(files, vcs::place_in_versions(repo, chapter)))
+            return fail("No version holds " + chapter.lexically_relative(project.root).generic_string()
+                + ", so your editor’s copy could not be read in. Git is told to leave it out, or to keep it in another form: take the lines about it out of .gitignore "
+                  "and .gitattributes, or the chapter out of the book.");
+    }
+    return {};
 }
 
 // An earlier one of that name may hold an editor's marks.
@@ -161,12 +177,12 @@ Result<std::string> record_start(vcs::Repo const& repo, std::string const& name,
     return version->id;
 }
 
-Result<void> open_line(vcs::Repo const& repo, std::string const& name, NotedStart const& start, Path const& document)
+Result<void> open_line(vcs::Repo const& repo, std::string const& name, NotedStart const& start, Path const& document, std::string const& sent_at)
 {
     TRY(note_pass_start(repo, name, start));
-    auto opened = note_document(repo, name, { utc_time_text(now()), file_modified_ms(document) });
+    auto opened = note_document(repo, name, { sent_at, file_modified_ms(document) });
     if (opened)
-        opened = vcs::create_line_of_work(repo, line_name(name));
+        opened = vcs::create_line_of_work(repo, line_name(repo, name));
     if (!opened)
         remove_note(repo, name);
     return opened;
@@ -177,7 +193,7 @@ Result<void> open_line(vcs::Repo const& repo, std::string const& name, NotedStar
 Result<SentOut> send_out(
     project::Project const& project, vcs::Repo const& repo, Sending const& sending, FileChanges& changes, std::mutex& editing)
 {
-    auto const line = line_name(sending.name);
+    auto const line = line_name(repo, sending.name);
     if (vcs::has_line_of_work(repo, line))
         return fail("there is already a pass called " + quoted(sending.name)
             + ". Finish or abandon it before starting another:\n    git branch -D " + line);
@@ -185,6 +201,7 @@ Result<SentOut> send_out(
     if (!draft)
         return fail("a book with a detached head cannot start a pass");
     auto const [files, sections] = TRY(book_of_today(project, repo, editing));
+    TRY(check_is_held(project, repo, files));
     auto const meta = TRY(project::read_metadata(project));
     auto const conversations = TRY(conversations_for(project, repo, sending, meta.author));
 
@@ -194,20 +211,20 @@ Result<SentOut> send_out(
     TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried, meta.language));
     for (auto const& record : conversations.changed_records)
         TRY(save_pass(project.root, record, changes));
-    TRY(fill_record(project, sending, *draft, document, changes));
+    auto const sent_at = TRY(fill_record(project, sending, *draft, document, changes));
     ignore_review_folder(project.root, changes);
 
     std::vector<Path> written { vcs::place_in_versions(repo, project.root / ".gitignore"), vcs::place_in_versions(repo, record_path(project.root, sending.name)) };
     for (auto const& record : conversations.changed_records)
         written.push_back(vcs::place_in_versions(repo, record_path(project.root, record.name)));
     auto const version = TRY(record_start(repo, sending.name, TRY(vcs::with_files_of_today(repo, files, written))));
-    TRY(open_line(repo, sending.name, { *draft, version }, document));
+    TRY(open_line(repo, sending.name, { *draft, version }, document, sent_at));
     return SentOut { document, version, conversations.answers };
 }
 
 Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string_view name, FileChanges& changes)
 {
-    auto const line = line_name(name);
+    auto const line = line_name(repo, name);
     if (!vcs::has_line_of_work(repo, line))
         return fail("there is no pass called " + std::string(name) + " open on this book.");
     if (vcs::current_line(repo) == line)
@@ -217,9 +234,7 @@ Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string
     record.head.clear();
     record.given_up = utc_time_text(now());
     TRY(save_pass(book_folder, record, changes));
-    TRY(vcs::remove_line_of_work(repo, line));
-    remove_note(repo, name);
-    return {};
+    return close_pass(repo, name);
 }
 
 }

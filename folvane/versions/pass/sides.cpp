@@ -190,7 +190,7 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     sides.draft = author.draft;
     sides.mine_id = author.version;
     sides.mine = author.book;
-    sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(name)));
+    sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(repo, name)));
     TRY(version_that_went_out(repo, author.record)); // perhaps on another machine, and this one lacks it
     sides.base_id = TRY(vcs::shared_version(repo, sides.mine_id, sides.theirs_id));
     sides.place = vcs::place_in_versions(repo, project.root);

@@ -29,18 +29,12 @@ Result<void> write_note(vcs::Repo const& repo, std::string_view name, std::size_
     return files::write_inside(vcs::repository_folder(repo), note_path(repo, name), join(lines, "\n") + "\n");
 }
 
+void remove_note_file(vcs::Repo const& repo, Path const& note)
+{
+    if (auto const file = files::inside(vcs::repository_folder(repo), note))
+        static_cast<void>(files::remove_file(*file));
 }
 
-Result<Texts> open_passes(vcs::Repo const& repo)
-{
-    constexpr std::string_view prefix = "review/";
-    auto const lines = TRY(vcs::lines_of_work(repo));
-    Texts slugs;
-    for (auto const& line : lines) {
-        if (line.starts_with(prefix))
-            slugs.push_back(line.substr(prefix.size()));
-    }
-    return slugs;
 }
 
 Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title)
@@ -50,14 +44,17 @@ Path document_path(Path const& book_folder, std::string_view name, std::string_v
 
 Result<Path> review_document_path(Path const& book_folder, std::string_view document)
 {
-    if (document.empty() || document.find_first_of("/\\") != document.npos || document.contains(".."))
+    if (document.find_first_of("/\\") != document.npos || document.find_first_not_of('.') == document.npos)
         return fail("Choose one of the documents in the review folder.");
     return book_folder / "review" / document;
 }
 
 std::uint64_t file_modified_ms(Path const& file) { return files::stamp(file) / 1'000'000; }
 
-Path note_path(vcs::Repo const& repo, std::string_view name) { return vcs::repository_folder(repo) / "folvane" / (slug_of(name) + ".pass"); }
+Path note_path(vcs::Repo const& repo, std::string_view name)
+{
+    return vcs::repository_folder(repo) / "folvane" / (Path(line_name(repo, name)).filename().string() + ".pass");
+}
 
 Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start)
 {
@@ -94,6 +91,11 @@ std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view n
     return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "", lines.size() > 5 ? lines[5] : "" };
 }
 
+bool document_modified(Path const& book_folder, std::string_view document, std::uint64_t moment)
+{
+    return !trim(document).empty() && moment != 0 && file_modified_ms(book_folder / "review" / document) > moment;
+}
+
 std::string held_by(Path const& file)
 {
     auto const bytes = files::read(file);
@@ -110,10 +112,14 @@ bool holds_news(Path const& document, Pass const& record, NotedDocument const& n
     return document_modified(document.parent_path().parent_path(), document.filename().string(), noted.modified); // an older record
 }
 
-void remove_note(vcs::Repo const& repo, std::string_view name)
+void remove_note(vcs::Repo const& repo, std::string_view name) { remove_note_file(repo, note_path(repo, name)); }
+
+Result<void> close_pass(vcs::Repo const& repo, std::string_view name)
 {
-    if (auto const file = files::inside(vcs::repository_folder(repo), note_path(repo, name)))
-        static_cast<void>(files::remove_file(*file));
+    auto const note = note_path(repo, name); // which follows from the line
+    TRY(vcs::remove_line_of_work(repo, line_name(repo, name)));
+    remove_note_file(repo, note);
+    return {};
 }
 
 }

@@ -45,9 +45,9 @@ Result<OtherChanges> changes_of_others(project::Project const& project, vcs::Rep
 {
     OtherChanges changes;
     for (auto const& record : TRY(pass::list_passes(project.root))) {
-        auto const line = pass::line_name(record.name);
+        auto const line = pass::line_name(repo, record.name);
         auto const is_open = vcs::has_line_of_work(repo, line);
-        if (line == pass::line_name(own.name) || (!is_open && !(record.landed && record.landed->at > own.sent_at)))
+        if (pass::slug_of(record.name) == pass::slug_of(own.name) || (!is_open && !(record.landed && record.landed->at > own.sent_at)))
             continue;
         auto const sent = TRY(written_book::at_version(repo, project, is_open ? TRY(pass::version_that_went_out(repo, record)) : record.base));
         auto const copy = TRY(written_book::at_version(repo, project, is_open ? TRY(vcs::resolve_version(repo, line)) : record.head));

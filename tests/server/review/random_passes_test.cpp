@@ -235,6 +235,30 @@ protected:
             ASSERT_EQ(leave(one), "") << one;
     }
 
+    // ---- What else is in the repository ----
+
+    // Another book has a pass of the same name, and by now git is told to leave out what was recorded.
+    void share_repository()
+    {
+        book.write("other/book.toml", "[book]\ntitle = \"The Short Road\"\nauthor = \"A. Writer\"\n");
+        book.write("other/manuscript/1.md", "# Night\n\nIt was late, and nobody was on the road.\n");
+        turn_on();
+        book.write(".gitignore", "build/\nreview/\nmanuscript/*1*\n*.md\n");
+        in_other_book([&] {
+            ASSERT_EQ(refusal(post("/api/review/start", { { "pass", "copyedit" } })), "");
+            bring_in(retyped("# Night\n\nIt was dark, and nobody was on the road."));
+            cards_of_other = changes();
+        });
+        ASSERT_EQ(cards_of_other.size(), 1);
+    }
+    void in_other_book(auto const& act)
+    {
+        auto const own = book.context->folder;
+        book.context->folder /= "other";
+        act();
+        book.context->folder = own;
+    }
+
     // ---- What has to hold ----
 
     // Without what the author wrote.
@@ -308,6 +332,7 @@ protected:
     std::vector<Editor> editors { { "Mara", "copyedit" } };
     int written = 0; // things that the author or an editor wrote, which are numbered
     int answers = 0;
+    Texts cards_of_other;
 };
 
 TEST_P(RandomPass, LosesNothingAndDoublesNothing)
@@ -319,6 +344,7 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
     run("cd manuscript && ls | tail -n +3 | xargs rm");
     add_short_lines();
     auto const at_first = paragraphs_of(sections());
+    share_repository();
     for (auto& editor : editors) {
         if (editor.number == 0 || !have_one_document)
             send(editor.pass, editor.name);
@@ -373,6 +399,12 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
     for (auto const& editor : editors)
         EXPECT_EQ(refusal(finish(Json::object(), editor.pass)), "");
     EXPECT_EQ(difference(paragraphs_of(sections()), now), "") << "finishing changes no words";
+    in_other_book([&] {
+        EXPECT_EQ(changes(), cards_of_other);
+        take_all();
+        EXPECT_EQ(refusal(finish()), "");
+    });
+    EXPECT_EQ(read("other/manuscript/1.md"), "# Night\n\nIt was dark, and nobody was on the road.\n");
     std::ranges::sort(now);
     auto const twice = std::ranges::adjacent_find(now, [](std::string const& one, std::string const& other) { return one == other && one.size() > 60; });
     EXPECT_EQ(twice, now.end()) << *twice;

@@ -63,7 +63,7 @@ TEST_F(SavedOften, EachCardIsAboutItsOwnWords)
                 EXPECT_EQ(reopen(one), "");
             EXPECT_EQ(text(), sent_text + "\n") << why;
             post("/api/review/give-up", { { "pass", "copyedit" } });
-            run("rm passes/*"); // the next case is another book
+            run("rm -r passes .git"); // the next case is another book
         }
     }
 }

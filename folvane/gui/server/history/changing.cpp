@@ -105,7 +105,11 @@ Result<Json> save_version(BookContext& context, std::string_view message)
         return fail("Give the version a name, so you can find it again.");
     std::lock_guard const lock(context.history);
     auto const repo = TRY(open_history(context));
-    auto const version = TRY(record_now(context, repo, trim(message)));
+    auto const files = TRY(vcs::take_snapshot(repo, context.editing));
+    if (!vcs::holds(files, repo.book))
+        return fail("The history in " + repo.folder.string() + " is told to leave this book out, so no version would hold a word of it. Take the line about "
+            + repo.book.string() + " out of the .gitignore there.");
+    auto const version = TRY(vcs::record_version(repo, trim(message), files));
     if (!version)
         return Json { { "saved", false }, { "reason", "Nothing has changed." } };
     return Json { { "saved", true }, { "id", version->id }, { "short", vcs::short_id(version->id) } };

@@ -92,6 +92,17 @@ Json passes_to_json(Path const& book_folder, vcs::Repo const& repo)
     return { { "stages", stages }, { "stage", stage }, { "pass", stage.value("pass", Json()) } };
 }
 
+// Without the passes of other books in the repository.
+std::vector<std::string> lines_of_this_book(vcs::Repo const& repo)
+{
+    auto lines = vcs::lines_of_work(repo).value_or(std::vector<std::string> {});
+    std::erase_if(lines, [](std::string const& line) { return line.starts_with("review/"); });
+    for (auto const& name : pass::open_passes(repo).value_or(pass::Texts {}))
+        lines.push_back(pass::line_name(repo, name));
+    std::ranges::sort(lines);
+    return lines;
+}
+
 Result<std::string> current_version_id(vcs::Repo const& repo)
 {
     auto const current = TRY(vcs::head_version(repo));
@@ -115,7 +126,7 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
     answer["tracked"] = true;
     answer["versions"] = versions_to_json(versions);
     answer["branch"] = or_null(vcs::current_line(*repo));
-    answer["branches"] = vcs::lines_of_work(*repo).value_or(std::vector<std::string> {});
+    answer["branches"] = lines_of_this_book(*repo);
     answer["unrecorded"] = vcs::has_unrecorded_writing(*repo).value_or(false);
     if (!vcs::knows_the_author(*repo))
         answer["author_unknown"] = true;

@@ -96,7 +96,7 @@ Result<pass::Landed> land_here(BookContext& context, vcs::Repo const& repo, std:
         // The version that it records can't be taken back later, so neither may its files be.
         TRY(change_files(context, land, FileChanges::Cut::Stays));
     }
-    pass::close_pass(repo, name);
+    static_cast<void>(pass::close_pass(repo, name));
     return *std::move(landed);
 }
 

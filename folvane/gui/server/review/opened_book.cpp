@@ -29,7 +29,7 @@ std::string which_pass(vcs::Repo const& repo, std::string_view asked)
     if (!trim(asked).empty())
         return std::string(trim(asked));
     auto const open = pass::open_passes(repo).value_or(pass::Texts {});
-    auto const stood_on = std::ranges::find(open, vcs::current_line(repo).value_or(""), pass::line_name);
+    auto const stood_on = std::ranges::find(open, vcs::current_line(repo).value_or(""), [&](auto const& name) { return pass::line_name(repo, name); });
     if (stood_on != open.end())
         return *stood_on;
     return open.size() == 1 ? open.front() : "editorial";

@@ -27,7 +27,7 @@ Result<Json> start_pass(BookContext& context, std::string_view asked_name, std::
         auto const sent = TRY(pass::send_out(book.project, book.repo, { name, editor, std::string(about) }, changes, context.editing));
         return Json {
             { "answers_sent", sent.answers_sent },
-            { "branch", pass::line_name(name) },
+            { "branch", pass::line_name(book.repo, name) },
             { "document", sent.document.filename().string() },
             { "editor", editor.value_or("") },
             { "from", sent.version },

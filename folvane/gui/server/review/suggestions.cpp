@@ -109,7 +109,7 @@ Result<Json> get_suggestions(BookContext& context, std::string_view path)
     auto const questions = TRY(questions_of(context, project, source));
     auto suggestions = Json::array();
     std::ranges::transform(found, std::back_inserter(suggestions), suggestion_to_json);
-    auto const open = std::ranges::count_if(found, [](auto const& suggestion) { return !suggestion.taken; })
+    auto const open = std::ranges::count_if(found, [](auto const& suggestion) { return !suggestion.taken && !suggestion.is_done(); })
         + std::count_if(questions.begin(), questions.end(), [](Json const& question) { return question["settled"] != true; });
     return Json { { "editors", editors_of(project.root, *repo) }, { "open", open }, { "questions", questions },
         { "suggestions", std::move(suggestions) } };

@@ -32,7 +32,7 @@ Json review_documents(Path const& book_folder)
 std::string_view open_pass_stage(Path const& book_folder, vcs::Repo const& repo, std::string_view name, pass::Pass const& record)
 {
     auto const start = pass::version_that_went_out(repo, record);
-    if (auto const tip = vcs::resolve_version(repo, pass::line_name(name)); tip && (!start || *tip != *start))
+    if (auto const tip = vcs::resolve_version(repo, pass::line_name(repo, name)); tip && (!start || *tip != *start))
         return "read-in";
     auto const noted = pass::read_note(repo, name).value_or(pass::NotedDocument {});
     auto const document = pass::review_document_path(book_folder, record.document);
@@ -48,12 +48,12 @@ Result<Json> open_view(BookContext const& context, vcs::Repo const& repo, std::s
         outstanding.push_back({ { "chapter", chapter }, { "open", open } });
     auto const start = pass::version_that_went_out(repo, record), draft = pass::draft_of(repo, record);
     auto const noted = pass::read_note(repo, name).value_or(pass::NotedDocument {});
-    auto const tip = vcs::resolve_version(repo, pass::line_name(name));
+    auto const tip = vcs::resolve_version(repo, pass::line_name(repo, name));
     return Json {
         { "adrift", tally.adrift.size() },
         { "answered", tally.answered },
         { "base", start ? Json(*start) : Json() },
-        { "branch", pass::line_name(name) },
+        { "branch", pass::line_name(repo, name) },
         { "documents", review_documents(context.folder) },
         { "head", tip ? Json(*tip) : Json() },
         { "onto", draft ? Json(*draft) : Json() },
@@ -114,7 +114,7 @@ Result<Json> get_pass(BookContext& context, std::string_view name)
         return fail("say which pass");
     auto const record = TRY(pass::load_pass(context.folder, name));
     auto const repo = TRY(open_history(context));
-    auto view = vcs::has_line_of_work(repo, pass::line_name(name)) ? TRY(open_view(context, repo, name, record)) : closed_view(repo, record);
+    auto view = vcs::has_line_of_work(repo, pass::line_name(repo, name)) ? TRY(open_view(context, repo, name, record)) : closed_view(repo, record);
     auto const book = open_with_history(context);
     view.update({
         { "by_hand", book ? corrections_by_hand(*book, name) : Json::array() },

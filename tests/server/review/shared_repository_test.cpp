@@ -1,0 +1,125 @@
+// A book that shares its repository with another one, or with lines that keep files out of versions.
+#include "tests/server/review/book_with_editor.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class SharedRepository : public BookWithEditor {
+protected:
+    void write_series() const
+    {
+        std::filesystem::remove_all(book.folder.path / "manuscript");
+        run("rm book.toml");
+        for (std::string const name : { "one", "two" }) {
+            book.write(name + "/book.toml", "[book]\ntitle = \"Book " + name + "\"\nauthor = \"A. Writer\"\n");
+            book.write(name + "/manuscript/1.md", "# Night\n\nIt was late in book " + name + ".\n\nThe end.\n");
+        }
+        ASSERT_EQ(run("git init -q && git symbolic-ref HEAD refs/heads/main && git add -A && git commit -qm First"), "");
+    }
+    void open(std::string const& name) const { book.context->folder = files::canonicalize(book.folder.path / name).value(); }
+    std::string text_of(std::string const& name) const { return read(name + "/manuscript/1.md"); }
+};
+
+TEST_F(SharedRepository, EachBookHasItsOwnPasses)
+{
+    write_series();
+    open("one");
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    auto const card = suggestions().at(0);
+
+    open("two");
+    auto const history = get("/api/history");
+    EXPECT_THAT(history["stages"], IsEmpty());
+    EXPECT_EQ(history["branches"], Json({ "main" }));
+    EXPECT_THAT(suggestions(), IsEmpty());
+    EXPECT_EQ(refusal(finish(Json::object(), "copyedit")), "there is no pass called copyedit");
+    EXPECT_EQ(refusal(post("/api/review/give-up", { { "pass", "copyedit" } })), "there is no pass called copyedit open on this book.");
+    EXPECT_EQ(refusal(try_to_bring_in(patched({ { "late", "noon" } }))), "there is no pass open to read copy.docx into.");
+
+    // It has one of the same name, and goes on with it when the first one's is over.
+    EXPECT_EQ(send()["branch"], "review/copyedit.2");
+    bring_in(patched({ { "late", "dark" } }));
+    EXPECT_THAT(changes(), ElementsAre("It was late in book two. → It was dark in book two."));
+    open("one");
+    EXPECT_EQ(suggestions(), Json({ card }));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    open("two");
+    EXPECT_EQ(get("/api/review/plan")["pass"], "copyedit");
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(text_of("one") + text_of("two"), "# Night\n\nIt was early in book one.\n\nThe end.\n# Night\n\nIt was dark in book two.\n\nThe end.\n");
+    EXPECT_EQ(run("git branch --format='%(refname:short)'; ls .git/folvane"), "main\n");
+}
+
+// Both have answered something in a pass of that name when one of them sends another out: the version holds both records.
+TEST_F(SharedRepository, ARecordThatOnlyChangedSendsNothing)
+{
+    write_series();
+    for (auto const* name : { "one", "two" }) {
+        open(name);
+        send();
+        bring_in(patched({ { "late", "early" } }));
+        take_all();
+    }
+    open("one");
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(refusal(post("/api/pass/describe", { { "pass", "copyedit" }, { "about", "The first round" } })), "");
+    open("two");
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(send()["branch"], "review/copyedit");
+    open("one");
+    EXPECT_THAT(get("/api/history")["stages"], IsEmpty());
+}
+
+TEST_F(SharedRepository, AChapterThatIsRecordedStaysWhateverKeepsItOutSince)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/diary.md", "# Two\n\nThe boat came back.\n" } });
+    turn_on();
+    book.write(".gitignore", "diary*\n");
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], IsEmpty());
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "One, Two");
+}
+
+TEST_F(SharedRepository, WhatTheEditorAddedComesInWhateverItsName)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/2.md", "# Two\n\nThe boat came back.\n" } });
+    book.write(".gitignore", "*notes*\n*.png\n");
+    send();
+    bring_in(saved_by_libreoffice(R"([{ "do": "chapter", "at": "late", "nth": 0, "title": "Notes on the Road", "text": "It was long.", "picture": "picture.png" }])"));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "One, Notes on the Road, Two");
+    auto const recorded = run("git ls-tree -r --name-only HEAD");
+    EXPECT_THAT(recorded, testing::AllOf(HasSubstr("notes-on-the-road.md"), HasSubstr(".png")));
+}
+
+TEST_F(SharedRepository, NoPassGoesOutThatCouldNotComeBack)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/diary.md", "# Two\n\nThe boat came back.\n" } });
+    book.write(".gitignore", "diary*\n");
+    turn_on();
+    auto const start_pass = [&] { return refusal(post("/api/review/start", { { "pass", "copyedit" } })); };
+    EXPECT_THAT(start_pass(), HasSubstr("No version holds manuscript/diary.md"));
+    EXPECT_EQ(run("ls passes review 2>/dev/null; git branch | wc -l"), "passes:\n1\n");
+
+    run("rm -r .git .gitignore passes");
+    write_series();
+    book.write(".gitignore", "two/\n");
+    run("git rm -rq --cached two && git commit -qm 'Without the second one'");
+    open("two");
+    EXPECT_THAT(refusal(post("/api/save", { { "message", "More" } })), HasSubstr("is told to leave this book out"));
+    EXPECT_THAT(start_pass(), HasSubstr("No version holds manuscript/1.md"));
+}
+
+}
+}
