@@ -119,7 +119,7 @@ Result<std::vector<Pass>> records_for(
         return records;
     if (auto const noted = read_note(repo, reader.pass); noted && !noted->sent_at.empty())
         own.sent_at = noted->sent_at;
-    if (auto const tip = TRY(vcs::resolve_version(repo, line_name(reader.pass))); own.answers_to.empty() && tip != copy.start)
+    if (auto const tip = TRY(vcs::resolve_version(repo, line_name(repo, reader.pass))); own.answers_to.empty() && tip != copy.start)
         own.answers_to = tip;
     return records;
 }
@@ -129,9 +129,9 @@ Result<std::string> record_copy(vcs::Repo const& repo, Pass const& asked, Reader
 {
     if (reader.is_new)
         TRY(open_for_new_reader(repo, asked, reader, copy.start));
-    auto const recorded = vcs::record_folder_onto(repo, line_name(reader.pass), std::string(copy_name_start) + reader.pass + " pass", folder);
+    auto const recorded = vcs::record_folder_onto(repo, line_name(repo, reader.pass), std::string(copy_name_start) + reader.pass + " pass", folder);
     if (!recorded && reader.is_new)
-        close_pass(repo, reader.pass);
+        static_cast<void>(close_pass(repo, reader.pass));
     return TRY(recorded).id;
 }
 
@@ -140,7 +140,7 @@ Result<std::string> record_copy(vcs::Repo const& repo, Pass const& asked, Reader
 Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& repo, Path const& path, std::string_view asked_name,
     Decisions const& decisions, WhoseCopy whose)
 {
-    auto const line = line_name(asked_name);
+    auto const line = line_name(repo, asked_name);
     if (!files::exists(path))
         return fail(path.string() + " is not there");
     if (!vcs::has_line_of_work(repo, line))
@@ -150,7 +150,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
 
     auto const asked = TRY(load_pass(project.root, asked_name));
     // What it holds is told before it is read: a word processor may still be writing.
-    ReturnedCopy copy { .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
+    ReturnedCopy copy { .document = path.filename().string(), .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
     copy.sent = TRY(written_book::at_version(repo, project, copy.start));
     auto const document = TRY(read_copy(project.root, path, decisions));
     auto const line_up = copy::line_up(*copy.sent, document);
@@ -165,7 +165,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
 
     auto records = TRY(records_for(project, repo, asked, reader, copy));
     records.front().document = path.filename().string();
-    auto const before = TRY(written_book::at_version(repo, project, reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(reader.pass)))));
+    auto const before = TRY(written_book::at_version(repo, project, reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)))));
     ReadInOutcome outcome;
     outcome.delta = diff::delta(before->book, copy.theirs->book);
     for (auto const& change : document.suggestions)

@@ -122,17 +122,19 @@ public:
         return passes;
     }
 
-    Result<bool> has_copies(Pass const& pass) const { return TRY(vcs::resolve_version(repo_, line_name(pass.name))) != copy_.start; }
+    Result<bool> has_copies(Pass const& pass) const { return TRY(vcs::resolve_version(repo_, line_name(repo_, pass.name))) != copy_.start; }
 
     Result<bool> can_be_next_of(Pass const& pass) const
     {
         if (!TRY(has_copies(pass)))
             return true;
         if (is_signed_by_others(pass))
-            return false;
-        // A few are taken back by whoever made them. Half of them stand in no copy of another reader, but by chance.
-        auto const changes = changes_taken_back(sent_runs_, TRY(runs_of(line_name(pass.name))), copy_runs_);
+            return TRY(has_all_changes_of(pass));
         auto const is_signed_alike = have_one_in_common(pass.signs_as, copy_.signatures);
+        if (is_signed_alike && copy_.document == pass.document) // whatever became of the earlier changes
+            return true;
+        // A few are taken back by whoever made them. Half of them stand in no copy of another reader, but by chance.
+        auto const changes = changes_taken_back(sent_runs_, TRY(runs_of(line_name(repo_, pass.name))), copy_runs_);
         return changes.missing == 0 || changes.missing * 2 < changes.places + (is_signed_alike ? 1 : 0);
     }
 
@@ -141,16 +143,25 @@ public:
         return !pass.signs_as.empty() && !copy_.signatures.empty() && !have_one_in_common(pass.signs_as, copy_.signatures);
     }
 
+    // Word signs with “Author” where it removes personal data, and a second machine with another name. Two readers can correct one slip
+    // alike, but hardly more, and each has changes of their own.
+    Result<bool> has_all_changes_of(Pass const& pass) const
+    {
+        auto const latest = TRY(runs_of(line_name(repo_, pass.name)));
+        auto const kept = changes_taken_back(sent_runs_, latest, copy_runs_), own = news_missing(copy_runs_, { sent_runs_ }, latest);
+        return kept.places > 1 && kept.missing == 0 && own.missing * 2 < own.places;
+    }
+
     // One that was read before the latest, and says something else.
     Result<bool> is_older_of(Pass const& pass) const
     {
         auto const is_known = std::ranges::find(pass.held_before, copy_.held) != pass.held_before.end();
-        return is_known && TRY(runs_of(line_name(pass.name))).in_order() != copy_runs_.in_order();
+        return is_known && TRY(runs_of(line_name(repo_, pass.name))).in_order() != copy_runs_.in_order();
     }
 
     Result<Doubt> doubt_about(Pass const& pass) const
     {
-        auto const latest = TRY(runs_of(line_name(pass.name)));
+        auto const latest = TRY(runs_of(line_name(repo_, pass.name)));
         auto const is_older = TRY(is_older_of(pass)) || copy_runs_.in_order() == sent_runs_.in_order();
         auto const is_in_copy = [&](std::uint64_t run) { return copy_runs_.has(run); };
         // Another reader's copy also has changes of its own.
@@ -165,12 +176,15 @@ public:
         auto rounds = TRY(list_passes(project_.root));
         std::ranges::sort(rounds, std::greater {}, &Pass::sent_at);
         for (auto const& round : rounds) {
-            auto const texts = TRY(texts_of(round));
+            auto texts = TRY(texts_of(round));
             auto const since = texts.empty() ? Changes {} : news_missing(sent_runs_, texts, copy_runs_);
             auto const reads_as_then = [&](std::uint64_t run) {
                 return !sent_runs_.has(run) && std::ranges::any_of(texts, [&](Runs const& text) { return text.has(run); });
             };
-            if (since.missing * 2 > since.places && std::ranges::any_of(copy_runs_.in_order(), reads_as_then))
+            // In a copy of this round, the editor has written something else in its place.
+            texts.push_back(sent_runs_);
+            auto const written = news_missing(copy_runs_, texts, sent_runs_).places;
+            if (since.missing * 2 > since.places && since.missing > written && std::ranges::any_of(copy_runs_.in_order(), reads_as_then))
                 return Doubt { .is_older = true, .lacks = since.missing };
             if (since.places > 0)
                 break;
@@ -205,7 +219,7 @@ private:
 std::string free_name(project::Project const& project, vcs::Repo const& repo, std::string const& wanted)
 {
     auto const is_taken = [&](std::string const& name) {
-        return files::exists(record_path(project.root, name)) || vcs::has_line_of_work(repo, line_name(name));
+        return files::exists(record_path(project.root, name)) || vcs::has_line_of_work(repo, line_name(repo, name));
     };
     auto name = wanted;
     for (auto number = 2; is_taken(name); ++number)
@@ -251,7 +265,7 @@ Pass record_for_new_reader(Pass const& other, Reader const& reader, Texts const&
 Result<void> open_for_new_reader(vcs::Repo const& repo, Pass const& other, Reader const& reader, std::string const& start)
 {
     TRY(note_pass_start(repo, reader.pass, { TRY(draft_of(repo, other)), start }));
-    auto opened = vcs::create_line_of_work(repo, line_name(reader.pass), start);
+    auto opened = vcs::create_line_of_work(repo, line_name(repo, reader.pass), start);
     if (!opened)
         remove_note(repo, reader.pass);
     return opened;

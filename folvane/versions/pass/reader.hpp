@@ -7,6 +7,7 @@
 namespace folvane::pass {
 
 struct ReturnedCopy {
+    std::string document; // the name of its file
     std::string held; // see held_by
     std::string start; // the version that went out
     written_book::Shared sent = {}, theirs = {};

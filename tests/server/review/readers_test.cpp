@@ -110,6 +110,7 @@ TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
     };
     for (auto const& copy : { as_it_went_out, first, second })
         expect_doubt(copy);
+    EXPECT_EQ(get("/api/suggestions")["open"], 0);
 
     // One of an earlier round lacks what the author has written since.
     EXPECT_EQ(refusal(finish()), "");
@@ -143,6 +144,57 @@ TEST_F(Readers, ACopyInTheReviewFolderIsAskedAboutToo)
     save(copy_by("Ben", { rain, "The road was long and very {wet|dry}.", sea }));
     EXPECT_EQ(catch_up()["read_in"][0]["pass"], "ben");
     EXPECT_THAT(catch_up()["read_in"], IsEmpty());
+}
+
+TEST_F(Readers, OneWhoSignsWithAnotherNameIsKnownByTheirChanges)
+{
+    send_one({ rain, road, sea });
+    bring_in(copy_by("Mara Lind", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", sea }));
+    EXPECT_EQ(leave(suggestions()[0]), "");
+    auto const next = copy_by("Author", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|rough}." });
+    EXPECT_EQ(bring_in(next)["pass"], "copyedit");
+    EXPECT_THAT(cards(), ElementsAre("Mara Lind: " + rain + " → " + night + " (left)", "Mara Lind: " + road + " → " + dry + " (open)", "Mara Lind: " + sea + " → " + rough + " (open)"));
+}
+
+TEST_F(Readers, OneWhoSavesInTheSamePlaceMayThinkAgain)
+{
+    send_one({ rain, road, sea });
+    std::filesystem::path const place = sent.value("path", "");
+    for (auto const& copy : { copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", sea }),
+             copy_by("Anna", { rain, road, "Behind it lay the sea, and it was {calm|rough}." }) }) {
+        ASSERT_TRUE(files::write(place, copy));
+        EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
+    }
+    EXPECT_THAT(changes(), ElementsAre(sea + " → " + rough));
+}
+
+TEST_F(Readers, ACopyThatIsDroppedTakesThePlaceInWhichTheEditorSaves)
+{
+    send_one({ rain, road, sea });
+    std::filesystem::path const place = sent.value("path", "");
+    auto const first = copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea });
+    ASSERT_TRUE(files::write(place, first));
+    EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
+    auto const answer = try_to_bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", sea }), place.filename().string());
+    EXPECT_EQ(answer["document"], place.filename().string());
+    EXPECT_EQ(files::read(place.parent_path() / (place.stem().string() + "-2.docx")), first);
+
+    ASSERT_TRUE(files::write(place, copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|rough}." })));
+    EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
+    EXPECT_EQ(changes().size(), 3);
+}
+
+TEST_F(Readers, WhatWasLeftMayComeAgainInTheNextRound)
+{
+    send_one({ rain, road, sea });
+    bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea }));
+    EXPECT_EQ(leave(suggestions()[0]), "");
+    EXPECT_EQ(refusal(finish()), "");
+    book.write(storm, read(storm) + "\nA ship came in at dawn.\n");
+    send();
+    auto const answer = bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea, "{A ship came in at dawn.|Nobody saw when the first boat left again.}" }));
+    EXPECT_FALSE(answer.contains("doubt")) << answer;
+    EXPECT_THAT(changes(), testing::Contains(rain + " → " + night));
 }
 
 TEST_F(Readers, WhatTwoEditorsCorrectIsAskedOnce)

@@ -72,8 +72,9 @@ Result<std::string> bytes_of_copy(std::string const& name, std::string_view data
     return *std::move(bytes);
 }
 
-// One that came earlier may hold marks. Only the document that went out, and is as it was, makes room.
-Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes)
+// A copy that came earlier may hold marks, so it stays, under another name: the editor goes on saving in this place. Only the
+// document that went out, and is as it was, makes room.
+Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes, FileChanges& changes)
 {
     auto const record = TRY(pass::load_pass(book.project.root, name));
     auto const wanted = book.project.root / "review" / document;
@@ -81,16 +82,19 @@ Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std
         auto const is_as_sent = record.read_in < record.sent_at && record.document == document && pass::held_by(file) == record.held;
         return !files::exists(file) || is_as_sent || files::read(file).value_or("") == bytes;
     };
-    auto file = wanted;
-    for (int number = 2; !may_be_replaced(file); ++number)
-        file.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + wanted.extension().string());
-    return file;
+    auto free = wanted;
+    for (int number = 2; !may_be_replaced(free); ++number)
+        free.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + wanted.extension().string());
+    if (free == wanted || record.document != document)
+        return free;
+    TRY(changes.write(free, TRY(files::read(wanted))));
+    return wanted;
 }
 
 // What a copy says belongs to the draft's own record and chapters. The draft, when the book stands on another line of work.
 Result<std::optional<std::string>> draft_elsewhere(OpenedBook const& book, std::string const& name)
 {
-    if (!vcs::has_line_of_work(book.repo, pass::line_name(name)))
+    if (!vcs::has_line_of_work(book.repo, pass::line_name(book.repo, name)))
         return std::nullopt;
     auto const record = TRY(pass::load_pass(book.project.root, name));
     auto draft = TRY(pass::draft_of(book.repo, record));
@@ -188,7 +192,7 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
     auto const draft = TRY(draft_elsewhere(book, name));
 
     FileChanges changes(book.project.root); // a copy that can't be read leaves the folder as it was
-    auto const file = TRY(place_for_copy(book, name, document, bytes));
+    auto const file = TRY(place_for_copy(book, name, document, bytes, changes));
     TRY(changes.write(file, bytes));
     auto noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
     if (draft) {
