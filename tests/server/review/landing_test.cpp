@@ -274,6 +274,16 @@ TEST_F(Landing, AChapterThatSaysAgainWhatAnotherOneSaysIsCutWhole)
     EXPECT_EQ(titles(), "Leaving, At Sea");
 }
 
+TEST_F(Landing, AChapterLeavesAFileThatIsCalledLikeIt)
+{
+    write_book({ { "manuscript/1.md", opening }, { "manuscript/02-the-storm.md", "# The Storm\n\nThe wind rose, and the boat was not back.\n\n# Morning\n\nThe sun came up over the harbour.\n" } });
+    send();
+    bring_in(retyped("# Morning\n\nThe sun came up over the harbour.\n\n" + opening));
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "Morning, Opening");
+    EXPECT_EQ(read("manuscript/02-the-storm.md"), "# Morning\n\nThe sun came up over the harbour.\n");
+}
+
 TEST_F(Landing, ARefusalOnAnotherLineLeavesTheBookThere)
 {
     send();
