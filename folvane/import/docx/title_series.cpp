@@ -216,8 +216,12 @@ void Finder::gather_looks(bool has_styled_titles)
         if (lines_[i].is_prominent() && lines_[i].level == 0 && (lines_[i].reads_like_title() || lines_[i].text.ends_with('.')))
             looks[look_of(lines_[i])].push_back(i);
     if (!has_styled_titles)
-        for (auto& alike : looks | std::views::values)
+        for (auto& alike : looks | std::views::values) {
+            auto titles = alike; // "He was gone." may be as bold as they are
+            std::erase_if(titles, [&](std::size_t i) { return !lines_[i].reads_like_title(); });
+            add(std::move(titles), Evidence::Look);
             add(std::move(alike), Evidence::Look);
+        }
     add(lines_that([](ShortLine const& line) { return line.is_prominent() && line.opens_page() && line.reads_like_title(); }), Evidence::Look);
     add(lines_that([](ShortLine const& line) { return line.is_larger && line.level == 0 && line.reads_like_title(); }), Evidence::Look);
 }
