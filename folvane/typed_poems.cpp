@@ -180,8 +180,9 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
 // Talk and prose may have line ends typed by hand as well.
 bool reads_as_verse(Lines const& lines)
 {
-    constexpr std::size_t longest = 80, usual = 60; // in letters
+    constexpr std::size_t longest = 90, usual = 70; // in letters
     constexpr std::size_t narrowest_column = 55; // to which somebody would cut a text
+    constexpr std::u32string_view quotation_marks = U"\"“”„«»";
     std::size_t count = 0, letters = 0, most = 0, said = 0;
     std::vector<std::u32string> texts;
     for (auto const& line : lines) {
@@ -191,7 +192,8 @@ bool reads_as_verse(Lines const& lines)
         ++count;
         letters += text.size();
         most = std::max(most, text.size());
-        said += text.find_first_of(U"\"“”„«»") != text.npos || std::u32string_view(U"‘–—").contains(text.front());
+        auto const opening = text.find_first_of(quotation_marks); // a quoted verse has its marks in the first line and the last
+        said += std::u32string_view(U"–—").contains(text.front()) || (opening != text.npos && text.find_first_of(quotation_marks, opening + 1) != text.npos);
         texts.push_back(std::move(text));
     }
     // In a column the next word would have found no room.
