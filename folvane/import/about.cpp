@@ -30,10 +30,10 @@ bool says_chapter(std::string_view text)
     return number && number->counts == title_number::Counts::Chapters;
 }
 
-// A page of praise, a list of contents or of the author's other books names many titles, but not this book's.
+// A page of praise or of the author's other books names many titles, but not this book's.
 bool opens_other_page(std::string_view text)
 {
-    constexpr ir::SectionKind::Known kinds[] = { ir::SectionKind::Blurbs, ir::SectionKind::AlsoBy, ir::SectionKind::Contents, ir::SectionKind::Copyright, ir::SectionKind::Dedication };
+    constexpr ir::SectionKind::Known kinds[] = { ir::SectionKind::Blurbs, ir::SectionKind::AlsoBy, ir::SectionKind::Copyright, ir::SectionKind::Dedication };
     return std::ranges::find(kinds, sections::canonical_kind(text)) != std::end(kinds);
 }
 
@@ -54,8 +54,8 @@ Lines first_lines(ir::Blocks const& blocks)
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         std::string const text(trim(para ? ir::plain_text(para->c) : heading ? ir::plain_text(heading->c)
                                                                              : ""));
-        if (says_chapter(text) || lines.size() == most_lines)
-            break;
+        if (says_chapter(text) || sections::canonical_kind(text) == ir::SectionKind::Contents || lines.size() == most_lines)
+            break; // a title stands before
         is_other_page = is_other_page || (is_first && opens_other_page(text));
         is_first = false;
         if (!is_other_page)
@@ -210,7 +210,7 @@ bool stands_below(std::string const& title, std::string const& name, ir::Blocks 
     auto lines = first_lines(blocks);
     std::erase_if(lines, [](Line const& line) { return line.text.empty(); });
     auto const above = std::ranges::find(lines, name, &Line::text);
-    return above != lines.end() && above + 1 != lines.end() && (above + 1)->text == title && looks_like_title(title);
+    return above != lines.end() && above + 1 != lines.end() && (above + 1)->text == title && looks_like_title(title.substr(0, title.find_last_not_of(':') + 1)); // a subtitle may follow
 }
 
 // What its properties don't say is guessed from its text.

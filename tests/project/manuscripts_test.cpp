@@ -217,7 +217,7 @@ TEST_F(Manuscripts, FillInTheFormForTheirBook)
         { "Anna Lee / 12 High Street / anna@lee.example / 85,000 words / THE STORM / A Novel / by Anna Lee", "THE STORM", "Anna Lee" },
         { "“The sea is everything.” / by Jules Marsh | The Storm / by / Anna Lee", "The Storm", "Anna Lee" },
         { "By Night / Anna Lee", "By Night", "" },
-        { "Contents / Long Stories / The Blue Door | # Long Stories", "Long Stories", "" },
+        { "Contents / Long Stories / The Blue Door | # Long Stories", "", "" },
         { "# Chapter 1: Whitby / The Harbour", "", "" },
     };
     for (auto const& [pages, title, author] : cases) {
