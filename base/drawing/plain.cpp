@@ -295,7 +295,10 @@ private:
             if (!child.name.empty())
                 begins = lower(child, below, begins || !child.attribute("y").empty());
             else if (begins && !trim(child.text).empty()) {
-                child = { "tspan", {}, { { "dy", below } }, { std::move(child) } };
+                if (node.attribute("dy").empty())
+                    node.set("dy", below);
+                else
+                    child = { "tspan", {}, { { "dy", below } }, { std::move(child) } };
                 begins = false;
             }
         }

@@ -225,6 +225,8 @@ public:
     LetterPlacer(svg::Node& root, Measure const& measure)
         : sheets_(root)
     {
+        svg::Node const span { "tspan" };
+        of_any_span_ = sheets_.styles_of(Path { &span });
         auto const texts = texts_to_measure(root);
         if (asked_ == 0)
             return;
@@ -274,6 +276,9 @@ private:
         around_.push_back(&node);
         piece.path.push_back(&node);
         piece.styles.push_back(sheets_.styles_of(around_));
+        if (node.name == "textPath") // which becomes a span
+            for (auto const& [name, value] : of_any_span_)
+                piece.styles.back().try_emplace(name, "inherit");
         for (auto const& child : node.children) {
             if (!child.name.empty())
                 collect_pieces(child, piece, pieces);
@@ -423,6 +428,7 @@ private:
     }
 
     StyleSheets sheets_;
+    Styles of_any_span_;
     Path around_; // the element that is looked at
     std::size_t asked_ = 0, taken_ = 0;
     std::vector<double> widths_;

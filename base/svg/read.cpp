@@ -105,8 +105,7 @@ private:
         if (!is_svg || !std::ranges::binary_search(drawing_elements, name.local))
             return std::nullopt;
         auto const is_link = name.local == "a"; // which nobody follows in a picture
-        Node node { !is_link ? std::string(name.local) : is_within_text() ? "tspan"
-                                                                          : "g" };
+        Node node { is_link && !is_within_text() ? "g" : std::string(name.local) };
         std::string newer_styles;
         for (; *attributes; attributes += 2)
             add_attribute(node, name_of(attributes[0]), attributes[1], newer_styles);
@@ -124,15 +123,30 @@ private:
 
     void end(char const*)
     {
-        if (left_out_ > 0)
+        if (left_out_ > 0) {
             --left_out_;
-        else
-            open_.pop_back();
+            return;
+        }
+        open_.pop_back();
+        if (open_.back()->children.back().name == "a")
+            unlink(open_.back()->children);
+    }
+
+    // The last of these is a link in a text. It is a span if it has a look of its own, else words like those around it.
+    static void unlink(std::vector<Node>& words)
+    {
+        if (!words.back().attributes.empty()) {
+            words.back().name = "tspan";
+            return;
+        }
+        auto linked = std::move(words.back().children);
+        words.pop_back();
+        std::ranges::move(linked, std::back_inserter(words));
     }
 
     void text(char const* characters, int length)
     {
-        constexpr std::string_view holders[] = { "desc", "div", "style", "text", "textPath", "title", "tref", "tspan" }; // elsewhere no words are shown
+        constexpr std::string_view holders[] = { "a", "desc", "div", "style", "text", "textPath", "title", "tref", "tspan" }; // elsewhere no words are shown
         if (left_out_ > 0 || !std::ranges::count(holders, open_.back()->name))
             return;
         auto& siblings = open_.back()->children;

@@ -128,6 +128,8 @@ TEST(Drawing, ShowsWhatABrowserShows)
         { "a span for each word", "<text y='30' font-size='14'><tspan>a</tspan><tspan> b</tspan>\n<tspan>c </tspan></text>", "<text y='30' font-size='14'>a b c</text>" },
         { "a line for each word", "<text y='30' font-size='14'>\n a\n b</text>", "<text y='30' font-size='14'>a b</text>" },
         { "words before a span on a height of their own", "<text y='30' font-size='14' dominant-baseline='middle'>a <tspan>b</tspan></text>", "<text y='33.64' font-size='14'>a b</text>" },
+        { "another look for spans alone", "<style>tspan { font-size: 30px }</style><path id='way' d='M0 55H60' fill='none'/><text y='30' font-size='20' dominant-baseline='middle'>Ab</text><text font-size='20'><textPath href='#way'>HH</textPath></text>",
+            "<text y='35.2' font-size='20'>Ab</text><text y='55' font-size='20'>HH</text>" },
         { "letters on a height of their own", "<text x='5 40' y='30' font-size='20' dominant-baseline='middle'>A<tspan>b</tspan></text>", "<text x='5' y='35.2' font-size='20'>A</text><text x='40' y='35.2' font-size='20'>b</text>" },
         { "a layer whose name was lost", "<g id=''><text y='30' font-size='20' dominant-baseline='middle'>Ab</text></g>", "<text y='35.2' font-size='20'>Ab</text>" },
         { "a web font", "<style>@import url(\"https://a.example/css2?family=Lato:wght@400;700\"); rect { fill: green }</style><rect width='60' height='30'/><text dominant-baseline='middle'/>", "<rect width='60' height='30' fill='green'/>" },
