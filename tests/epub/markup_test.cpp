@@ -128,6 +128,16 @@ TEST(EpubMarkup, DressesAnOpeningAsTheDesignSays)
     }
 }
 
+TEST(EpubMarkup, ASubtitleIsReadWithoutItsTitle)
+{
+    BookFolder const book;
+    book.write("manuscript/01.md", "# One {.untitled}\n\n## The Harbour\n\nBy Anna Lee\n\nIt was late.\n");
+    auto const page = book.one_page();
+    EXPECT_THAT(page.texts("h1"), testing::Not(testing::Contains("One")));
+    EXPECT_THAT(page.texts(".chapter-subtitle"), ElementsAre("The Harbour"));
+    EXPECT_THAT(page.texts(".chapter-author"), ElementsAre("Anna Lee"));
+}
+
 TEST(EpubMarkup, ReferencesAndNotesLeadWhereTheySay)
 {
     BookFolder const book;

@@ -12,7 +12,11 @@ namespace folvane::render::epub {
 
 namespace {
 
-bool has_header(ir::Section const& section) { return shows_its_blocks(section) && (section.number || section.show_title); }
+// A subtitle is read by itself where the title isn't shown.
+bool has_header(ir::Section const& section)
+{
+    return shows_its_blocks(section) && (section.number || section.show_title || section.subtitle || section.author);
+}
 
 std::string_view structural_type(ir::SectionKind const& kind)
 {
