@@ -164,12 +164,14 @@ TEST(NoWordLost, WhatTheProgramHasMadeIsAChapter)
     for (std::string const text : { "Dear", "Dear Anna,", "Dear Anna,\n\nI am well." })
         EXPECT_EQ(ask(book, "/api/blocks", { { "path", other }, { "blocks", ir::blocks_to_value(import::markdown::read("# Letter\n\n" + text)) } }).value("error", ""), "") << text;
     EXPECT_THAT(files_of(book), testing::Contains(other));
+    std::ignore = ask(book, "/api/chapter/join", { { "path", "manuscript/letter.md" } });
+    EXPECT_THAT(files_of(book), testing::Contains(other)) << "with the text of the one whose copy it might be";
 
     book.write(morning, "# Bear\n\nBrown bear,\n\nbrown bear,\n\nwhat do\n\nyou see?\n");
     for (auto const at : { 4, 3 })
         EXPECT_EQ(ask(book, "/api/chapter/split", { { "path", morning }, { "at", at } }).value("error", ""), "");
     EXPECT_EQ(ask(book, "/api/chapter/join", { { "path", "manuscript/02-untitled-chapter.md" } }).value("error", ""), "");
-    EXPECT_EQ(files_of(book).size(), 5);
+    EXPECT_EQ(files_of(book).size(), 4);
 }
 
 TEST(NoWordLost, WhatAChapterSaysIsInTheBook)

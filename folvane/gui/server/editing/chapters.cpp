@@ -245,10 +245,10 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         auto const both = chapter::joined(text_before, without_empty_ends(text));
         auto const joined_text = TRY(chapter::chapter_text(both, joined));
 
-        TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n"));
         if (auto const record = reuse::load_reuse(context.folder); record && reuse::find_page(*record, path))
             TRY(reuse::detach_page(context.folder, changes, std::string(path)));
         auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
+        TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n")); // last: with the other's text, "storm 2.md" would be a copy of "storm.md"
         return Json { { "into", below(context.folder, before) }, { "join", path }, { "kept_at", kept_at }, { "was_called", was_called } };
     });
 }
