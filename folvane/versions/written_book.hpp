@@ -6,6 +6,7 @@
 #include "folvane/import/typography.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/word_documents.hpp"
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/vcs.hpp"
 
@@ -44,7 +45,8 @@ struct WrittenBook {
 };
 using Shared = std::shared_ptr<WrittenBook const>;
 
-Result<Shared> read(project::Project project);
+// What goes out as a Word document comes back as Markdown. Those that stay must read as before, so a version's are read as today's.
+Result<Shared> read(project::Project project, std::optional<project::Holds> holds = {});
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id); // the latest few are kept
 void keep_version(project::Project const& project, std::string const& version_id, Shared book); // one that was just recorded
 
