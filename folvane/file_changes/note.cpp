@@ -145,12 +145,14 @@ void FileChanges::undo_cut_ones(Path const& book_folder)
     if (place_of_notes().empty())
         return;
     for (auto const& note : files::read_dir(place_of_notes()).value_or(std::vector<Path> {})) {
-        if (files::read(note / name_of_book) != book_folder.string())
+        auto const is_of_another = [&] { return files::exists(note / name_of_book) && files::read(note / name_of_book) != book_folder.string(); };
+        if (is_of_another())
             continue;
         auto const lock = FolderLock::take(note); // whoever holds it is still at it
-        if (!lock || !files::exists(note / name_of_book))
+        if (!lock || is_of_another())
             continue;
-        take_back(book_folder, note);
+        if (files::exists(note / name_of_book)) // else the change was whole, and its note about to go
+            take_back(book_folder, note);
         remove_note(note);
     }
 }

@@ -128,6 +128,19 @@ TEST(Growing, WhatCannotBeUndoneIsNamed)
     EXPECT_EQ(book.folder.read("manuscript/02-morning.md"), "all words");
 }
 
+// The program may be killed while it throws such a note away, and a chapter's text stands in it.
+TEST(Growing, NoNoteOfAWholeChangeIsLeft)
+{
+    GrowingBook const book;
+    TemporaryFolder const notes;
+    notes.write("whole/1", "# The Storm");
+    notes.write("of-another/book", "/another/book");
+    FileChanges::note_cut_ones_in(notes.path);
+    FileChanges::undo_cut_ones(book.folder.path);
+    FileChanges::note_cut_ones_in({});
+    EXPECT_THAT(files::read_dir(notes.path).value(), testing::ElementsAre(notes.path / "of-another"));
+}
+
 TEST(Growing, NewFilesGetTheirNameHeadingAndPlace)
 {
     struct {
