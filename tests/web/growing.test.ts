@@ -115,6 +115,24 @@ test("the open chapter becomes something else, and is written on", async t => {
   assert.equal(read("manuscript/02-storm.md"), "# The Storm {.appendix}\n\nIt was late.\n\nThe wind turned.\n\nNobody came. Ever.\n")
 })
 
+test("whoever names a chapter writes on at once, however long it takes to make it", async t => {
+  const { page, read, toast } = await sitDown(t)
+  await page.route("**/api/element/new", async route => {
+    const response = await route.fetch()
+    await page.waitForTimeout(1000)
+    await route.fulfill({ response })
+  })
+  await choose(page, "#add-element-head", "Chapter")
+  await page.keyboard.type("Gale\nIt rained. Hard-")
+  await page.keyboard.press("Backspace")
+  await page.keyboard.type(".\nNobody came.")
+  await page.keyboard.press("Enter")
+  await toast("Started manuscript/05-gale.md.")
+  await page.keyboard.type("So.")
+  await page.waitForFunction(() => document.getElementById("savestate")?.textContent === "saved")
+  assert.equal(read("manuscript/05-gale.md").trimEnd(), "# Gale\n\nIt rained. Hard.\n\nNobody came.\n\nSo.")
+})
+
 test("rows move by hand and by key, within their part of the book", async t => {
   const { page, row, rows, toast } = await sitDown(t)
   await page.dragAndDrop(row("The Storm"), row("Night"), { targetPosition: { x: 60, y: 40 } })

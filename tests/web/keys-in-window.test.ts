@@ -1,11 +1,10 @@
 // Keys write where the author sees the cursor. After a press with the pointer the program's own web view may leave the keyboard,
 // the cursor that one sees and the selected text in three places, so all of this goes through the real window.
 import assert from "node:assert/strict"
-import { readFileSync } from "node:fs"
-import { join } from "node:path"
-import { test, type TestContext } from "node:test"
-import { writeBook, writeFiles, type Files } from "./book_files.js"
-import { Desktop, Program, until } from "./program.js"
+import { test } from "node:test"
+import type { Files } from "./book_files.js"
+import { until } from "./program.js"
+import { Writer } from "./writer.js"
 
 const storm = "manuscript/01-storm.md"
 const calm = "manuscript/02-calm.md"
@@ -15,67 +14,14 @@ const files: Files = {
   [calm]: `# Calm\n\n${lines.join("\n\n")}\n`,
 }
 
-// An author at the window, who goes on when it has taken the last key.
-class Author {
-  private constructor(
-    readonly program: Program,
-    private readonly folder: string,
-  ) {}
-
-  static async sitDown(t: TestContext): Promise<Author> {
-    const desktop = await Desktop.open(t)
-    const folder = writeBook(join(desktop.home, "book"), files)
-    const author = new Author(await Program.start(desktop, [folder]), folder)
-    await author.isReady()
-    return author
-  }
-
-  private async isReady(): Promise<void> {
-    await until("the keyboard in the text", () => this.program.run<boolean>("return !!document.activeElement?.matches('.ProseMirror')"))
-    await this.program.run("window.heard = 0; addEventListener('keydown', () => ++window.heard, true)")
-  }
-
-  async beginAnew(): Promise<void> {
-    const address = await this.program.run<string>("localStorage.clear(); return location.href")
-    await this.program.run("location.replace('about:blank')") // or the chapter would ask about its new text
-    await until("an empty page", () => this.program.run<boolean>("return location.href === 'about:blank'"))
-    writeFiles(this.folder, files)
-    await this.program.run("location.replace(arguments[0])", address)
-    await this.isReady()
-  }
-
-  async type(words: string): Promise<void> {
-    const before = await this.program.run<number>("return heard")
-    this.program.write(words)
-    await until(`“${words}”`, () => this.program.run<boolean>("return heard >= arguments[0]", before + words.length))
-  }
-
-  async key(name: string): Promise<void> {
-    const before = await this.program.run<number>("return heard")
-    this.program.press(name)
-    await until(name, () => this.program.run<boolean>("return heard > arguments[0]", before))
-  }
-
-  // Until there is what the press should bring.
-  async press(selector: string, brings: string): Promise<void> {
-    await this.program.click(selector)
-    await until(`${brings} after ${selector}`, () => this.program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
-  }
-
-  async saved(): Promise<Files> {
-    await until("the save", () => this.program.run<boolean>("return document.getElementById('savestate').textContent === 'saved'"))
-    return Object.fromEntries(Object.keys(files).map(path => [path, readFileSync(join(this.folder, path), "utf8")]))
-  }
+type Step = (writer: Writer) => Promise<unknown>
+const type = (words: string): Step => writer => writer.type(words)
+const key = (...names: string[]): Step => async writer => {
+  for (const name of names) await writer.key(name)
 }
-
-type Step = (author: Author) => Promise<unknown>
-const type = (words: string): Step => author => author.type(words)
-const key = (...names: string[]): Step => async author => {
-  for (const name of names) await author.key(name)
-}
-const press = (selector: string, brings = "body"): Step => author => author.press(selector, brings)
-const all = (...steps: Step[]): Step => async author => {
-  for (const step of steps) await step(author)
+const press = (selector: string, brings = "body"): Step => writer => writer.press(selector, brings)
+const all = (...steps: Step[]): Step => async writer => {
+  for (const step of steps) await step(writer)
 }
 
 const row = (path: string): string => `.fv-item[data-file="${path}"]`
@@ -83,6 +29,12 @@ const chapter = (path: string): Step => press(row(path), `${row(path)}[aria-curr
 const page = (kind: string): Step => press(`.fv-item[data-kind=${kind}]`, "#inspector:not([hidden]) .fv-include")
 const screen = (mode: string): Step => press(`[data-mode=${mode}]`, "#screen:not([hidden])")
 
+const choose = (menu: string, ...items: string[]): Step => writer => writer.choose(menu, ...items)
+const shows = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.querySelector(arguments[0])", selector))
+const says = (words: string): Step => writer => until(words, () => writer.program.run<boolean>("return document.getElementById('toast').textContent.includes(arguments[0])", words))
+
+const gale = "manuscript/03-gale.md"
+const newChapter = all(choose("#add-element-head", "Chapter"), shows("#ask-for:focus"), type("Gale\n"), says("Started"))
 const noScreen = "#screen[hidden]"
 const atTheEnd = all(press("#editor p:last-of-type", ".ProseMirror:focus"), key("ctrl+End"))
 const goesOn: Files = { [storm]: "# The Storm\n\nIt was late.\n\nNobody came. And on.\n" }
@@ -96,16 +48,22 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["at what is published", [atTheEnd, screen("publish"), press("[data-mode=write]", noScreen), type(" And on.")], goesOn],
   ["at other pages", [atTheEnd, press("[data-device=phone]"), press("[data-device=print]"), press("#follow-editor"), type(" And on.")], goesOn],
   ["a press beside all buttons", [atTheEnd, press(".fv-editor-head"), type(" And on.")], goesOn],
+  ["a new chapter, pressed again", [newChapter, chapter(gale), type("It rained.")], { [gale]: "# Gale\n\nIt rained.\n" }],
+  ["one that became something else", [newChapter, choose(`${row(gale)} ~ .fv-row-more`, "Change what this is…", "Interlude"), says("is an interlude now"), type("It rained.")], { [gale]: "# Gale {.interlude}\n\nIt rained.\n" }],
+  ["a new chapter behind a new line", [atTheEnd, key("Return"), choose("#insert-menu", "Start a chapter here"), says("Split into"), type("Gale\nIt rained.")], { "manuscript/03-untitled-chapter.md": "# Gale\n\nIt rained.\n" }],
+  ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
+  ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
+  ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
 ]
 
 test("words stand where the cursor was seen, and nothing else changes", async t => {
-  const author = await Author.sitDown(t)
-  for (const [why, steps, changed] of cases)
+  const writer = await Writer.sitDown(t, files)
+  for (const [why, steps, changed] of cases.filter(([why]) => why.includes(process.env["ONLY"] ?? "")))
     await t.test(why, async () => {
-      await author.beginAnew()
-      for (const step of steps) await step(author)
-      assert.deepEqual(await author.saved(), { ...files, ...changed })
+      await writer.beginAnew(files)
+      for (const step of steps) await step(writer)
+      assert.deepEqual(await writer.saved(), { ...files, ...changed })
     })
 })

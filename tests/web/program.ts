@@ -134,12 +134,12 @@ export class Desktop {
   }
 
   // As another program offers it. The clipboard is served for as long as the desktop lasts.
-  async copy(html: string): Promise<void> {
-    const file = join(this.home, "copied.html")
-    writeFileSync(file, html)
-    const clipboard = ["-selection", "clipboard", "-target", "text/html"]
+  async copy(text: string, kind = "text/html"): Promise<void> {
+    const file = join(this.home, "copied")
+    writeFileSync(file, text)
+    const clipboard = ["-selection", "clipboard", "-target", kind]
     this.start("xclip", [...clipboard, "-quiet", file])
-    await until("the clipboard", async () => spawnSync("xclip", [...clipboard, "-out"], { env: this.environment }).stdout.toString() === html)
+    await until("the clipboard", async () => spawnSync("xclip", [...clipboard, "-out"], { env: this.environment }).stdout.toString() === text)
   }
 
   pasted(): string {

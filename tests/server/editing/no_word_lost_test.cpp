@@ -1,4 +1,5 @@
 // Ways in which words once got lost between the editor and the file, or between the file and the page.
+#include "base/carried.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/new_book.hpp"
 #include "folvane/render/typst_gen.hpp"
@@ -47,6 +48,7 @@ TEST(NoWordLost, NoChapterIsEmptiedByASave)
         { "a picture", "# The Storm\n\n![](map.png)\n", true },
         { "without a title", "It was late.\n", true },
         { "nothing but a title, which gets other words", "# The Storm\n", false },
+        { "what every new book begins with", carried_file("new_book/01-chapter-one.md").value(), false },
     };
     SmallBook const book;
     auto const nothing = ir::blocks_to_value({ { ir::Heading {} }, { ir::SceneBreak {} }, { ir::Para {} } });

@@ -104,8 +104,27 @@ export function drawPictureBar(): void {
   byId("which-picture").title = picture.src
 }
 
+export const sayHowPicturesComeIn = (): void => toast("To put a picture into the text, choose Insert, then Picture.", 6000)
+
+// A picture or a copied file, of which the web view would paste the path. It names no kind for what isn't text, and hides where a
+// file lies.
+function isNoText(copied: DataTransfer): boolean {
+  const [words, html] = [copied.getData("text/plain").trim(), copied.getData("text/html")]
+  const isFile = copied.types.includes("text/uri-list") && !/^https?:/.test(copied.getData("text/uri-list"))
+  const arePaths = words.split(/\r?\n/).every(line => /^(file:\/\/.*|\/.*\.(png|jpe?g|gif|webp|svg))$/i.test(line))
+  return isFile || arePaths || (!words && !/data-pm-slice|>[^<]*[^<\s]/.test(html))
+}
+
+function refusePictures(event: ClipboardEvent): void {
+  if (!event.clipboardData || !isNoText(event.clipboardData)) return
+  event.preventDefault()
+  event.stopPropagation()
+  sayHowPicturesComeIn()
+}
+
 export function watchThePictures(): void {
   void learnThePictures()
+  byId("editor").addEventListener("paste", refusePictures, true)
   const field = byId<HTMLInputElement>("alt-words")
   field.addEventListener("input", () => {
     const { editor } = current

@@ -1,3 +1,4 @@
+#include "base/carried.hpp"
 #include "base/files.hpp"
 #include "base/hash.hpp"
 #include "base/text.hpp"
@@ -83,10 +84,10 @@ bool says_anything(ir::Blocks const& blocks)
 }
 
 // Nobody means to take all out of a chapter, whatever its comments and definitions still say. Only a title that stands alone
-// may go, to come back in other words.
+// may go, to come back in other words, and so may the text that a new book begins with.
 bool would_empty(std::string_view old_text, ir::Blocks const& blocks)
 {
-    if (says_anything(blocks) || trim(old_text).empty())
+    if (says_anything(blocks) || trim(old_text).empty() || old_text == carried_file("new_book/01-chapter-one.md"))
         return false;
     auto old_blocks = import::markdown::read(old_text);
     auto const begins_with_title = [](ir::Blocks const& blocks) { return !blocks.empty() && std::holds_alternative<ir::Heading>(blocks.front().kind); };

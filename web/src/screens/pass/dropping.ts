@@ -1,6 +1,7 @@
 // A copy may be let go anywhere on the window.
 import { byId } from "../../ui/elements.js"
 import { toast } from "../../ui/toast.js"
+import { sayHowPicturesComeIn } from "../../workspace/pictures.js"
 import { bringIn, isWordDocument } from "./copies.js"
 
 const carriesFiles = (event: DragEvent): boolean => event.dataTransfer?.types.includes("Files") ?? false
@@ -11,8 +12,10 @@ const showVeil = (isWanted: boolean): void => void (byId("catching").hidden = !i
 function drop(event: DragEvent): void {
   if (!carriesFiles(event)) return
   event.preventDefault()
-  const copy = [...(event.dataTransfer?.files ?? [])].find(isWordDocument)
+  const files = [...(event.dataTransfer?.files ?? [])]
+  const copy = files.find(isWordDocument)
   if (copy) void bringIn(copy)
+  else if (files.some(({ name }) => /\.(png|jpe?g|gif|webp|svg)$/i.test(name))) sayHowPicturesComeIn()
   else toast("Drop the Word document your collaborator sent back.", 6000)
 }
 

@@ -1,0 +1,102 @@
+// Somebody presses whatever there is in the real window, and types a word of its own after each press. Each has to stand where the
+// cursor was seen, or nowhere, and everything else has to stay as it was. STEPS and SEED choose another walk.
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Files } from "./book_files.js"
+import { until } from "./program.js"
+import { Writer } from "./writer.js"
+
+const [steps, seed] = [Number(process.env["STEPS"] ?? 200), Number(process.env["SEED"] ?? 1)]
+
+const chapters = ["storm", "calm", "night"].map((name, at) => ({ name, path: `manuscript/0${at + 1}-${name}.md` }))
+const textOf = (name: string): string => [`# ${name}`, ...Array.from({ length: 40 }, (_, at) => `The ${name} went on for ${at + 2} days.`)].join("\n\n")
+const files: Files = Object.fromEntries(chapters.map(({ name, path }) => [path, `${textOf(name)}\n`]))
+const letters = (text: string): string => text.replace(/[#\s]/g, "")
+
+type Chance = <T>(choices: readonly T[]) => T
+function chanceFrom(seed: number): Chance {
+  let state = seed * 2654435761
+  return choices => {
+    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 0x9e3779b9) >>> 0
+    return choices[(state >>> 8) % choices.length]!
+  }
+}
+
+interface Seen {
+  file: string // that the contents mark as open; "" on a page that the program writes
+  text: string
+  cursor: { from: number; to: number } | null // in the text, when it has the keyboard
+  isInView: boolean
+  isCovered: boolean
+}
+const look = `
+  const editor = document.querySelector("#editor .ProseMirror"), pane = document.getElementById("editor").getBoundingClientRect()
+  const selection = getSelection(), hasKeyboard = editor.contains(document.activeElement) && selection.rangeCount > 0
+  const before = (node, offset) => { const range = document.createRange(); range.setStart(editor, 0); range.setEnd(node, offset); return range.toString().replace(/\\s/g, "").length }
+  const line = hasKeyboard && (selection.focusNode.nodeType === 3 ? selection.focusNode.parentElement : selection.focusNode).getBoundingClientRect()
+  const range = hasKeyboard && selection.getRangeAt(0)
+  return {
+    file: document.querySelector("#tab-outline [aria-current=true]").dataset.file ?? "",
+    text: editor.textContent.replace(/\\s/g, ""),
+    cursor: hasKeyboard ? { from: before(range.startContainer, range.startOffset), to: before(range.endContainer, range.endOffset) } : null,
+    isInView: hasKeyboard && line.bottom > pane.top && line.top < pane.bottom,
+    isCovered: !document.getElementById("screen").hidden || !!document.querySelector(".fv-menu, .fv-asking"),
+  }`
+
+// What is pressed, and what tells that it has done its work.
+const row = (file: string): string => `.fv-item[data-file="${file}"]`
+const inText = "#editor .ProseMirror:focus"
+const goesAway = (press: string, brings: string): [string, string][] => [[press, brings]]
+const presses = (pick: Chance): [press: string, brings: string][] =>
+  pick([
+    ...[...chapters, ...chapters].map(({ path }) => goesAway(row(path), `${row(path)}[aria-current=true]`)),
+    ...["titlepage", "copyright", "halftitle"].map(kind => goesAway(`.fv-item[data-kind=${kind}]`, "#inspector:not([hidden]) .fv-include")),
+    ...["design", "review", "publish"].map((mode): [string, string][] => [[`[data-mode=${mode}]`, "#screen:not([hidden])"], [pick(["#screen-close", "[data-mode=write]", "Escape"]), "#screen[hidden]"]]),
+    ...["#add-element-head", "#outline-how", ".fv-row-more"].map((menu): [string, string][] => [[menu, ".fv-menu"], ["Escape", "body:not(:has(.fv-menu))"]]),
+    ...["phone", "kindle", "tablet", "print"].map(device => goesAway(`[data-device=${device}]`, `[data-device=${device}][aria-pressed=true]`)),
+    goesAway("#follow-editor", "body"),
+    goesAway(".fv-rail-head h2", "body"),
+    goesAway("#preview-where", "body"),
+    goesAway("#preview", "body"),
+    goesAway(`#editor p:nth-of-type(${pick([1, 2, 9, 25, 40])})`, "body"),
+  ])
+
+test("whatever is pressed, the next word stands where the cursor is, or nowhere", async t => {
+  const writer = await Writer.sitDown(t, files)
+  const { program } = writer
+  const pick = chanceFrom(seed)
+  const expected = new Map(chapters.map(({ path }) => [path, letters(files[path]!)]))
+  const walk: string[] = []
+  let written = 0
+  for (let step = 0; step < steps; ++step) {
+    for (const [press, brings] of presses(pick)) {
+      const needsText = /^#(editor|preview$)/.test(press) // the pages keep the keys while it isn't shown
+      if (needsText && !(await program.run<boolean>("return document.getElementById('inspector').hidden"))) break
+      walk.push(press)
+      if (press === "Escape") await writer.key(press)
+      else await program.click(press)
+      await until(`${brings} after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
+    }
+    const isShown = await program.run<boolean>("return document.getElementById('inspector').hidden")
+    if (isShown) await until(`the keyboard in the text after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", inText))
+
+    const word = ` k${String(step).replace(/\d/g, digit => "abcdefghij"[Number(digit)]!)}`
+    const before = await program.run<Seen>(look)
+    await writer.type(word)
+    const after = await program.run<Seen>(look)
+    const story = walk.slice(-5).join(", ")
+    if (!isShown) {
+      assert.equal(after.text, before.text, `hidden, after ${story}`)
+      continue
+    }
+    const { from, to } = before.cursor!
+    assert.ok(before.isInView, `The cursor is out of sight after ${story}.`)
+    assert.equal(before.text, expected.get(before.file), `before “${word}” after ${story}`)
+    assert.equal(after.text, before.text.slice(0, from) + word.trim() + before.text.slice(to), `“${word}” after ${story}`)
+    expected.set(before.file, after.text)
+    written += 1
+  }
+  const saved = await writer.saved()
+  for (const { path } of chapters) assert.equal(letters(saved[path]!), expected.get(path), path)
+  t.diagnostic(`${written} of ${steps} words were written.`)
+})

@@ -1,0 +1,73 @@
+// Somebody who writes in the real window, and goes on when it has taken the last key.
+import { readdirSync, readFileSync, rmSync } from "node:fs"
+import { join } from "node:path"
+import type { TestContext } from "node:test"
+import { writeBook, writeFiles, type Files } from "./book_files.js"
+import { Desktop, Program, until } from "./program.js"
+
+export class Writer {
+  private constructor(
+    readonly desktop: Desktop,
+    readonly program: Program,
+    private readonly folder: string,
+  ) {}
+
+  static async sitDown(t: TestContext, files: Files): Promise<Writer> {
+    const desktop = await Desktop.open(t)
+    const folder = writeBook(join(desktop.home, "book"), files)
+    const writer = new Writer(desktop, await Program.start(desktop, [folder]), folder)
+    await writer.isReady()
+    return writer
+  }
+
+  private async isReady(): Promise<void> {
+    await until("the keyboard in the text", () => this.program.run<boolean>("return !!document.activeElement?.matches('.ProseMirror')"))
+    await this.program.run("window.heard = 0; addEventListener('keydown', () => ++window.heard, true)")
+  }
+
+  async beginAnew(files: Files): Promise<void> {
+    const address = await this.program.run<string>("localStorage.clear(); return location.href")
+    await this.program.run("location.replace('about:blank')") // or the chapter would ask about its new text
+    await until("an empty page", () => this.program.run<boolean>("return location.href === 'about:blank'"))
+    rmSync(join(this.folder, "manuscript"), { recursive: true })
+    writeBook(this.folder, files)
+    await this.program.run("location.replace(arguments[0])", address)
+    await this.isReady()
+  }
+
+  async type(words: string): Promise<void> {
+    const before = await this.program.run<number>("return heard")
+    this.program.write(words)
+    await until(`“${words}”`, () => this.program.run<boolean>("return heard >= arguments[0]", before + words.length))
+  }
+
+  async key(name: string): Promise<void> {
+    const before = await this.program.run<number>("return heard")
+    this.program.press(name)
+    await until(name, () => this.program.run<boolean>("return heard > arguments[0]", before))
+  }
+
+  // Until there is what the press should bring.
+  async press(selector: string, brings: string): Promise<void> {
+    await this.program.click(selector)
+    await until(`${brings} after ${selector}`, () => this.program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
+  }
+
+  async choose(menu: string, ...items: string[]): Promise<void> {
+    await this.program.click(menu)
+    for (const item of items) {
+      const find = "const row = [...document.querySelectorAll('.fv-menu-label, .fv-answer')].find(row => row.textContent === arguments[0]); if (row) row.id = arguments[0].replace(/\\W/g, ''); return row?.id"
+      await this.program.click(`#${await until(item, () => this.program.run<string | undefined>(find, item))}`)
+    }
+  }
+
+  write(path: string, text: string): void {
+    writeFiles(this.folder, { [path]: text })
+  }
+
+  async saved(): Promise<Files> {
+    await until("the save", () => this.program.run<boolean>("return document.getElementById('savestate').textContent === 'saved'"))
+    const paths = readdirSync(join(this.folder, "manuscript")).map(name => `manuscript/${name}`)
+    return Object.fromEntries(paths.map(path => [path, `${readFileSync(join(this.folder, path), "utf8").trimEnd()}\n`]))
+  }
+}
