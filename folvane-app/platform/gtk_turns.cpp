@@ -47,7 +47,8 @@ public:
     // Gives whether the event stays here.
     bool take(GdkEvent* event)
     {
-        if (!is_key(event) && !is_button(event))
+        auto const is_drag = gdk_event_get_event_type(event) == GDK_MOTION_NOTIFY && std::ranges::any_of(held_, is_button);
+        if (!is_key(event) && !is_button(event) && !is_drag)
             return false;
         if (!held_.empty() || must_wait(event)) {
             held_.push_back(gdk_event_ref(event));

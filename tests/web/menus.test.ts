@@ -39,6 +39,20 @@ test("letters follow the press before them, however busy the page is", async t =
   await reads("It was late. Nobody came.")
 })
 
+test("words are selected by dragging right after a letter, however busy the page is", async t => {
+  const { desktop, program, reads } = await sitDown(t)
+  const [right, y] = await placeOf(program, "#editor p")
+  const left = await program.run<number>("return Math.round(document.querySelector('#editor p').getBoundingClientRect().left) + 1")
+  const way = [0.2, 0.5, 0.8, 1].flatMap(part => ["mousemove", String(Math.round(left + (Number(right) - left) * part)), y!, "sleep", "0.05"])
+  await program.run("setTimeout(() => { for (const end = Date.now() + 1500; Date.now() < end; ); }, 100)")
+  desktop.use("sleep", "0.3", "type", "So: ")
+  desktop.use("mousemove", String(left), y!, "sleep", "0.05", "mousedown", "1", "sleep", "0.05", ...way, "mouseup", "1")
+  await until("the selected words", () => program.run<boolean>("return getSelection().toString().includes('It was late.')"), 20)
+  program.write("Dawn")
+  await reads("Dawn")
+  assert.equal(await program.run("return document.querySelector('#editor p').textContent"), "Dawn")
+})
+
 test("letters that are on their way come before the press or the key behind them, whatever it opens", async t => {
   const { desktop, program, reads } = await sitDown(t)
   const button = await placeOf(program, "#insert-menu")
