@@ -64,28 +64,27 @@ const presses = (pick: Chance): [press: string, brings: string][] =>
 test("whatever is pressed, the next word stands where the cursor is, or nowhere", async t => {
   const writer = await Writer.sitDown(t, files)
   const { program } = writer
+  const isShown = (): Promise<boolean> => program.run<boolean>("return document.getElementById('inspector').hidden")
   const pick = chanceFrom(seed)
   const expected = new Map(chapters.map(({ path }) => [path, letters(files[path]!)]))
   const walk: string[] = []
   let written = 0
   for (let step = 0; step < steps; ++step) {
     for (const [press, brings] of presses(pick)) {
-      const needsText = /^#(editor|preview$)/.test(press) // the pages keep the keys while it isn't shown
-      if (needsText && !(await program.run<boolean>("return document.getElementById('inspector').hidden"))) break
+      if (press.startsWith("#editor") && !(await isShown())) break
       walk.push(press)
       if (press === "Escape") await writer.key(press)
-      else await program.click(press)
-      await until(`${brings} after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
+      else await writer.press(press, brings)
     }
-    const isShown = await program.run<boolean>("return document.getElementById('inspector').hidden")
-    if (isShown) await until(`the keyboard in the text after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", inText))
+    const hasText = await isShown()
+    if (hasText) await until(`the keyboard in the text after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", inText))
 
     const word = ` k${String(step).replace(/\d/g, digit => "abcdefghij"[Number(digit)]!)}`
     const before = await program.run<Seen>(look)
     await writer.type(word)
     const after = await program.run<Seen>(look)
     const story = walk.slice(-5).join(", ")
-    if (!isShown) {
+    if (!hasText) {
       assert.equal(after.text, before.text, `hidden, after ${story}`)
       continue
     }

@@ -1,9 +1,21 @@
-// Somebody who writes in the real window, and goes on when it has taken the last key.
+// Somebody who writes in the real window, and goes on when it has taken the last press and the last key.
 import { readdirSync, readFileSync, rmSync } from "node:fs"
 import { join } from "node:path"
 import type { TestContext } from "node:test"
 import { writeBook, writeFiles, type Files } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
+
+// Also in the pages beside the text. What they tell the text comes a moment after the press.
+const listen = `
+  window.heard = 0
+  window.pressed = 0
+  const hear = target => {
+    target.addEventListener("keydown", () => ++window.heard, true)
+    target.addEventListener("mouseup", () => setTimeout(() => ++window.pressed, 50), true)
+  }
+  hear(window)
+  for (const frame of document.querySelectorAll("iframe")) hear(frame.contentWindow)
+  document.addEventListener("load", ({ target }) => target.contentWindow && hear(target.contentWindow), true)`
 
 export class Writer {
   private constructor(
@@ -22,7 +34,7 @@ export class Writer {
 
   private async isReady(): Promise<void> {
     await until("the keyboard in the text", () => this.program.run<boolean>("return !!document.activeElement?.matches('.ProseMirror')"))
-    await this.program.run("window.heard = 0; addEventListener('keydown', () => ++window.heard, true)")
+    await this.program.run(listen)
   }
 
   async beginAnew(files: Files): Promise<void> {
@@ -49,7 +61,9 @@ export class Writer {
 
   // Until there is what the press should bring.
   async press(selector: string, brings: string): Promise<void> {
+    const before = await this.program.run<number>("return pressed")
     await this.program.click(selector)
+    await until(`the press on ${selector}`, () => this.program.run<boolean>("return pressed > arguments[0]", before))
     await until(`${brings} after ${selector}`, () => this.program.run<boolean>("return !!document.querySelector(arguments[0])", brings))
   }
 

@@ -8,7 +8,8 @@ import { current } from "./current.js"
 const takesLetters = "input, textarea, select, [contenteditable], [role=menu] *"
 const controls = "button:not([draggable]), summary, [role=separator]" // a press that is prevented begins no drag
 
-const isShown = (): boolean => byId("editor").getClientRects().length > 0 && !byId("editor").parentElement!.closest("[inert]")
+const isCovered = (): boolean => byId("workspace").closest("[inert]") !== null
+const isShown = (): boolean => !isCovered() && byId("editor").getClientRects().length > 0
 const hasKeyboard = (): boolean => byId("editor").contains(document.activeElement)
 
 function giveToTheText(): void {
@@ -20,14 +21,21 @@ export function backToTheText(): void {
   if (!document.activeElement?.matches(takesLetters)) giveToTheText()
 }
 
+// A chapter that was chosen is written in where one sees the cursor.
+export function writeInTheText(): void {
+  backToTheText()
+  requestAnimationFrame(() => hasKeyboard() && current.editor?.showCursor()) // when the chapter is as far down as it was
+}
+
 const isFree = (): boolean => document.activeElement === document.body
 const unlessAnybodyHasIt = (): void => void (isFree() && giveToTheText())
 
 function press(event: MouseEvent): void {
   const control = (event.target as Element).closest(controls)
-  if (!control || !isShown() || control.closest("#editor, #margin-list")) return
-  event.preventDefault()
-  giveToTheText()
+  if (!control || isCovered() || control.closest("#editor, #margin-list")) return
+  event.preventDefault() // or the next space would press it again
+  if (isShown()) giveToTheText()
+  else (document.activeElement as HTMLElement).blur()
 }
 
 // A press beside all controls. Who has selected words there wants to copy them.

@@ -71,6 +71,7 @@ export interface EditorHandle {
   undo(): boolean // false when neither the chapter nor one of its notes has the focus
   redo(): boolean
   focus(): void // does nothing while the chapter isn't shown
+  showCursor(): void
   type(key: string): void // a letter, or a key by its name
   destroy(): void
 }

@@ -176,7 +176,12 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     canUndo: () => undoDepth(view.state) > 0,
     undo: () => isWriting() && inHistory(view, undo),
     redo: () => isWriting() && inHistory(view, redo),
-    focus: () => void (isShown() && focusText(view)),
+    focus() {
+      const { scrollTop } = host
+      if (isShown()) focusText(view)
+      host.scrollTop = scrollTop // WebKit may have moved it
+    },
+    showCursor: () => view.dispatch(view.state.tr.scrollIntoView()),
     type(key) {
       if (!isShown()) return
       if (key.length === 1) document.execCommand("insertText", false, key)

@@ -1,6 +1,7 @@
 // The pop-up menu of the whole page. It takes the focus and gives it back; the arrow keys go through its rows.
 import { h } from "./elements.js"
 import { onEscape } from "./escape.js"
+import { focusAgain } from "./focus.js"
 
 export type MenuItem =
   | "-" // a rule
@@ -43,7 +44,7 @@ export function menu(asked: HTMLElement, items: MenuItem[]): () => void {
     button.setAttribute("aria-expanded", "false")
     if (title) button.title = title
     const wasWriting = before instanceof HTMLElement && before.isContentEditable && before.isConnected
-    if (hadFocus) (wasWriting ? before : asItIsNow(button)).focus({ preventScroll: true })
+    if (hadFocus) focusAgain(wasWriting ? before : asItIsNow(button))
   }
   const pressElsewhere = (event: PointerEvent): void => {
     const target = event.target as Node

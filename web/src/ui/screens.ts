@@ -3,6 +3,7 @@
 import { byId } from "./elements.js"
 import { onEscape } from "./escape.js"
 import { tell } from "./events.js"
+import { focusAgain } from "./focus.js"
 import { makeWay } from "./veil.js"
 
 export type ScreenName =
@@ -53,7 +54,7 @@ export const refreshScreen = async (which: ScreenName): Promise<void> => screens
 export function closeScreen(): void {
   if (!showing) return
   putAway()
-  if (focusBefore instanceof HTMLElement) focusBefore.focus({ preventScroll: true })
+  focusAgain(focusBefore)
   tell("screen changed")
 }
 

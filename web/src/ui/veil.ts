@@ -2,6 +2,7 @@
 // the focus goes back to where it was.
 import { h } from "./elements.js"
 import { onEscape } from "./escape.js"
+import { focusAgain } from "./focus.js"
 import { closeMenu } from "./menu.js"
 
 export interface Veil {
@@ -47,7 +48,7 @@ export function openVeil(className: string, box: HTMLElement, refuse?: () => voi
       giveWay.splice(giveWay.lastIndexOf(mine), 1)
       element.remove()
       beneath.forEach(child => child.removeAttribute("inert"))
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true })
+      focusAgain(before)
     },
   }
 }

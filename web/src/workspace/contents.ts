@@ -1,7 +1,7 @@
 // The contents beside the text: what the book holds, in its order.
 import type { BookSection, BookState } from "../api/book.js"
 import { currentFile, openFile } from "../chapter/chapter.js"
-import { backToTheText } from "../chapter/keyboard.js"
+import { writeInTheText } from "../chapter/keyboard.js"
 import { margin, whoIsHere } from "../margin/notes.js"
 import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
 import { count } from "../text/numbers.js"
@@ -91,7 +91,7 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       "data-file": path,
       title: `Open ${label}`,
       "aria-current": !inspecting() && currentFile() === path,
-      onclick: () => void openFile(path).then(isOpen => isOpen && backToTheText()),
+      onclick: () => void openFile(path).then(isOpen => isOpen && writeInTheText()),
     },
     [
       grip(),
