@@ -365,6 +365,15 @@ CommonBlocks common_form(ir::Blocks const& blocks, Level level)
     return found;
 }
 
+ir::Blocks without_line_ends(ir::Blocks blocks)
+{
+    ir::visit_inlines(blocks, [](ir::Inline& run) {
+        if (auto* words = std::get_if<ir::Str>(&run.kind))
+            std::ranges::replace(words->v, '\n', ' ');
+    });
+    return blocks;
+}
+
 bool is_blank_break(CommonBlock const& block) { return block.form == "(blank)"; }
 
 bool says_the_same_but_for_notes(CommonBlock const& left, CommonBlock const& right)

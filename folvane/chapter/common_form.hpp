@@ -32,6 +32,9 @@ enum class Level {
 CommonBlocks common_form(ir::Blocks const& blocks, Level level = Level::Chapter);
 bool is_blank_break(CommonBlock const& block);
 
+// Some of an author's line ends are read as such. No editor sends them back.
+ir::Blocks without_line_ends(ir::Blocks blocks);
+
 bool says_the_same(CommonBlock const& left, CommonBlock const& right);
 bool says_the_same(CommonBlocks const& left, CommonBlocks const& right);
 bool says_the_same_but_for_notes(CommonBlock const& left, CommonBlock const& right);

@@ -258,7 +258,7 @@ std::vector<Edit> NoteLabels::edits(std::vector<std::string> const& lines, std::
         Edit edit { source.lines, lines_for(written) };
         render::markdown::NoteList old_notes;
         old_notes.give_labels(with_inner({ label }));
-        old_notes.add({ blocks });
+        old_notes.add({ without_line_ends(blocks) });
         auto const written_before = render::markdown::write_definition(old_notes.written().back());
         edit.written_before = lines_for(written_before);
         edits.push_back(std::move(edit));

@@ -46,17 +46,12 @@ std::vector<std::string> lines_for(Change const& change, ir::Blocks const& said,
     return lines;
 }
 
-// What the writer makes of the old blocks. Only items have their author's line ends in them, and in no editor.
+// What the writer makes of the old blocks.
 std::vector<std::string> lines_before(Change const& change, NoteLabels& labels, Spaces spaces)
 {
-    auto before = change.before;
-    ir::visit_inlines(before, [](ir::Inline& run) {
-        if (auto* words = std::get_if<ir::Str>(&run.kind))
-            std::ranges::replace(words->v, '\n', ' ');
-    });
     render::markdown::NoteList notes;
     notes.give_labels(labels.with_inner(change.labels));
-    return lines_for(change, before, notes, spaces);
+    return lines_for(change, without_line_ends(change.before), notes, spaces);
 }
 
 // As the author has them in these lines; for a new block, in the whole text.
