@@ -95,6 +95,23 @@ TEST_F(Landing, AWordChapterIsNeverWritten)
     EXPECT_EQ(read("manuscript/1.docx"), in_word);
 }
 
+// Where the others have changed, it is the only Word document in the copy, but no whole book.
+TEST_F(Landing, AWordChapterThatNobodyTouchedStaysAsItIs)
+{
+    auto const chapter = [](std::string const& title, std::string const& who) {
+        auto const looks = [](std::string const& text) { return word::paragraph(word::run(text, "<w:b/>"), "<w:jc w:val='center'/>"); };
+        std::string road;
+        for (auto times = 0; times < 9; ++times)
+            road += who + " went on along the wet road past the mill. ";
+        return word::document(looks(title) + looks("Morning") + word::line(road) + looks("Evening") + word::line("Poor " + road));
+    };
+    write_book({ { "manuscript/1.docx", chapter("Storm", "Anna") }, { "manuscript/2.docx", chapter("Calm", "Ben") } });
+    send();
+    bring_in(patched({ { "Anna went", "Anna ran" } }));
+    EXPECT_EQ(suggestions().size(), 1) << suggestions();
+    EXPECT_EQ(get("/api/review/plan")["plan"]["by_hand"].size(), 1);
+}
+
 TEST_F(Landing, AChapterThatSharesAWordFileIsKept)
 {
     write_book({ { "manuscript/all.docx",

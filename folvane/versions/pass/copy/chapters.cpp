@@ -112,6 +112,19 @@ NewText new_text(LineUp const& line_up, NewChapters const& new_chapters, std::si
     return { .text = text ? *text : chapter::rewrite(*file.text, *blocks) };
 }
 
+// Changed ones go on as Markdown. A single Word document would be read as a whole book, so the last of several does too.
+void leave_no_single_word_document(written_book::WrittenBook const& book, std::vector<NewText>& texts)
+{
+    std::vector<std::size_t> documents;
+    for (std::size_t file = 0; file < texts.size(); ++file)
+        if (!book.files[file].text)
+            documents.push_back(file);
+    auto const known = documents.size();
+    std::erase_if(documents, [&](std::size_t file) { return texts[file].is_gone || texts[file].text; });
+    if (known > 1 && documents.size() == 1)
+        texts[documents[0]].text = render::markdown::blocks_to_markdown(book.files[documents[0]].blocks);
+}
+
 // Gives the file's name from now on.
 Result<std::string> write_file(project::Project const& project, written_book::File const& file, std::string const& text, FileChanges& changes)
 {
@@ -152,6 +165,7 @@ Result<void> write_document_sections(project::Project const& project, LineUp con
     std::vector<NewText> texts(book.files.size());
     tbb::parallel_for(std::size_t { 0 }, texts.size(), [&](std::size_t file) { texts[file] = new_text(line_up, added, file); });
 
+    leave_no_single_word_document(book, texts);
     FileChanges changes(project.root);
     Texts names; // by file
     for (std::size_t file = 0; file < texts.size(); ++file) {
