@@ -104,6 +104,7 @@ TEST_F(Versions, AreReadAndComparedAlsoBelowTheirRepository)
     EXPECT_EQ(get("/api/version", "rev=main")["short"], nullptr);
 
     EXPECT_EQ(get("/api/diff", "from=" + first + "&source=")["delta"]["sections"].size(), 2u);
+    EXPECT_EQ(get("/api/diff", "from=" + first)["delta"]["words_after"], get("/api/stats")["total"]);
     EXPECT_EQ(each(get("/api/diff", "from=" + first + "&source=manuscript/01-storm.md")["delta"]["sections"], "title"), "The Storm;");
     EXPECT_EQ(each(get("/api/chapter", "source=manuscript/01-storm.md")["versions"], "message"), "Storm;First;");
     EXPECT_EQ(refusal(get("/api/chapter", "source=manuscript/01-Storm.md")), "manuscript/01-Storm.md is not a file this book is made of");

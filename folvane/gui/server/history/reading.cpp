@@ -2,6 +2,7 @@
 #include "folvane/gui/server/history.hpp"
 
 #include "base/text.hpp"
+#include "folvane/book_length.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/or_null.hpp"
 #include "folvane/gui/server/review.hpp"
@@ -42,6 +43,21 @@ Result<ir::Book> materialise_version(BookContext const& context, vcs::Repo const
         return book_at_version(repo, context.folder / context.book_file.filename(), version, Reading::WholeBook);
     auto project = TRY(open_project(context));
     return book_as_it_stands(std::move(project), Reading::WholeBook);
+}
+
+// Its length is what the window says of a book: without the pages that the program writes.
+diff::Delta compare(ir::Book const& before, ir::Book const& after)
+{
+    auto const words_in = [](ir::Book const& book) {
+        std::uint64_t words = 0;
+        for (auto const& section : book.sections)
+            words += counts_for_length(section) ? ir::count_words(section.blocks) : 0;
+        return words;
+    };
+    auto delta = diff::delta(before, after);
+    delta.words_before = words_in(before);
+    delta.words_after = words_in(after);
+    return delta;
 }
 
 // What is shown of a version: its running text, untrimmed. A comparison sees more (diff::paragraph_texts).
@@ -154,7 +170,7 @@ Result<Json> get_version(BookContext& context, std::string_view revision)
     answer["rev"] = entry.id;
     // A version that mended a broken book file can be read, though the one before it cannot.
     if (auto const before = entry.parent ? materialise_version(context, repo, *entry.parent) : fail("it is the first"))
-        answer["delta"] = diff::delta_to_json(diff::delta(*before, book));
+        answer["delta"] = diff::delta_to_json(compare(*before, book));
     return answer;
 }
 
@@ -168,7 +184,7 @@ Result<Json> get_diff(BookContext& context, std::optional<std::string> const& fr
         for (auto* book : { &before, &after })
             std::erase_if(book->sections, [&](ir::Section const& section) { return section.source != source; });
 
-    auto const delta = diff::delta(before, after);
+    auto const delta = compare(before, after);
     return Json {
         { "delta", diff::delta_to_json(delta) },
         { "empty", delta.empty() },
