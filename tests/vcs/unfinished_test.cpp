@@ -43,6 +43,9 @@ TEST_F(History, SaysHowToFinishWhatGitHasBegun)
         for (auto const part : { parts[1], parts[2] })
             EXPECT_FALSE(run_in(copy, "git " + std::string(part.substr(0, part.find("”")))).contains("(failed)")) << begun << ": " << part;
 
+        if (words == "by me by them") {
+            EXPECT_EQ(run_in(copy, "cat map.png removed/map.png | tr -d '\\0' | grep -c -e minetheirs -e theirsmine"), "1\n") << begun << refused.error().message;
+        }
         EXPECT_EQ(run_in(copy, "git status --short"), "") << begun;
         EXPECT_EQ(current_line(*repo), "main") << begun;
         auto const all = run_in(copy, "cat one.md four.md");

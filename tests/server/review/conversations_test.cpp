@@ -3,6 +3,7 @@
 #include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
+#include <set>
 #include <thread>
 
 namespace folvane::gui::server {
@@ -232,6 +233,25 @@ TEST_F(Conversations, TheDocumentIsWellFormedAndHoldsOnlyTheBooksPictures)
     EXPECT_EQ(
         run_in(unpacked.path, "find . '(' -name '*.xml' -o -name '*.rels' ')' -exec xmllint --noout {} + && ls word/media | wc -l"), "5\n");
     EXPECT_EQ(bring_in(document())["changed"], false);
+}
+
+// Its own bytes stay the same, and what was drawn of them once is kept for all books.
+TEST_F(Conversations, ADrawingShowsThePhotographThatItLinksToToday)
+{
+    TemporaryFolder const kept;
+    setenv("FOLVANE_CACHE", kept.path.c_str(), 1);
+    write_book({ { storm, "# One\n\n![The ferry](frame.svg)\n" } });
+    book.write("manuscript/frame.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='60' height='40'><image href='photo.png' width='60' height='40'/></svg>");
+    std::set<std::string> drawn;
+    for (auto const* photo : { "opaque.png", "palette.png" }) {
+        book.write("manuscript/photo.png", files::read("tests/data/pictures/" + std::string(photo)).value());
+        send(photo);
+        for (auto const& [name, bytes] : members_of(document()))
+            if (name.starts_with("word/media/"))
+                drawn.insert(bytes);
+    }
+    setenv("FOLVANE_CACHE", "", 1);
+    EXPECT_EQ(drawn.size(), 2);
 }
 
 TEST(PassRecord, IsWrittenInItsLayoutAndReadStrictly)

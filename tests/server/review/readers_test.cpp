@@ -184,6 +184,13 @@ TEST_F(Readers, ACopyThatIsDroppedTakesThePlaceInWhichTheEditorSaves)
     EXPECT_EQ(changes().size(), 3);
 }
 
+TEST_F(Readers, ACopyMayBeCalledAsOneLikes)
+{
+    send_one({ rain, road, sea });
+    EXPECT_EQ(refusal(try_to_bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea }), "Long Road..docx")), "");
+    EXPECT_EQ(json_text(post("/api/review/catch-up")), R"({"read_in":[],"trouble":[]})");
+}
+
 TEST_F(Readers, WhatWasLeftMayComeAgainInTheNextRound)
 {
     send_one({ rain, road, sea });

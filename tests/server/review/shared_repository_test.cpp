@@ -103,6 +103,17 @@ TEST_F(SharedRepository, WhatTheEditorAddedComesInWhateverItsName)
     EXPECT_THAT(recorded, testing::AllOf(HasSubstr("notes-on-the-road.md"), HasSubstr(".png")));
 }
 
+TEST_F(SharedRepository, WordChaptersThatGitKeepsElsewhereComeBack)
+{
+    auto const in_word = word::document(word::heading("Opening") + word::line("The boat left at six.") + word::line("Nobody waved."));
+    write_book({ { "manuscript/1.docx", in_word }, { "manuscript/2.md", "# Two\n\nThe boat came back.\n" } });
+    book.write(".gitattributes", "*.docx filter=lfs diff=lfs merge=lfs -text\n");
+    send();
+    EXPECT_THAT(run("git show HEAD:manuscript/1.docx"), testing::StartsWith("version https://git-lfs"));
+    bring_in(patched({ { "at six", "at ten" }, { "came back", "came home" } }));
+    EXPECT_THAT(changes(), testing::UnorderedElementsAre("The boat left at six. → The boat left at ten.", "The boat came back. → The boat came home."));
+}
+
 TEST_F(SharedRepository, NoPassGoesOutThatCouldNotComeBack)
 {
     write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/diary.md", "# Two\n\nThe boat came back.\n" } });
