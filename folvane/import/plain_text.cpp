@@ -160,6 +160,8 @@ bool ends_like_sentence(std::string_view line)
     return last != std::u32string_view::npos && std::u32string_view(U".?!…").contains(words[last]);
 }
 
+bool begins_with_dash(std::string_view line) { return line.starts_with("- ") || line.starts_with("– ") || line.starts_with("— "); }
+
 bool may_end_paragraph(std::string_view above, std::string_view below, std::size_t width)
 {
     return indent_of(below) > indent_of(above) || would_have_fitted(below, above, width);
@@ -188,8 +190,8 @@ std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view 
         auto const width = width_of(passage);
         for (std::size_t i = 1; i < passage.size(); ++i) {
             auto const above = passage[i - 1], below = passage[i];
-            auto const is_title = i == 1 && 2 * character_count(trim(above)) < width;
-            auto const is_parted = !are_cut || width < narrowest || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title : may_end_paragraph(above, below, width));
+            auto const is_title = i == 1 && 2 * character_count(trim(above)) < width, is_speech = begins_with_dash(trim(below)) && ends_like_sentence(above);
+            auto const is_parted = !are_cut || width < narrowest || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
             if (is_parted && !belong_together(trim(above), trim(below)))
                 places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
         }

@@ -159,6 +159,15 @@ TEST_F(Manuscripts, OfMarkdownStayAsWritten)
     }
 }
 
+TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfTheirSpeakers)
+{
+    std::string const said = "– Where did they go when the rain had stopped, and who was it\nthat sang on the road?\n– Home, I think, though nobody saw them pass the church that\nevening.\n– Alone?";
+    auto const project = start("talk.txt", "Chapter One\n\n" + said + "\n\nShe went to the window, where the light was better, and looked\nat the road for a long time.\n\nNobody came, and in the end she shut the window, took her coat\nand left.\n");
+    EXPECT_EQ(files::read(project.root / "manuscript/01-chapter-one.md").value(),
+        "# Chapter One\n\n– Where did they go when the rain had stopped, and who was it that sang on the road?\n\n– Home, I think, though nobody saw them pass the church that evening.\n\n– Alone?\n\n"
+        "She went to the window, where the light was better, and looked at the road for a long time.\n\nNobody came, and in the end she shut the window, took her coat and left.\n");
+}
+
 TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
 {
     auto const project = start("talk.txt", "Chapter One\n\n[Narrator]: Silence.\n\n<sigh>\n\n[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^2]\n\n[^2]: In May.\n");
