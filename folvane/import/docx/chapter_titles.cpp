@@ -231,9 +231,11 @@ bool Roles::is_page(std::size_t i) const
     auto const is_behind_first = i > series_.lines.front(), is_for_someone = kind == Kind::Dedication || kind == Kind::Epigraph;
     if (!guesses_.named_sections || !line.reads_like_title() || (is_opening_page(kind) && (is_behind_first ? !ir::is_back_matter(kind) : !is_for_someone || !leads_to_chapters(i))))
         return false;
+    auto const is_in_front = i < (numbered_.empty() ? series_.lines.front() : numbered_.front()); // of all chapters
+    if (level_ > 0 && is_in_front && line.level > 0)
+        return true;
     if (level_ > 0)
         return line.opens_page() && (line.level < level_ || is_slip(line)); // not "Discussion Questions" below each chapter
-    auto const is_in_front = i < (numbered_.empty() ? series_.lines.front() : numbered_.front()); // of all chapters
     return stands_alike(line) || (line.is_prominent() && (is_in_front || series_.on_new_pages < nearly_all));
 }
 
