@@ -147,7 +147,7 @@ Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
     return all;
 }
 
-Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file, std::optional<Holds> holds)
+Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file)
 {
     TRY(check_is_there(file));
     if (is_markdown_file(file)) {
@@ -155,7 +155,7 @@ Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& fi
         return import::markdown::read(text);
     }
     if (is_word_document(file)) {
-        auto document = TRY(read_word_document(project, file, holds));
+        auto document = TRY(read_word_document(project, file));
         TRY(store_chapter_pictures(project.root, file, document));
         return std::move(document.blocks);
     }
@@ -164,16 +164,17 @@ Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& fi
 
 bool is_word_document(Path const& file) { return extension_of(file) == "docx"; }
 
-Holds held_by_each_document(Project const& project)
+// Many novelists keep a document for each chapter.
+static import::docx::Holds held_by_each_document(Project const& project)
 {
     auto const files = expected_files(project).value_or(std::vector<Path> {});
-    return std::ranges::count_if(files, is_word_document) > 1 ? Holds::OneChapter : Holds::WholeBook;
+    return std::ranges::count_if(files, is_word_document) > 1 ? import::docx::Holds::OneChapter : import::docx::Holds::WholeBook;
 }
 
-Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file, std::optional<Holds> holds)
+Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file)
 {
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
-    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, import_settings(project), holds ? *holds : held_by_each_document(project)));
+    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, import_settings(project), held_by_each_document(project)));
 }
 
 }

@@ -5,19 +5,16 @@
 #include "folvane/project.hpp"
 
 #include <filesystem>
-#include <optional>
 #include <string>
 #include <string_view>
 
 namespace folvane::project {
 
 using ImportSettings = import::docx::Guesses;
-using import::docx::Holds;
-Holds held_by_each_document(Project const& project); // many novelists keep a document for each chapter
-Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file, std::optional<Holds> holds = {}); // as the project's do
+Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& file);
 
 bool is_word_document(Path const& file); // by its name
-Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file, std::optional<Holds> holds = {}); // a refusal names the file
+Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file); // a refusal names the file
 // Writes what isn't there yet below .folvane/media, and points the blocks at it.
 Result<void> store_chapter_pictures(Path const& book_folder, Path const& file, import::docx::ImportedDocument& document);
 std::string picture_file_name(std::string_view name); // for a picture of a Word document

@@ -7,7 +7,6 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/manuscript.hpp"
-#include "folvane/project/word_documents.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/book_at_version.hpp"
 
@@ -39,12 +38,11 @@ struct ReadFile {
     std::vector<Chapter> chapters = {};
 };
 
-Result<File> read_blocks(project::Project const& project, Path const& path, std::optional<project::Holds> holds)
+Result<File> read_blocks(project::Project const& project, Path const& path)
 {
     auto name = path.lexically_relative(project.root).generic_string();
     if (!project::is_markdown_file(path)) {
-        auto blocks = TRY(project::import_manuscript_file(project, path, holds));
-        import::docx::move_attachments_out_of_titles(blocks, project::split_level(project));
+        auto blocks = TRY(project::blocks_of_file(project, path));
         name_pictures_from(project.root, blocks);
         return File { std::move(name), std::nullopt, std::move(blocks) };
     }
@@ -54,9 +52,9 @@ Result<File> read_blocks(project::Project const& project, Path const& path, std:
 }
 
 // From one heading to the next there is one section as a rule, and its blocks are the last of them.
-Result<ReadFile> read_file(project::Project const& project, Path const& path, std::size_t number, std::optional<project::Holds> holds)
+Result<ReadFile> read_file(project::Project const& project, Path const& path, std::size_t number)
 {
-    auto file = TRY(read_blocks(project, path, holds));
+    auto file = TRY(read_blocks(project, path));
     ReadFile read { std::move(file) };
     auto const& blocks = read.file.blocks;
     auto const opens_section = [level = project::split_level(project)](ir::Block const& block) {
@@ -206,7 +204,7 @@ public:
     Shared find(project::Project const& project, std::string const& version_id)
     {
         std::lock_guard const lock(mutex_);
-        auto const found = std::ranges::find(kept_, key_of(project, version_id), &Entry::key);
+        auto const found = std::ranges::find(kept_, version_id + project.book_file.string(), &Entry::key);
         return found == kept_.end() ? nullptr : found->book;
     }
 
@@ -214,17 +212,11 @@ public:
     {
         constexpr std::size_t most_kept = 8;
         std::lock_guard const lock(mutex_);
-        kept_.push_front({ key_of(project, version_id), std::move(book) });
+        kept_.push_front({ version_id + project.book_file.string(), std::move(book) });
         kept_.resize(std::min(kept_.size(), most_kept));
     }
 
 private:
-    static std::string key_of(project::Project const& project, std::string const& version_id)
-    {
-        auto const is_in_chapters = project::held_by_each_document(project) == project::Holds::OneChapter;
-        return version_id + project.book_file.string() + (is_in_chapters ? " in chapters" : "");
-    }
-
     struct Entry {
         std::string key;
         Shared book;
@@ -252,7 +244,7 @@ std::string const& WrittenBook::name_of(std::size_t chapter) const
     return section.title ? *section.title : section.id;
 }
 
-Result<Shared> read(project::Project project, std::optional<project::Holds> holds)
+Result<Shared> read(project::Project project)
 {
     project.picture_sources = project::PictureSources::AsWritten;
     auto written = std::make_shared<WrittenBook>();
@@ -262,7 +254,7 @@ Result<Shared> read(project::Project project, std::optional<project::Holds> hold
 
     auto const paths = TRY(project::manuscript_files(project));
     std::vector<Result<ReadFile>> files(paths.size());
-    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) { files[i] = read_file(project, paths[i], i, holds); });
+    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) { files[i] = read_file(project, paths[i], i); });
 
     std::vector<std::span<ir::Section>> groups;
     for (auto& file : files) {
@@ -286,7 +278,7 @@ Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project
 
     Shared book;
     TRY(visit_version(repo, project.book_file, version_id, [&](project::Project const& then) -> Result<void> {
-        book = TRY(read(then, project::held_by_each_document(project)));
+        book = TRY(read(then));
         return {};
     }));
     keep_version(project, version_id, book);

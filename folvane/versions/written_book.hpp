@@ -6,7 +6,6 @@
 #include "folvane/import/typography.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/project.hpp"
-#include "folvane/project/word_documents.hpp"
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/vcs.hpp"
 
@@ -45,8 +44,7 @@ struct WrittenBook {
 };
 using Shared = std::shared_ptr<WrittenBook const>;
 
-// What goes out as a Word document comes back as Markdown. Those that stay must read as before, so a version's are read as today's.
-Result<Shared> read(project::Project project, std::optional<project::Holds> holds = {});
+Result<Shared> read(project::Project project);
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id); // the latest few are kept
 void keep_version(project::Project const& project, std::string const& version_id, Shared book); // one that was just recorded
 

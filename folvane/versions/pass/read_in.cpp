@@ -75,7 +75,7 @@ Result<written_book::Shared> write_their_book(project::Project const& project, v
     auto const theirs = TRY(in_context("reading the book as the " + name + " pass has it", open()));
     TRY(copy::write_document_sections(theirs, line_up));
     auto const written = TRY(in_context("re-reading the book after the " + name + " pass", open()));
-    return written_book::read(written, project::held_by_each_document(project));
+    return written_book::read(written);
 }
 
 // One that is taken back is taken back whole: a rewrite is a deletion and an insertion.

@@ -61,20 +61,6 @@ TEST_F(Landing, ABookInOneFileStaysInIt)
     EXPECT_THAT(read("novel.md"), HasSubstr(seals));
 }
 
-// On the pass's line the changed one is a text, and what it becomes must not change how the other is read.
-TEST_F(Landing, AWordChapterThatNobodyTouchedHasNoChanges)
-{
-    std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows showed a light to them.";
-    std::string scenes;
-    for (std::string const title : { "The Ferry", "Noon", "The Lamp", "Winter", "Bread", "Salt" })
-        scenes += word::bold_line(title) + word::line(prose) + word::line(prose);
-    write_book({ { "manuscript/1.docx", word::document(word::heading("Opening") + word::line("The boat left at six.")) },
-        { "manuscript/2.docx", word::document(scenes) } });
-    send();
-    bring_in(patched({ { "at six", "at ten" } }));
-    EXPECT_THAT(changes(), ElementsAre("The boat left at six. → The boat left at ten."));
-}
-
 TEST_F(Landing, AWordChapterIsNeverWritten)
 {
     auto const in_word = word::document(word::heading("Opening") + word::line("The boat left at six.") + word::line("Nobody waved."));
