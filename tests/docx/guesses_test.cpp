@@ -78,6 +78,8 @@ TEST(WordGuesses, FindTheStructure)
         { "a preface in another heading's style", "The Sea / ### Preface / … / # Chapter 1 / … / # Chapter 2 / …", "The Sea / # Preface / … / # Chapter 1 / … / # Chapter 2 / …" },
         { "two pages in front on one", "**Preface / … / **Introduction / … / |**Chapter 1 / … / |**Chapter 2 / … / |**Chapter 3 / …",
             "# **Preface** / … / # **Introduction** / … / <!-- page break --> / # **Chapter 1** / … / <!-- page break --> / # **Chapter 2** / … / <!-- page break --> / # **Chapter 3** / …" },
+        { "the book's title on each first page", "^Novel / **Ash / … / |^Novel / **Oak / … / |^Novel / **Elm / …", "# **Ash** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / …" },
+        { "poems of one name", "**Haiku / … / |**Haiku / … / |**Haiku / …", "# **Haiku** / … / <!-- page break --> / # **Haiku** / … / <!-- page break --> / # **Haiku** / …" },
         { "the end", "# Ash / … / # Oak / … / # THE END", "# Ash / … / # Oak / … / ::: center / THE END / :::" },
         { "a lone title", "# Novel / ## Ash / ### Twig / ## Oak", "Novel / # Ash / ## Twig / # Oak" },
         { "a title over one chapter", "# Novel / ## Ash", "# Novel / ## Ash" },

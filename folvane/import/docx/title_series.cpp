@@ -88,7 +88,8 @@ private:
     enum class Repetition {
         None,
         OfSome,
-        OfOne, // the book's title above each chapter
+        OfOne,
+        OfOneOnPages, // the book's title above each chapter, if they have others
     };
     Repetition repetition_of(Lines const& lines) const;
     std::uint64_t hardly_a_word(Lines const& lines) const;
@@ -321,8 +322,8 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
-    if (repetition == Repetition::OfSome)
-        series.points -= 1.5;
+    series.points -= repetition == Repetition::OfSome ? 1.5 : repetition == Repetition::OfOneOnPages ? 5
+                                                                                                     : 0;
     series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
     return series;
 }
@@ -335,10 +336,12 @@ Finder::Repetition Finder::repetition_of(Lines const& lines) const
         if (!lines_[i].number)
             texts.insert(lines_[i].text);
     auto const have_number = std::ranges::any_of(lines, [&](std::size_t i) { return lines_[i].number.has_value(); });
-    auto const open_pages = std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); });
-    if (have_number || 2 * texts.size() > lines.size() || 2 * open_pages >= std::ssize(lines))
+    auto const open_pages = 2 * std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); }) >= std::ssize(lines);
+    if (have_number || 2 * texts.size() > lines.size())
         return Repetition::None;
-    return texts.size() == 1 ? Repetition::OfOne : Repetition::OfSome;
+    if (texts.size() == 1)
+        return open_pages ? Repetition::OfOneOnPages : Repetition::OfOne;
+    return open_pages ? Repetition::None : Repetition::OfSome;
 }
 
 // In a list there is far less below each line than what the chapters have.
