@@ -48,7 +48,7 @@ using styled_text::Pieces;
 
 bool is_picture(Piece const& piece) { return piece.kind == Piece::Kind::Picture; }
 
-// Markdown keeps the end of a line beside one that holds nothing but pictures.
+// A line of Markdown ends so beside one that holds nothing but pictures.
 bool ends_line(Piece const& piece) { return piece.kind == Piece::Kind::Break || (piece.is_blank() && piece.text.contains('\n')); }
 
 // “nce upon a time”

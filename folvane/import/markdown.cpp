@@ -21,9 +21,10 @@ namespace {
 // Hands everything to the walker, and between two paragraphs the scene break that two empty lines or more are.
 class ChapterWalk {
 public:
-    explicit ChapterWalk(std::string_view text)
+    ChapterWalk(std::string_view text, LineEnds line_ends)
         : text_(text)
     {
+        walker_.line_ends = line_ends;
         parse(text, [this](Event const& event) { handle_event(event); });
     }
 
@@ -192,7 +193,7 @@ private:
 
 }
 
-SourcedChapter read_with_sources(std::string_view text)
+SourcedChapter read_with_sources(std::string_view text, LineEnds line_ends)
 {
     constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF", nul { "\0", 1 };
     if (text.starts_with(byte_order_mark))
@@ -208,16 +209,16 @@ SourcedChapter read_with_sources(std::string_view text)
             mended.begin(), mended.begin() + static_cast<std::ptrdiff_t>(metadata), [](char byte) { return byte != '\n' && byte != '\r'; }, ' ');
         text = mended;
     }
-    auto walker = ChapterWalk(text).take_walker();
+    auto walker = ChapterWalk(text, line_ends).take_walker();
     NoteFiller filler(std::move(walker.note_labels), walker.note_definitions);
     for (auto& block : walker.blocks)
         block.notes = filler.fill_notes(block.block);
     return { find_own_constructs(std::move(walker.blocks)), std::move(walker.note_definitions) };
 }
 
-ir::Blocks read(std::string_view text)
+ir::Blocks read(std::string_view text, LineEnds line_ends)
 {
-    auto chapter = read_with_sources(text);
+    auto chapter = read_with_sources(text, line_ends);
     ir::Blocks blocks;
     blocks.reserve(chapter.blocks.size());
     for (auto& block : chapter.blocks)

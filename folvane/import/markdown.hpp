@@ -15,7 +15,13 @@
 
 namespace folvane::import::markdown {
 
-ir::Blocks read(std::string_view text);
+// Within a paragraph the end of a line is a space. Beside a line that holds nothing but pictures it may stay what it is, for
+// whoever has to know that they are no part of the text.
+enum class LineEnds {
+    Spaces,
+    KeptBesidePictures,
+};
+ir::Blocks read(std::string_view text, LineEnds line_ends = LineEnds::Spaces);
 
 // `title: The Storm` between two lines of hyphens, at the head of a chapter. Other programs keep such things there; it is no
 // text. The texts by their keys, and the length of the whole block, 0 without one.
@@ -47,7 +53,7 @@ struct SourcedChapter {
     std::vector<SourcedBlock> blocks; // the same that `read` gives
     std::vector<SourcedNote> notes; // in the order of the text; of two with one label the later one counts
 };
-SourcedChapter read_with_sources(std::string_view text);
+SourcedChapter read_with_sources(std::string_view text, LineEnds line_ends = LineEnds::Spaces);
 
 // A text that stands within a line: words, styled runs, links, pictures. Each `[^label]` counts as a note without words.
 ir::Inlines read_inlines(std::string_view text);

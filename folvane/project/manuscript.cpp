@@ -152,7 +152,7 @@ Result<ir::Blocks> import_manuscript_file(Project const& project, Path const& fi
     TRY(check_is_there(file));
     if (is_markdown_file(file)) {
         auto text = TRY(read_chapter_text(file));
-        return import::markdown::read(text);
+        return import::markdown::read(text, import::markdown::LineEnds::KeptBesidePictures);
     }
     if (is_word_document(file)) {
         auto document = TRY(read_word_document(project, file));

@@ -72,6 +72,9 @@ code
 
 Last ![x](y.png) one.
 
+![The pier](pier.png)
+*The pier in 1920*
+
 [^1]: Note.
 `
 

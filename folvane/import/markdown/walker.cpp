@@ -101,19 +101,19 @@ bool holds_only_pictures(ir::Inlines const& line)
     return holds_picture_or_note(line) && trim(ir::plain_text(line)).empty();
 }
 
-// Within one piece of a paragraph a line end is a space, but in verse, where a bar leads each line. Beside a line of nothing
-// but pictures it stays one: they may be no part of the text.
-ir::Inlines join_lines(std::vector<ir::Inlines> lines)
+// In verse, where a bar leads each line, all line ends count.
+ir::Inlines join_lines(std::vector<ir::Inlines> lines, LineEnds line_ends)
 {
     auto const is_verse = std::ranges::all_of(lines, begins_with_bar);
     auto follows_pictures = holds_only_pictures(lines.front());
     auto joined = std::move(lines.front());
     for (auto line = lines.begin() + 1; line != lines.end(); ++line) {
         auto const has_pictures = holds_only_pictures(*line);
+        auto const is_kept = line_ends == LineEnds::KeptBesidePictures && (follows_pictures || has_pictures);
         if (is_verse)
             joined.push_back({ ir::Break {} });
         else if (joined.empty() || !is_break(joined.back()))
-            joined.push_back({ ir::Str { follows_pictures || has_pictures ? "\n" : " " } });
+            joined.push_back({ ir::Str { is_kept ? "\n" : " " } });
         follows_pictures = has_pictures;
         std::ranges::move(*line, std::back_inserter(joined));
     }
@@ -412,7 +412,7 @@ void MarkdownWalker::end_paragraph()
             return;
         Source source { { line_number(first), line_number(line) }, first == 0 ? paragraph.place.margin : 0 };
         auto start = lines.begin() + static_cast<std::ptrdiff_t>(first);
-        end_piece(join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }), std::move(source), is_fence_line, paragraph.has_literal_bar);
+        end_piece(join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }, line_ends), std::move(source), is_fence_line, paragraph.has_literal_bar);
         first = line;
     };
     for (std::size_t line = 0; line < lines.size(); ++line) {

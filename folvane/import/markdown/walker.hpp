@@ -27,6 +27,7 @@ public:
     void handle_event(Event const& event);
     void push_block(WalkedBlock finished); // into the innermost container that holds blocks
 
+    LineEnds line_ends = LineEnds::Spaces;
     std::vector<WalkedBlock> blocks; // those that no container took
     std::vector<std::string> note_labels; // of the references whose notes are in the blocks, in the order of the text
     std::vector<SourcedNote> note_definitions;
