@@ -103,6 +103,9 @@ TEST(WordGuesses, FindTheStructure)
     };
     for (auto const& [why, lines, outline] : cases)
         EXPECT_EQ(guessed(lines), outline) << why;
+    auto of_markdown = no_guesses;
+    of_markdown.lone_title = true;
+    EXPECT_EQ(guessed("# For the Birds / # Ash / … / # Oak / …", of_markdown), "# For the Birds / # Ash / … / # Oak / …");
     EXPECT_EQ(guessed("**Ash / … / Prologue / Chapter 1 / … / • a / • b", no_guesses), "**Ash** / … / Prologue / Chapter 1 / … / • a / • b");
 }
 

@@ -146,7 +146,7 @@ void Roles::drop_listed_parts()
 // What stands in front of the first text is no chapter, though it may look like one: only parts stand so, and chapters that count.
 void Roles::find_title_page()
 {
-    if (!guesses_.lone_title)
+    if (!guesses_.lone_title || !guesses_.headings) // the headings of a Markdown document say what they are
         return;
     constexpr std::uint64_t running_text = 25;
     std::vector<std::size_t> bare;
