@@ -82,10 +82,10 @@ std::optional<std::uint32_t> number_in_title(Section const& section, std::string
 }
 
 // Without a word such as "Chapter", it must be the section's own number.
-bool title_says_number(Section const& section, std::string_view language)
+bool title_says_number(Section const& section, std::string_view language, bool bare_ones_count = true)
 {
     auto const number = number_in_title(section, language);
-    return number && (number == section.number || title_number::read(*section.title, language)->counts != title_number::Counts::Unsaid);
+    return number && ((bare_ones_count && number == section.number) || title_number::read(*section.title, language)->counts != title_number::Counts::Unsaid);
 }
 
 void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, std::string_view language)
@@ -123,18 +123,31 @@ bool titles_count(std::vector<Section*> const& chapters)
     return steps + 1 >= 9 * numbers.size() / 10;
 }
 
+// "Liv", "Ben", "Liv" and the days of a diary read as numbers, too, but these don't count on.
+bool count_on(std::vector<std::uint32_t> const& numbers)
+{
+    std::size_t steps = 0;
+    for (std::size_t i = 1; i < numbers.size(); ++i)
+        steps += numbers[i] == numbers[i - 1] + 1 ? 1 : 0;
+    return 2 * steps + 1 >= numbers.size();
+}
+
 void leave_numbers_to_titles(std::span<Section> sections, std::string_view language)
 {
     std::vector<Section*> chapters;
+    std::vector<std::uint32_t> numbers;
     for (auto& section : sections)
-        if (section.kind == SectionKind::Chapter)
+        if (section.kind == SectionKind::Chapter) {
             chapters.push_back(&section);
-    auto const counting = std::ranges::count_if(chapters, [&](auto const* chapter) { return number_in_title(*chapter, language).has_value(); });
-    if (2 * static_cast<std::size_t>(counting) > chapters.size() || titles_count(chapters))
+            if (auto const number = number_in_title(section, language))
+                numbers.push_back(*number);
+        }
+    auto const most_read_so = 2 * numbers.size() > chapters.size(), are_numbers = count_on(numbers);
+    if ((most_read_so && are_numbers) || titles_count(chapters))
         for (auto* chapter : chapters)
             chapter->numbered = false;
     for (auto& section : sections)
-        if (section.show_title && title_says_number(section, language))
+        if (section.show_title && title_says_number(section, language, are_numbers || !most_read_so))
             section.numbered = false;
 }
 

@@ -61,6 +61,8 @@ TEST(Numbering, CountsBooksPartsAndChapters)
         { "each member counts for itself", "book A | chapter A | chapter B | chapter C | book B | chapter One | chapter Two | chapter Three", "1 1 2 3 2 (1) (2) (3)" },
         { "ways to write a number", "chapter 12. The Storm | chapter +13 | chapter XIV— | chapter Fifteen | chapter xvi. | chapter 17:-", "(1) (2) (3) (4) (5) (6)" },
         { "words that are letters of numerals", "chapter 152 | chapter Civil War | chapter 154", "(1) (2) (3)" },
+        { "names that are numerals, too", "chapter Liv | chapter Ben | chapter Liv | chapter Ben | chapter Liv", "1 2 3 4 5" },
+        { "the days of a diary", "chapter 1. Mai | chapter 17. Juni | chapter 20. Juni", "1 2 3" },
         { "what is no number", "chapter 0 | chapter Zero | chapter Chapter 3 | chapter 4th | chapter -5 | chapter … | chapter", "1 2 (3) 4 5 6 7" },
         { "Twenty-One", "chapter Twenty | chapter Twenty-One | chapter Twenty-two", "(1) (2) (3)" },
 
