@@ -1,9 +1,11 @@
 #include "folvane/import/markdown.hpp"
 
+#include "base/json.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
 #include <algorithm>
+#include <nlohmann/json.hpp>
 
 namespace folvane::import::markdown {
 
@@ -13,7 +15,7 @@ constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
 
 struct Entry {
     std::string_view key, value;
-    std::vector<std::string_view> items = {}; // of a list, each on a line of its own
+    std::vector<std::string_view> below = {}; // more lines of the value
 };
 
 // "date created: today". What somebody says may have a colon too, but not so soon.
@@ -28,6 +30,13 @@ std::optional<Entry> entry_in(std::string_view line)
     if (words_of(key).size() > most_words || !std::ranges::all_of(characters_of(key), fits))
         return std::nullopt;
     return Entry { key, trim(line.substr(colon + 1)) };
+}
+
+// "Q: Where were you born?" and "From: Anna" are text. Programs write "title", and people who write for them at least "Title".
+bool is_for_programs(Entry const& entry)
+{
+    constexpr std::string_view known[] = { "Title", "Author", "Tags" };
+    return !is_upper_case(characters_of(entry.key).front()) || std::ranges::find(known, entry.key) != std::end(known);
 }
 
 struct Metadata {
@@ -50,14 +59,14 @@ Metadata read_metadata(std::string_view text)
     while (at < text.size()) {
         auto const line = next_line();
         if (auto const end = trim_end(line); end == "---" || end == "...") {
-            found.length = found.entries.empty() ? 0 : at;
+            found.length = std::ranges::any_of(found.entries, is_for_programs) ? at : 0;
             return found;
         }
         auto const entry = entry_in(line);
         if (entry)
             found.entries.push_back(*entry);
-        else if (auto const item = trim(line); item.starts_with("- ") && !found.entries.empty())
-            found.entries.back().items.push_back(trim(item.substr(1)));
+        else if (!found.entries.empty() && !line.starts_with('#'))
+            found.entries.back().below.push_back(trim(line));
         // Lists, long texts and remarks belong to an entry before them.
         auto const goes_on = trim(line).empty() || std::string_view(" \t-#").contains(line.front());
         if (!entry && (found.entries.empty() || !goes_on))
@@ -66,21 +75,42 @@ Metadata read_metadata(std::string_view text)
     return {};
 }
 
-std::string_view without_quotes(std::string_view value)
+// 'Mum''s House', "The \"Big\" Storm". A remark may follow.
+std::string without_quotes(std::string_view value)
 {
-    auto const is_quoted = value.size() > 1 && (value.front() == '"' || value.front() == '\'') && value.back() == value.front();
-    return is_quoted ? value.substr(1, value.size() - 2) : value;
+    auto const mark = value.empty() ? '\0' : value.front();
+    if (mark != '"' && mark != '\'')
+        return std::string(value);
+    auto const is_escaped = [&](std::size_t at) { return mark == '"' ? value[at] == '\\' : value.substr(at).starts_with("''"); };
+    std::size_t end = 1;
+    while (end < value.size() && (value[end] != mark || is_escaped(end)))
+        end += is_escaped(end) ? 2 : 1;
+    if (end >= value.size() || (end + 1 < value.size() && !value.substr(end + 1).starts_with(" #")))
+        return std::string(value);
+    auto const quoted = value.substr(0, end + 1), text = value.substr(1, end - 1);
+    if (mark == '\'')
+        return replace_all(text, "''", "'");
+    auto const read = parse_json(quoted);
+    return read ? read->get<std::string>() : std::string(text);
 }
 
-// Several authors are a list: "[Anna Lee, Bo Ek]", or one on each line.
+// Several authors are a list: "[Anna Lee, Bo Ek]", or one on each line. Long texts go on below, some of them behind a sign: "title: >-".
 std::string text_of(Entry const& entry)
 {
-    auto const is_list = entry.value.starts_with('[') && entry.value.ends_with(']');
-    auto const items = !is_list ? entry.items : split(entry.value.substr(1, entry.value.size() - 2), ",");
-    std::vector<std::string> texts;
-    for (auto const item : items)
-        texts.emplace_back(without_quotes(trim(item)));
-    return texts.empty() || (!is_list && !entry.value.empty()) ? std::string(without_quotes(entry.value)) : join(texts, ", ");
+    auto const [key, value, below] = entry;
+    auto const is_list = value.starts_with('[') && value.ends_with(']');
+    if (is_list || value.empty()) {
+        std::vector<std::string> texts;
+        for (auto const item : is_list ? split(value.substr(1, value.size() - 2), ",") : below)
+            if (is_list || item.starts_with("- "))
+                texts.push_back(without_quotes(trim(item.substr(is_list ? 0 : 1))));
+        return join(texts, ", ");
+    }
+    auto const stands_below = value.starts_with('>') || value.starts_with('|');
+    std::string text(stands_below ? "" : value);
+    for (auto const line : below)
+        text += " " + std::string(line);
+    return stands_below ? collapse_whitespace(text) : without_quotes(collapse_whitespace(text));
 }
 
 }
