@@ -59,8 +59,8 @@ bool leads_outside(std::string_view pattern)
 }
 
 // Word keeps a "~$" file beside an open document. What is hidden was left by a program too: Emacs' ".#" links to nowhere, a Mac's
-// "._" files, a synchronising program's ".trashed-" ones.
-bool is_left_behind(std::string_view name) { return name.starts_with("~$") || name.starts_with('.'); }
+// "._" files, a synchronising program's ".trashed-" ones. But a title may begin with dots: "...or Not.md".
+bool is_left_behind(std::string_view name) { return name.starts_with("~$") || (name.starts_with('.') && !name.starts_with("...")); }
 
 // What the program keeps there is no chapter, whatever its name ends in.
 bool is_our_own(Path const& folder) { return folder.filename() == ".folvane"; }

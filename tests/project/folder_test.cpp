@@ -129,6 +129,8 @@ TEST_F(Manuscript, HasAnOrder)
     };
     for (auto const& [build, expected] : cases)
         EXPECT_EQ(list(build), expected) << build;
+    add("manuscript/...or-not.md");
+    EXPECT_TRUE(list("").starts_with("manuscript/...or-not.md ")) << "a title, no hidden file";
 }
 
 // Whoever wrote the book file may have meant harm.
