@@ -8,6 +8,16 @@
 
 namespace folvane::page_names {
 
-std::optional<ir::SectionKind::Known> read(std::string_view title);
+// A chapter may bear some of these names, too. Then something else has to say that it is a page.
+enum class Sure {
+    Always,
+    AtItsPlace, // "Introduction" in front of all chapters, "Notes" behind them
+    WhenShort, // and there "Characters" and "Answers" only where they are shorter than chapters
+};
+struct PageName {
+    ir::SectionKind::Known kind;
+    Sure is_page = Sure::Always;
+};
+std::optional<PageName> read(std::string_view title);
 
 }

@@ -2,6 +2,7 @@
 
 #include "base/unicode.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/page_names.hpp"
 
 #include <algorithm>
 
@@ -28,7 +29,10 @@ void set_kind(ir::Heading& heading, ir::SectionKind const& kind)
 {
     std::erase_if(heading.classes, is_kind);
     heading.attrs.erase("kind");
-    if (import::sections::canonical_kind(ir::plain_text(heading.c)) != kind || ir::is_part_or_book(kind))
+    auto const title = ir::plain_text(heading.c);
+    auto const page = page_names::read(title);
+    auto const may_be_chapter = page && page->is_page != page_names::Sure::Always;
+    if (import::sections::canonical_kind(title) != kind || may_be_chapter || ir::is_part_or_book(kind))
         heading.classes.emplace_back(kind.name());
 }
 

@@ -3,6 +3,7 @@
 #include "folvane/chapter/refusal.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/page_names.hpp"
 
 namespace folvane::chapter {
 
@@ -16,6 +17,13 @@ ir::Heading* title_of(ir::Blocks& blocks)
 
 ir::SectionKind told_kind(ir::Heading const& heading) { return import::sections::canonical_kind(ir::plain_text(heading.c)); }
 
+// "Notes" may be the first word of "Notes from the Harbour", whose author has stopped to think.
+bool tells_kind(ir::Heading const& heading)
+{
+    auto const page = page_names::read(ir::plain_text(heading.c));
+    return page ? page->is_page == page_names::Sure::Always : told_kind(heading) != ir::SectionKind::Chapter;
+}
+
 // A part, a prologue or a dedication may be known by its title alone. Given another title, or none, it would become a chapter,
 // and all numbers after it would change; so its heading then says what it is.
 std::optional<ir::Blocks> keep_kind(std::string_view old_text, ir::Blocks blocks, Known const& known)
@@ -26,7 +34,7 @@ std::optional<ir::Blocks> keep_kind(std::string_view old_text, ir::Blocks blocks
     if (!old_title || (title && named_kind(*title)) || blocks.empty())
         return std::nullopt;
     auto const named = named_kind(*old_title);
-    if (!named && told_kind(*old_title) == ir::SectionKind::Chapter)
+    if (!named && !tells_kind(*old_title))
         return std::nullopt;
     auto const kind_in_book = known.kind && !named ? known.kind() : std::nullopt;
     auto const kind = named ? *named : kind_in_book.value_or(told_kind(*old_title));

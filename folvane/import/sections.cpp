@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <utility>
 
 namespace folvane::import::sections {
@@ -89,11 +90,10 @@ std::optional<std::string> author_line(ir::Para const& para)
     return std::string(name);
 }
 
-// An author's name is plain text: they would be lost.
-bool has_note_or_picture(ir::Para const& para)
+// An author's name is plain text: it would be lost.
+bool has_note(ir::Para const& para)
 {
-    using Kind = styled_text::Piece::Kind;
-    return std::ranges::any_of(styled_text::flatten(para.c), [](auto const& piece) { return piece.kind == Kind::Note || piece.kind == Kind::Picture; });
+    return std::ranges::any_of(styled_text::flatten(para.c), [](auto const& piece) { return piece.kind == styled_text::Piece::Kind::Note; });
 }
 
 class Cutter {
@@ -114,6 +114,7 @@ public:
             is_known_by_title_ = !names_its_kind(*heading);
             is_numbered_as_chapter_ = has_class(*heading, "numbered") || (!has_class(*heading, "nonumber") && !has_class(*heading, "unnumbered"));
             take_notes(block);
+            current_->blocks = pictures_in(block);
             return;
         }
         if (!current_) {
@@ -129,9 +130,15 @@ public:
     std::vector<ir::Section> finish(Neighbours const& neighbours)
     {
         close();
+        auto all = neighbours.before;
+        std::ranges::transform(finished_, std::back_inserter(all), as_neighbour);
+        all.insert(all.end(), neighbours.behind.begin(), neighbours.behind.end());
         for (std::size_t at = 0; at < finished_.size(); ++at)
-            if (known_by_title_[at] != Numbering::Unknown)
-                settle_kind(at, chapters_around(at, neighbours));
+            if (known_by_title_[at] != Numbering::Unknown) {
+                auto const place = neighbours.before.size() + at;
+                settle_kind(at, story_around(all, place));
+                all[place].kind = finished_[at].kind;
+            }
         return std::move(finished_);
     }
 
@@ -143,48 +150,60 @@ private:
         None,
     };
 
-    struct Chapters {
-        bool before, behind;
+    struct Story { // around a section
+        bool is_before, is_behind;
+        std::uint64_t usual_words; // of a chapter
     };
 
-    Chapters chapters_around(std::size_t at, Neighbours const& neighbours) const
+    static Story story_around(std::span<Neighbour const> all, std::size_t place)
     {
-        auto before = neighbours.before, behind = neighbours.behind;
-        auto const here = finished_.begin() + static_cast<std::ptrdiff_t>(at);
-        for (auto section = finished_.begin(); section != here; ++section)
-            before.push_back(section->kind);
-        for (auto section = finished_.end(); --section != here;)
-            behind.insert(behind.begin(), section->kind);
+        std::uint64_t chapters = 0, words = 0;
+        for (auto const& [kind, length] : all)
+            if (may_be_chapter(kind))
+                ++chapters, words += length;
+        auto const usual_words = chapters > 0 ? words / chapters : 0;
+        // "Picture Credits" and "Dear Reader" have no names that are known, but chapters are longer.
+        auto const is_of_story = [&](Neighbour const& other) { return may_be_chapter(other.kind) && 4 * other.words >= usual_words; };
+
         // Another book begins there, or the teaser of one. The last pages of a part stand before the next.
-        auto const next = ir::is_back_matter(here->kind) ? std::ranges::find_if_not(behind, ir::is_back_matter) : behind.begin();
-        auto const ends_a_part = ir::is_back_matter(here->kind) && next != behind.end() && ir::is_part_or_book(*next);
-        auto const start = std::ranges::find(before.rbegin(), before.rend(), Kind(Kind::Book)).base();
-        auto const end = std::ranges::find_if(behind, [](Kind const& kind) { return kind == Kind::Book || kind == Kind::Excerpt; });
-        return { std::any_of(start, before.end(), may_be_chapter), !ends_a_part && std::any_of(behind.begin(), end, may_be_chapter) };
+        auto const before = all.first(place), behind = all.subspan(place + 1);
+        auto const is_back_matter = ir::is_back_matter(all[place].kind);
+        auto const next = is_back_matter ? std::ranges::find_if_not(behind, [](Neighbour const& other) { return ir::is_back_matter(other.kind); }) : behind.begin();
+        auto const ends_a_part = is_back_matter && next != behind.end() && ir::is_part_or_book(next->kind);
+        auto const start = std::ranges::find(before.rbegin(), before.rend(), Kind(Kind::Book), &Neighbour::kind).base();
+        auto const end = std::ranges::find_if(behind, [](Neighbour const& other) { return other.kind == Kind::Book || other.kind == Kind::Excerpt; });
+        return { std::any_of(start, before.end(), is_of_story), !ends_a_part && std::any_of(behind.begin(), end, is_of_story), usual_words };
     }
 
-    // Between two chapters a title names no page. An author's note stands in front or behind, and its place says which.
-    void settle_kind(std::size_t at, Chapters const& chapters)
+    // A name that a chapter may bear is a chapter's within the story. An author's note stands in front or behind, and its place says which.
+    void settle_kind(std::size_t at, Story const& story)
     {
+        using page_names::Sure;
         auto& section = finished_[at];
         auto const is_note = section.kind == Kind::Preface || section.kind == Kind::Afterword;
-        if (is_note && chapters.before != chapters.behind)
-            section.kind = chapters.behind ? Kind::Preface : Kind::Afterword;
-        if (!chapters.before || !chapters.behind || section.kind == Kind::Excerpt)
-            return; // what follows an excerpt is of the next book
-        if (section.kind == Kind::Dedication)
-            section.show_title = section.in_toc = true;
+        if (is_note && story.is_before != story.is_behind)
+            section.kind = story.is_behind ? Kind::Preface : Kind::Afterword;
+
+        auto const name = page_names::read(section.title.value_or(""));
+        auto const is_page = name ? name->is_page : Sure::Always;
+        auto const is_within = story.is_before && story.is_behind, is_long = 2 * ir::count_words(section.blocks) >= story.usual_words;
+        auto const is_chapter = section.kind == Kind::Excerpt ? is_within && is_long // what follows one may be of the next book
+                                                              : is_within || (is_page == Sure::WhenShort && is_long && (story.is_before || story.is_behind));
+        if (is_page == Sure::Always || !is_chapter)
+            return;
         section.kind = Kind::Chapter;
         section.numbered = known_by_title_[at] == Numbering::AsChapter;
         mark_first_paragraph(section);
     }
 
-    // Subtitle and author stand right under the heading, before any other block.
+    // Subtitle and author stand right under the heading, before any other block. Where no title is shown, they wouldn't be either.
     bool belongs_to_title(ir::Block const& block)
     {
-        if (!current_->blocks.empty())
+        if (!current_->blocks.empty() || !current_->show_title || current_->kind == Kind::Dedication)
             return false;
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        if (!pictures_in(block).empty())
+            return false;
         if (heading && heading->level == split_level_ + 1 && !current_->subtitle) {
             current_->subtitle = ir::plain_text(heading->c);
             return true;
@@ -192,7 +211,7 @@ private:
         auto const* para = std::get_if<ir::Para>(&block.kind);
         if (!para || current_->author)
             return false;
-        if (auto name = author_line(*para); name && !has_note_or_picture(*para))
+        if (auto name = author_line(*para); name && !has_note(*para))
             current_->author = std::move(name);
         return current_->author.has_value();
     }
@@ -211,8 +230,10 @@ private:
             title_notes::hang(std::exchange(notes_of_title_, {}), current_->blocks);
         if (current_ && (!current_->blocks.empty() || current_->title)) {
             mark_first_paragraph(*current_);
-            if (current_->kind == Kind::Dedication) // the same as one that the program writes
-                current_->show_title = current_->in_toc = false;
+            if (current_->kind == Kind::Dedication) { // the same as one that the program writes, unless its title is more than a name
+                current_->in_toc = false;
+                current_->show_title = current_->show_title && canonical_kind(current_->title) != Kind::Dedication;
+            }
             auto const is_page = ir::is_front_matter_kind(current_->kind) || ir::is_back_matter(current_->kind);
             known_by_title_.push_back(!is_page || !is_known_by_title_ ? Numbering::Unknown : is_numbered_as_chapter_ ? Numbering::AsChapter
                                                                                                                      : Numbering::None);
@@ -270,6 +291,18 @@ void split_contents(std::vector<ir::Section>& sections)
 
 }
 
+ir::Blocks pictures_in(ir::Block const& line)
+{
+    ir::Blocks pictures;
+    ir::visit_inlines(ir::Blocks { line }, [&](ir::Inline const& run) {
+        if (auto const* picture = std::get_if<ir::InlineImage>(&run.kind))
+            pictures.push_back({ ir::Image { picture->src, picture->alt } });
+    });
+    return pictures;
+}
+
+Neighbour as_neighbour(ir::Section const& section) { return { section.kind, ir::count_words(section.blocks) }; }
+
 std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title,
     Neighbours const& neighbours)
 {
@@ -314,7 +347,7 @@ ir::SectionKind canonical_kind(std::optional<std::string_view> heading)
     if (!heading)
         return Kind::Untitled;
     if (auto const page = page_names::read(*heading))
-        return *page;
+        return page->kind;
     return is_part_heading(lower_case(trim(*heading))) ? Kind::Part : Kind::Chapter;
 }
 

@@ -15,14 +15,21 @@
 namespace folvane::import::sections {
 
 // What stands around a file in its book, in reading order.
-struct Neighbours {
-    std::vector<ir::SectionKind> before = {}, behind = {};
+struct Neighbour {
+    ir::SectionKind kind;
+    std::uint64_t words;
 };
+struct Neighbours {
+    std::vector<Neighbour> before = {}, behind = {};
+};
+Neighbour as_neighbour(ir::Section const& section);
 
 // Headings down to `split_level` open a section. What stands before the first of them becomes a section named `file_title`.
-// A title names a page of the front or back matter only where such a page can stand: between two chapters it is a chapter's.
+// A title that may as well be a chapter's names a page of the front or back matter only where such a page can stand.
 std::vector<ir::Section> classify(ir::Blocks blocks, std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title,
     Neighbours const& neighbours = {});
+
+ir::Blocks pictures_in(ir::Block const& line); // which no title can hold: they stand below it
 
 ir::Heading heading_of(ir::Section const& section); // that opens such a section: it says all that its title does not
 

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <set>
+#include <utility>
 
 namespace folvane::project {
 
@@ -46,6 +47,13 @@ void add_front_matter(Project const& project, ir::Book& book, import::typography
         import::typography::apply_to_blocks(page.blocks, typography);
 }
 
+// "For my sister" may stand in the title of a dedication. There it looks like the words below it.
+void set_title_as_text(ir::Section& dedication)
+{
+    if (dedication.title && std::exchange(dedication.show_title, false))
+        dedication.blocks.insert(dedication.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *dedication.title } } } } });
+}
+
 }
 
 static Result<ir::Book> load(Project const& project, Unreadable unreadable)
@@ -60,6 +68,8 @@ static Result<ir::Book> load(Project const& project, Unreadable unreadable)
     for (auto& section : book.sections)
         if (section.kind == ir::SectionKind::TitlePage && !section.image)
             section.image = book.meta.imprint_logo;
+        else if (section.kind == ir::SectionKind::Dedication)
+            set_title_as_text(section);
 
     auto const* numbering = setting<std::string>(project, "build", "numbering");
     ir::number_sections(book, { .at_book = !numbering || *numbering != "continuous", .at_part = chapter_number_restart_at_part(project) });

@@ -106,6 +106,8 @@ TEST(Sections, AreKnownByTheirHeadings)
         { "Part Thirteen", "chapter" },
         { "Party", "chapter" },
         { "Notes from the sea", "chapter" },
+        { "Acknowledgement", "acknowledgments" },
+        { "Introduction from the Author", "introduction" },
         { "Danksagung", "acknowledgments" },
         { "ÉPILOGUE", "epilogue" },
         { "À propos de l’auteur", "about-author" },
@@ -115,6 +117,30 @@ TEST(Sections, AreKnownByTheirHeadings)
     };
     for (auto const& [heading, kind] : cases)
         EXPECT_EQ(canonical_kind(heading).name(), kind) << heading.value_or("(none)");
+}
+
+// The kind says all that such a title does. A chapter may bear some of these names, and then its place and its length tell.
+TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
+{
+    struct {
+        std::string_view why, titles, kinds;
+    } const cases[] = {
+        { "a page of another name stands behind them", "The Ferry | Snow | Epilogue | Acknowledgments | Picture Credits", "chapter chapter epilogue acknowledgments chapter" },
+        { "or in front", "Dear Reader | Dedication | Copyright | Foreword | The Ferry", "chapter dedication copyright foreword chapter" },
+        { "and is shorter than a chapter", "-Dear Reader | Introduction | The Ferry | Snow | Notes | -Picture Credits", "chapter introduction chapter chapter notes chapter" },
+        { "within the story", "The Ferry | Introduction | Notes | Snow | Notes", "chapter chapter chapter chapter notes" },
+        { "chapters of a novel", "Characters | The Ferry | An Excerpt from Maria's Diary | Snow | Keep in Touch | Answers", "chapter chapter chapter chapter chapter chapter" },
+        { "short pages around them", "-Characters | The Ferry | Snow | -Answers | -Keep in Touch | An Excerpt from The Sea", "cast chapter chapter appendix newsletter excerpt" },
+        { "without chapters", "Characters | Answers", "cast appendix" },
+    };
+    for (auto const& [why, titles, expected] : cases) {
+        std::string markdown, kinds;
+        for (auto const title : split(titles, " | "))
+            markdown += "# " + std::string(title.substr(title.starts_with('-') ? 1 : 0)) + (title.starts_with('-') ? "\n\nWords.\n\n" : "\n\nIt was late, and not one window of the town showed a light.\n\n");
+        for (auto const& section : classify(markdown::read(markdown), 1, {}, {}))
+            kinds += (kinds.empty() ? "" : " ") + std::string(section.kind.name());
+        EXPECT_EQ(kinds, expected) << why;
+    }
 }
 
 TEST(Sections, TakeTitlesFromFileNames)

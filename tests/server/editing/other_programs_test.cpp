@@ -151,6 +151,19 @@ TEST(OtherPrograms, PagesAreWhereTheyBelong)
     EXPECT_EQ(book.folder.read(storm), "---\ntitle: One\n---\n\n# The Storm {.prologue}\n\nWords.\n");
 }
 
+TEST(OtherPrograms, APauseInATitleChangesNoKind)
+{
+    SmallBook const book;
+    book.write("manuscript/02-morning.md", "# Morning\n\nWords.\n");
+    book.write(storm, "# Noon\n\nWords.\n");
+    auto blocks = blocks_of(book);
+    for (auto const& [was, now] : { std::pair { "Noon", "Notes" }, { "Notes", "Notes from the Harbour" } }) {
+        reword(blocks, was, now);
+        save(book, blocks);
+        EXPECT_EQ(book.folder.read(storm), "# " + std::string(now) + "\n\nWords.\n");
+    }
+}
+
 TEST(OtherPrograms, ChaptersOfOneNameAreKeptApart)
 {
     SmallBook const book;
