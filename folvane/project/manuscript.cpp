@@ -5,12 +5,12 @@
 #include "base/percent.hpp"
 #include "base/picture_head.hpp"
 #include "base/unicode.hpp"
-#include "folvane/import/about.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"
 #include "folvane/picture_rows.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/missing_titles.hpp"
 #include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
@@ -63,20 +63,6 @@ Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file)
     return blocks;
 }
 
-// Without a title of its own a chapter is called as its metadata says, or after the smaller heading that it begins with. Only then
-// does it take the name of its file.
-static std::optional<std::string> title_for(Path const& file, ir::Blocks& blocks, std::uint8_t split_level)
-{
-    auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
-    auto const has_title = heading && heading->level <= split_level;
-    auto const text = !has_title && is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
-    if (auto title = import::about::said_in_metadata(text).title)
-        return title;
-    if (heading && !has_title && split_level > 0 && is_markdown_file(file))
-        heading->level = split_level;
-    return import::sections::title_from_file_name(file);
-}
-
 static bool is_high(Path const& folder, std::string const& picture)
 {
     constexpr double several_lines = 72; // points
@@ -84,11 +70,11 @@ static bool is_high(Path const& folder, std::string const& picture)
     return size && size->height > several_lines;
 }
 
-Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours)
+Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, Beginnings const& others, import::sections::Neighbours const& neighbours)
 {
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
-    auto const title = title_for(file, blocks, split_level(project));
-    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, title, neighbours);
+    add_missing_title(project, file, blocks, others);
+    auto sections = import::sections::classify(std::move(blocks), split_level(project), source, {}, neighbours);
     if (project.picture_sources == PictureSources::Found) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
         for (auto& section : sections) {
@@ -103,26 +89,42 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
     return sections;
 }
 
-Result<Sections> read_manuscript_file(Project const& project, Path const& file) { return sections_of_file(project, file, TRY(blocks_of_file(project, file))); }
-
 std::vector<Result<Sections>> read_manuscript_files(Project const& project, std::vector<Path> const& files)
 {
+    Beginnings const beginnings(project);
+    auto const read_file = [&](Path const& file, import::sections::Neighbours const& neighbours) -> Result<Sections> {
+        return sections_of_file(project, file, TRY(blocks_of_file(project, file)), beginnings, neighbours);
+    };
     std::vector<Result<Sections>> read(files.size());
-    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_manuscript_file(project, files[i]); });
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_file(files[i], {}); });
+
+    auto const has_page = [](Result<Sections> const& sections) {
+        return sections && std::ranges::any_of(*sections, [](ir::Section const& section) { return ir::is_front_matter_kind(section.kind) || ir::is_back_matter(section.kind); });
+    };
+    if (std::ranges::none_of(read, has_page))
+        return read;
 
     // What a title names depends on the place of its file, and few files have such a title.
-    auto const kinds_in = [&](std::size_t first, std::size_t end) {
-        std::vector<ir::SectionKind> kinds;
-        for (; first < end; ++first)
-            if (read[first])
-                std::ranges::transform(*read[first], std::back_inserter(kinds), &ir::Section::kind);
-        return kinds;
+    std::vector<std::vector<import::sections::Neighbour>> neighbours(files.size());
+    auto const note = [&](std::size_t i) {
+        neighbours[i].clear();
+        if (read[i])
+            std::ranges::transform(*read[i], std::back_inserter(neighbours[i]), import::sections::as_neighbour);
     };
-    auto const is_page = [](ir::Section const& section) { return ir::is_front_matter_kind(section.kind) || ir::is_back_matter(section.kind); };
+    auto const between = [&](std::size_t first, std::size_t end) {
+        std::vector<import::sections::Neighbour> found;
+        for (; first < end; ++first)
+            found.insert(found.end(), neighbours[first].begin(), neighbours[first].end());
+        return found;
+    };
     for (std::size_t i = 0; i < files.size(); ++i)
-        if (read[i] && std::ranges::any_of(*read[i], is_page))
-            if (auto blocks = blocks_of_file(project, files[i]))
-                read[i] = sections_of_file(project, files[i], *std::move(blocks), { kinds_in(0, i), kinds_in(i + 1, files.size()) });
+        note(i);
+    for (std::size_t i = 0; i < files.size(); ++i)
+        if (has_page(read[i]))
+            if (auto again = read_file(files[i], { between(0, i), between(i + 1, files.size()) })) {
+                read[i] = std::move(again);
+                note(i);
+            }
     return read;
 }
 

@@ -3,6 +3,7 @@
 
 #include "folvane/import/sections.hpp"
 #include "folvane/project.hpp"
+#include "folvane/project/missing_titles.hpp"
 #include "folvane/project/unreadable.hpp"
 
 #include <cstdint>
@@ -25,7 +26,6 @@ Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::str
 Result<std::vector<ir::Section>> read_manuscript(Project const& project, Unreadable unreadable = Unreadable::Refused);
 // Each file by itself: its ids may be those of other files too. One that can't be read stops none of the others.
 std::vector<Result<std::vector<ir::Section>>> read_manuscript_files(Project const& project, std::vector<Path> const& files);
-Result<std::vector<ir::Section>> read_manuscript_file(Project const& project, Path const& file); // as if it were alone
 
 // ---- The steps of reading ----
 
@@ -36,6 +36,6 @@ std::uint8_t split_level(Project const& project); // headings down to this one o
 
 Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file);
 // With the book's typography.
-std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours = {});
+std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, Beginnings const& others, import::sections::Neighbours const& neighbours = {});
 
 }

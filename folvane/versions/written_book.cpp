@@ -52,7 +52,7 @@ Result<File> read_blocks(project::Project const& project, Path const& path)
 }
 
 // From one heading to the next there is one section as a rule, and its blocks are the last of them.
-Result<ReadFile> read_file(project::Project const& project, Path const& path, std::size_t number)
+Result<ReadFile> read_file(project::Project const& project, Path const& path, std::size_t number, project::Beginnings const& beginnings)
 {
     auto file = TRY(read_blocks(project, path));
     ReadFile read { std::move(file) };
@@ -64,7 +64,7 @@ Result<ReadFile> read_file(project::Project const& project, Path const& path, st
     for (std::size_t first = 0, end = 0; first < blocks.size(); first = end) {
         for (end = first + 1; end < blocks.size() && !opens_section(blocks[end]);)
             ++end;
-        auto sections = project::sections_of_file(project, path, blocks_between(blocks, first, end));
+        auto sections = project::sections_of_file(project, path, blocks_between(blocks, first, end), beginnings);
         auto body = end;
         for (auto const& section : sections)
             body -= section.blocks.size();
@@ -253,8 +253,9 @@ Result<Shared> read(project::Project project)
     written->typography = import::typography::settings(project.config);
 
     auto const paths = TRY(project::manuscript_files(project));
+    project::Beginnings const beginnings(project);
     std::vector<Result<ReadFile>> files(paths.size());
-    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) { files[i] = read_file(project, paths[i], i); });
+    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) { files[i] = read_file(project, paths[i], i, beginnings); });
 
     std::vector<std::span<ir::Section>> groups;
     for (auto& file : files) {

@@ -76,16 +76,61 @@ contributors = [{ name = "Sean O'Casey", role = "translator" }])",
     EXPECT_EQ(load("set")->sections.at(0).title, "Finn’s Road");
 }
 
-TEST_F(LoadedBook, NamesAChapterAfterItsFileOnlyWithoutAnotherName)
+// "prologue Prologue (London, 1888)": kind, number, title, and the smaller headings that stay.
+TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
 {
-    write_book("a", no_pages,
-        { { "manuscript/cars-bikes.md", "---\ntitle: \"Technological escapism\"\n---\n\nText.\n" }, { "manuscript/ch03-01.md", "## Variables\n\nText.\n\n## Types\n\nMore.\n" },
-            { "manuscript/the-end.md", "Text.\n" } });
-    std::vector<std::string> titles;
+    std::string const picture = "![The coast](map.png)";
+    struct {
+        std::string_view why;
+        std::map<std::string, std::string> files;
+        std::string_view chapters;
+    } const cases[] = {
+        { "metadata, a smaller heading, or the file", { { "cars-bikes", "---\ntitle: \"Technological escapism\"\n---\n\nText." }, { "ch03-01", "## Variables\n\nText.\n\n### Types\n\nMore." }, { "the-end", "Text." } },
+            "chapter 1 Technological escapism, chapter 2 Variables (Types), chapter 3 The end" },
+        { "a file's name tells what a page is",
+            { { "00-prologue", "## London, 1888\n\nText." }, { "01-dedication", "### For Anna\n\nText." }, { "02-the-ferry", "Text." }, { "90-about-the-author", "### Anna Lee\n\nText." }, { "91-acknowledgements", "---\ntitle: Thanks to all\n---\nText." } },
+            "prologue Prologue (London, 1888), dedication Dedication (For Anna), chapter 1 The ferry, about-author About the author (Anna Lee), acknowledgments Thanks to all" },
+        { "many have the same smaller headings", { { "01-apple-pie", "## Ingredients\n\nText." }, { "02-lemon-bars", "## Ingredients\n\nText." }, { "03-the-storm", "## I\n\nText.\n\n## II\n\nText." } },
+            "chapter 1 Apple pie (Ingredients), chapter 2 Lemon bars (Ingredients), chapter 3 The storm (I) (II)" },
+        { "a picture is no title", { { "03-the-coast", "### " + picture + "\n\nText." }, { "04-the-hill", "# " + picture + "\n\nText." }, { "05-sea", "# The Sea " + picture + "\n\n## " + picture } },
+            "chapter 1 The coast (picture), chapter 2 The hill [map.png], chapter 3 The Sea [map.png] (picture)" },
+        { "as YAML has it",
+            { { "1", "---\ntitle: 'Mum''s House: a memoir'\n---\n" }, { "2", "---\ntitle: \"The \\\"Big\\\" Storm\" # or so\n---\n" }, { "3", "---\ntitle: >-\n  By\n  the Sea\ntags: a\n---\n" }, { "4", "---\ntitle: The Long\n  Way\n---\n" } },
+            "chapter 1 Mum’s House: a memoir, chapter 2 The “Big” Storm, chapter 3 By the Sea, chapter 4 The Long Way" },
+        { "what all have is the book's title", { { "01-one", "---\ntitle: My Novel\n---\n\nText." }, { "02-two", "---\ntitle: My Novel\n---\n\nText." } }, "chapter 1 One, chapter 2 Two" },
+        { "a heading without words leaves its title there", { { "1", "---\ntitle: Salt\n---\n\n# {.interlude}\n\nText." } }, "interlude Salt" },
+    };
+    for (auto const& [why, files, expected] : cases) {
+        std::map<std::string, std::string> paths;
+        for (auto const& [name, text] : files)
+            paths["manuscript/" + name + ".md"] = text + "\n";
+        write_book(std::string(why), no_pages, paths);
+        std::vector<std::string> chapters;
+        auto const book = load(std::string(why)).value();
+        for (auto const& section : book.sections) {
+            chapters.push_back(std::string(section.kind.name()) + (section.number ? " " + std::to_string(*section.number) : "") + " " + section.title.value_or("-"));
+            if (section.subtitle)
+                chapters.back() += " (" + *section.subtitle + ")";
+            for (auto const& block : section.blocks)
+                if (auto const* image = std::get_if<ir::Image>(&block.kind))
+                    chapters.back() += " [" + image->src + "]";
+                else if (auto const* heading = std::get_if<ir::Heading>(&block.kind))
+                    chapters.back() += " (" + (std::holds_alternative<ir::InlineImage>(heading->c.front().kind) ? "picture" : ir::plain_text(heading->c)) + ")";
+        }
+        EXPECT_EQ(join(chapters, ", "), expected) << why;
+    }
+}
+
+TEST_F(LoadedBook, PrintsTheTitleOfADedicationThatSaysMore)
+{
+    write_book("a", no_pages, { { "manuscript/1.md", "# For my sister {.dedication}\n" }, { "manuscript/2.md", "# Dedication\n\nBy the sea\n" } });
     auto const book = load("a").value();
-    for (auto const& section : book.sections)
-        titles.push_back(section.title.value_or("") + " " + std::to_string(section.blocks.size()));
-    EXPECT_EQ(join(titles, ", "), "Technological escapism 1, Variables 3, The end 1");
+    for (auto const& [number, words] : { std::pair { 0, "For my sister" }, { 1, "By the sea" } }) {
+        auto const& page = book.sections.at(static_cast<std::size_t>(number));
+        ASSERT_EQ(page.blocks.size(), 1);
+        EXPECT_EQ(ir::plain_text(std::get<ir::Para>(page.blocks.front().kind).c), words);
+        EXPECT_FALSE(page.show_title || page.author);
+    }
 }
 
 TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)

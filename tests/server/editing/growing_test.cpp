@@ -75,6 +75,49 @@ TEST(Growing, APartStaysAPartAndWhatIsCutOffBecomesAChapter)
     EXPECT_EQ(book.folder.read("manuscript/01-landfall.md"), "# Landfall\n\nThey came.");
 }
 
+TEST(Growing, ATitleThatStandsElsewhereIsKept)
+{
+    std::string const metadata = "---\ntitle: Salt and Bread\n---\n";
+    struct {
+        std::string_view why;
+        std::string file, text, as_interlude, joined;
+    } const cases[] = {
+        { "in the metadata", "02-x.md", metadata + "\nText.\n", metadata + "\n# {.interlude}\n\nText.\n", "## Salt and Bread\n\n\nText.\n" },
+        { "in the file's name", "02-the-morning.md", "Text.\n", "# The morning {.interlude}\n\nText.\n", "## The morning\n\nText.\n" },
+        { "in a smaller heading", "02-x.md", "## Noon\n\nText.\n", "# Noon {.interlude}\n\nText.\n", "## Noon\n\nText.\n" },
+    };
+    for (auto const& [why, file, text, as_interlude, joined] : cases) {
+        GrowingBook const book;
+        std::filesystem::remove(book.folder.path / "manuscript/02-morning.md");
+        auto const path = "manuscript/" + file;
+        auto const title_of = [&] {
+            auto const state = parse_json(book.get("/api/state").body).value();
+            auto const& last = state["sections"].back();
+            return last["kind"].get<std::string>() + " " + last["title"].get<std::string>();
+        };
+        book.write(path, text);
+        auto const title = title_of().substr(8);
+        EXPECT_EQ(book.ask("/api/element/kind", { { "path", path }, { "kind", "interlude" } })["title"], title) << why;
+        EXPECT_EQ(book.folder.read(path), as_interlude) << why;
+        EXPECT_EQ(title_of(), "interlude " + title) << why;
+
+        book.write(path, text);
+        EXPECT_EQ(book.ask("/api/chapter/join", { { "path", path } })["was_called"], title) << why;
+        EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "# The Storm\n\nIt was late.\n\n" + joined) << why;
+    }
+}
+
+TEST(Growing, ALoneHeadingStaysTheTitle)
+{
+    GrowingBook const book;
+    book.write("manuscript/01-storm.md", "## Noon\n\nIt was late.\n");
+    book.write("manuscript/02-morning.md", "## I\n\nA.\n\n## II\n\nB.\n");
+    book.ask("/api/chapter/split", { { "path", "manuscript/02-morning.md" }, { "at", 2 } });
+    EXPECT_EQ(book.folder.read("manuscript/02-morning.md"), "# Morning\n\n## I\n\nA.");
+    book.ask("/api/chapter/join", { { "path", "manuscript/02-morning.md" } });
+    EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "# Noon\n\nIt was late.\n\n## Morning\n\n## I\n\nA.\n");
+}
+
 TEST(Growing, JoinedChaptersKeepTheirNotes)
 {
     GrowingBook const book;

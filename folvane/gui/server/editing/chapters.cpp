@@ -13,6 +13,7 @@
 #include "folvane/project/file_names.hpp"
 #include "folvane/project/generated_pages.hpp"
 #include "folvane/project/manuscript.hpp"
+#include "folvane/project/missing_titles.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/reuse.hpp"
 
@@ -85,6 +86,47 @@ ir::Heading* title_of(ir::Blocks& blocks)
 {
     auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
     return heading && heading->level == 1 ? heading : nullptr;
+}
+
+// A smaller heading names a chapter, or leaves that to the file's name, by what else stands there. Before that changes, the title is
+// written down. Tells whether a line was added.
+bool write_title_down(project::Project const& project, Path const& file, ir::Blocks& blocks)
+{
+    if (blocks.empty() || !std::holds_alternative<ir::Heading>(blocks.front().kind))
+        return false;
+    auto titled = blocks;
+    auto const from = project::add_missing_title(project, file, titled, project::Beginnings(project));
+    if (from != project::TitleFrom::SmallerHeading && from != project::TitleFrom::FileName)
+        return false;
+    std::swap(blocks, titled);
+    return blocks.size() > titled.size();
+}
+
+// The first title in a file says what its chapter is. One in the metadata stays there, and a dedication needs none from the file's name.
+std::string mark_kind(project::Project const& project, Path const& file, ir::SectionKind const& kind, ir::Blocks& blocks)
+{
+    using project::TitleFrom;
+    auto const is_title = [level = project::split_level(project)](ir::Block const& block) {
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        return heading && heading->level <= level;
+    };
+    auto from = TitleFrom::Text;
+    auto line = std::ranges::find_if(blocks, is_title);
+    if (line == blocks.end() || line == blocks.begin()) {
+        from = project::add_missing_title(project, file, blocks, project::Beginnings(project));
+        if (from == TitleFrom::Nowhere)
+            blocks.insert(blocks.begin(), { ir::Heading {} });
+        line = blocks.begin();
+    }
+    auto& heading = std::get<ir::Heading>(line->kind);
+    auto title = ir::plain_text(heading.c);
+    auto const needs_none = kind == ir::SectionKind::Dedication || kind == ir::SectionKind::Epigraph;
+    if (from == TitleFrom::Metadata || (from == TitleFrom::FileName && needs_none))
+        heading.c.erase(heading.c.begin());
+    chapter::set_kind(heading, kind);
+    if (from != TitleFrom::Text && !chapter::named_kind(heading))
+        heading.classes.emplace_back(kind.name());
+    return title;
 }
 
 Result<ir::SectionKind> section_kind(std::string_view asked)
@@ -165,12 +207,9 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         auto const file = TRY(find_chapter(context, path)).file();
         auto const text = TRY(read_chapter(file));
         auto blocks = import::markdown::read(text);
-        auto* heading = chapter::first_heading(blocks);
-        if (!heading) // a dedication needs none, so it gets one without words
-            heading = &std::get<ir::Heading>(blocks.insert(blocks.begin(), { ir::Heading {} })->kind);
         auto const parts = TRY(parts_of_files(context));
 
-        chapter::set_kind(*heading, kind);
+        auto const title = mark_kind(TRY(open_project(context)), file, kind, blocks);
         auto const new_text = TRY(chapter::chapter_text(text, blocks, chapter::Kind::FromTitle));
         TRY(changes.rewrite(file, new_text));
 
@@ -178,7 +217,7 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
         TRY(changes.remember(TRY(open_project(context)).book_file));
         if (old_part != parts.end() && old_part->second != part_of(kind))
             TRY(bring_to(context, parts, below(context.folder, file), old_part->second, part_of(kind)));
-        return Json { { "kind", kind.name() }, { "path", path }, { "title", ir::plain_text(heading->c) } };
+        return Json { { "kind", kind.name() }, { "path", path }, { "title", title } };
     });
 }
 
@@ -190,7 +229,8 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         auto head = import::markdown::read(text);
         if (at == 0 || at >= head.size())
             return fail("there is nothing after that point to make a chapter from.");
-        auto const cut = head.begin() + static_cast<std::ptrdiff_t>(at);
+        auto const is_added = write_title_down(TRY(open_project(context)), file, head);
+        auto const cut = head.begin() + static_cast<std::ptrdiff_t>(at + (is_added ? 1 : 0));
         ir::Blocks tail(cut, head.end());
         head.erase(cut, head.end());
 
@@ -234,13 +274,16 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         auto const& before = chapter.files[chapter.place - 1];
         auto const text = TRY(read_chapter(chapter.file())), text_before = TRY(read_chapter(before));
 
+        auto const project = TRY(open_project(context));
         auto blocks = import::markdown::read(text);
+        project::add_missing_title(project, chapter.file(), blocks, project::Beginnings(project));
         Json was_called;
         if (auto* heading = title_of(blocks)) {
             heading->level = 2;
             was_called = ir::plain_text(heading->c);
         }
         auto joined = import::markdown::read(text_before);
+        write_title_down(project, before, joined);
         joined.insert(joined.end(), blocks.begin(), blocks.end());
         auto const both = chapter::joined(text_before, without_empty_ends(text));
         auto const joined_text = TRY(chapter::chapter_text(both, joined));

@@ -1,0 +1,121 @@
+#include "folvane/project/missing_titles.hpp"
+
+#include "base/text.hpp"
+#include "base/unicode.hpp"
+#include "folvane/import/about.hpp"
+#include "folvane/import/markdown.hpp"
+#include "folvane/import/sections.hpp"
+#include "folvane/page_names.hpp"
+#include "folvane/project/manuscript.hpp"
+#include "folvane/project/unreadable.hpp"
+
+#include <algorithm>
+
+namespace folvane::project {
+
+namespace {
+
+using Kind = ir::SectionKind;
+
+std::string words_of_heading(ir::Heading const& heading) { return std::string(trim(ir::plain_text(heading.c))); }
+
+ir::Heading* first_line(ir::Blocks& blocks) { return blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind); }
+
+std::optional<std::string> title_in_metadata(Path const& file)
+{
+    return is_markdown_file(file) ? import::about::said_in_metadata(read_chapter_text(file).value_or("")).title : std::nullopt;
+}
+
+bool is_heading_above(ir::Block const& block, std::uint8_t level)
+{
+    auto const* heading = std::get_if<ir::Heading>(&block.kind);
+    return heading && heading->level <= level;
+}
+
+// Scenes and recipes have headings, too, and several in each chapter.
+bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
+{
+    auto const level = std::get<ir::Heading>(blocks.front().kind).level;
+    auto const next = std::find_if(blocks.begin() + 1, blocks.end(), [&](ir::Block const& block) { return is_heading_above(block, level); });
+    return next == blocks.end() || is_heading_above(*next, title_level);
+}
+
+}
+
+void Beginnings::read() const
+{
+    for (auto const& file : manuscript_files(project_).value_or(std::vector<Path> {})) {
+        auto const text = is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
+        if (auto title = import::about::said_in_metadata(text).title)
+            titles_.push_back(*std::move(title));
+        auto const words = trim_start(std::string_view(text).substr(import::markdown::length_of_metadata(text)));
+        auto line = import::markdown::read(words.substr(0, words.find('\n')));
+        if (auto const* heading = first_line(line))
+            headings_.push_back(words_of_heading(*heading));
+    }
+}
+
+bool Beginnings::all_have_title(std::string_view title) const
+{
+    std::call_once(is_read_, [&] { read(); });
+    return titles_.size() > 1 && std::ranges::count(titles_, title) == std::ssize(titles_);
+}
+
+bool Beginnings::several_have_heading(std::string_view heading) const
+{
+    std::call_once(is_read_, [&] { read(); });
+    return std::ranges::count(headings_, heading) > 1;
+}
+
+// Nobody can mark a Word document, so its name says what the chapter in it is.
+static void take_kind_from_name(std::optional<page_names::PageName> const& name, ir::Blocks& blocks, std::uint8_t title_level)
+{
+    auto& title = std::get<ir::Heading>(blocks.front().kind);
+    auto const is_only_chapter = std::none_of(blocks.begin() + 1, blocks.end(), [&](ir::Block const& block) { return is_heading_above(block, title_level); });
+    if (name && name->is_page == page_names::Sure::Always && is_only_chapter && import::sections::canonical_kind(words_of_heading(title)) == Kind::Chapter)
+        title.classes.emplace_back(Kind(name->kind).name());
+}
+
+TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
+{
+    auto const title_level = split_level(project);
+    auto const file_title = import::sections::title_from_file_name(file);
+    auto const page = page_names::read(file_title.value_or(""));
+    auto* heading = first_line(blocks);
+    if (heading && heading->level <= title_level) {
+        if (!is_markdown_file(file))
+            take_kind_from_name(page, blocks, title_level);
+        if (!words_of_heading(*heading).empty())
+            return TitleFrom::Text;
+        auto const said = title_in_metadata(file);
+        auto const title = said || heading->c.empty() ? said : file_title; // the author has put a picture there
+        if (title)
+            heading->c.insert(heading->c.begin(), { ir::Str { *title } });
+        return said ? TitleFrom::Metadata : title ? TitleFrom::FileName
+                                                  : TitleFrom::Text;
+    }
+
+    auto title = title_in_metadata(file);
+    if (title && others.all_have_title(*title))
+        title = std::nullopt;
+    auto const from = title ? TitleFrom::Metadata : TitleFrom::FileName;
+    auto const names_chapter = [&] {
+        return is_markdown_file(file) && import::sections::pictures_in(blocks.front()).empty() && stands_alone(blocks, title_level) && !others.several_have_heading(words_of_heading(*heading));
+    };
+    auto const is_page = file_title && lower_case(*file_title) != "index" && import::sections::canonical_kind(file_title) != Kind::Chapter; // web sites call any page "index"
+    if (!title && !is_page && heading && title_level > 0 && names_chapter()) {
+        heading->level = title_level;
+        return TitleFrom::SmallerHeading;
+    }
+    if (!title)
+        title = file_title;
+    if (!title)
+        return TitleFrom::Nowhere;
+    ir::Heading line { .level = std::min<std::uint8_t>(1, title_level), .c = { { ir::Str { *title } } } };
+    if (page && page->is_page == page_names::Sure::Always && import::sections::canonical_kind(*title) == Kind::Chapter)
+        line.classes.emplace_back(Kind(page->kind).name());
+    blocks.insert(blocks.begin(), { std::move(line) });
+    return from;
+}
+
+}

@@ -1,0 +1,43 @@
+// What a chapter is called whose text doesn't begin with a title: as its metadata says, after the smaller heading that it begins
+// with, or after its file. A name such as "00-prologue.md" also tells what the chapter is.
+#pragma once
+
+#include "folvane/ir.hpp"
+#include "folvane/project.hpp"
+
+#include <mutex>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace folvane::project {
+
+// How the files of a book begin: what they share names none of them. They are read when that is first asked.
+class Beginnings {
+public:
+    explicit Beginnings(Project const& project)
+        : project_(project)
+    {
+    }
+    bool all_have_title(std::string_view title) const; // in their metadata: it is the book's
+    bool several_have_heading(std::string_view heading) const;
+
+private:
+    void read() const;
+
+    Project const& project_;
+    mutable std::once_flag is_read_;
+    mutable std::vector<std::string> titles_, headings_;
+};
+
+enum class TitleFrom {
+    Text, // nothing was missing
+    Metadata,
+    SmallerHeading,
+    FileName,
+    Nowhere
+};
+// Puts the title in front, as a heading, and tells where it was found.
+TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others);
+
+}
