@@ -178,6 +178,16 @@ std::optional<std::string> first_title(std::span<Line const> lines)
     return find_title(kept);
 }
 
+// “The Storm” is a title that is spoken of. On its own book it stands without the marks.
+std::string without_quotes(std::string title)
+{
+    constexpr std::u32string_view marks = U"\"“”„«»‘’‚‹›";
+    auto const characters = characters_of(title);
+    auto const is_mark = [&](char32_t character) { return marks.contains(character); };
+    auto const is_quoted = characters.size() > 2 && is_mark(characters.front()) && is_mark(characters.back()) && std::none_of(characters.begin() + 1, characters.end() - 1, [&](char32_t character) { return character != U'’' && is_mark(character); });
+    return is_quoted ? std::string(trim(text_of(std::u32string_view(characters).substr(1, characters.size() - 2)))) : title;
+}
+
 std::optional<std::string> element_text(std::string_view xml, std::string const& name)
 {
     constexpr std::size_t most_characters = 200;
@@ -242,7 +252,7 @@ DocumentAbout said_in_metadata(std::string_view markdown)
     return { find("title"), find("author") };
 }
 
-DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
+static DocumentAbout said_or_guessed(std::string_view file_name, std::string_view bytes)
 {
     auto const extension = ascii_lower_case(std::filesystem::path(file_name).extension().string());
     if (extension == ".docx")
@@ -254,6 +264,14 @@ DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
         return title_and_author(markdown::read(plain_text::as_markdown(text)));
     auto const said = said_in_metadata(text), guessed = title_and_author(markdown::read(text));
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
+}
+
+DocumentAbout document_about(std::string_view file_name, std::string_view bytes)
+{
+    auto about = said_or_guessed(file_name, bytes);
+    if (about.title)
+        about.title = without_quotes(*std::move(about.title));
+    return about;
 }
 
 std::string title_from_file_name(std::string_view file_name)

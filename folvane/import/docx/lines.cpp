@@ -41,13 +41,15 @@ bool ends_with_any(std::string_view text, std::u32string_view characters)
     return !text.empty() && characters.contains(previous_character(text, end));
 }
 
-bool names_author(std::size_t position, std::string_view text)
+bool names_author(std::size_t position, std::uint64_t words_above, std::string_view text)
 {
-    constexpr std::size_t most_words = 7, furthest = 12;
-    if (position == 0 || position > furthest || !ascii_lower_case(text.substr(0, 3)).starts_with("by ") || !has_at_most_words(text, most_words) || ends_with_any(text, U".,;:!?"))
+    constexpr std::size_t furthest = 12, most_words = 7;
+    constexpr std::uint64_t running_text = 25;
+    if (position == 0 || position > furthest || words_above >= running_text || !ascii_lower_case(text.substr(0, 3)).starts_with("by ") || !has_at_most_words(text, most_words) || ends_with_any(text, U".,;:!?"))
         return false;
-    auto const name = characters_of(trim(text.substr(3)));
-    return !name.empty() && !is_lower_case(name.front());
+    auto const name = trim(text.substr(3));
+    auto const is_title = text.starts_with('B') && has_at_most_words(name, 1); // "By Night"
+    return !name.empty() && !is_title && !is_lower_case(characters_of(name).front());
 }
 
 std::string_view without_number_ending(std::string_view text) { return text.substr(0, text.find_last_not_of(".)") + 1); }

@@ -3,6 +3,7 @@
 
 #include "folvane/ir.hpp"
 
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -13,7 +14,7 @@ std::optional<std::string> paragraph_text(ir::Block const& block); // trimmed; n
 ir::Block const* lone_item(ir::Block const& block); // Word makes a list of "1. The Ferry" unasked; this is its paragraph
 bool has_at_most_words(std::string_view text, std::size_t most);
 bool ends_with_any(std::string_view text, std::u32string_view characters);
-bool names_author(std::size_t position, std::string_view text); // "by Tom Reed" below the book's title
+bool names_author(std::size_t position, std::uint64_t words_above, std::string_view text); // "by Tom Reed" below the book's title
 std::string_view without_number_ending(std::string_view text); // "3." and "3)" are "3"
 
 bool is_verse(ir::Blocks const& blocks, std::size_t first); // the chapter that begins there has nothing but short lines

@@ -97,14 +97,17 @@ void correct_titles(Draft& draft)
     join_cut_titles(draft);
     part_number_from_text(draft);
     std::size_t headings = 0;
+    std::uint64_t words = 0; // of the text
     std::vector<std::size_t> paragraphs;
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
         auto* heading = heading_at(draft, i);
         auto const text = heading ? text_of(*heading) : "";
-        if (text.empty())
+        if (text.empty()) {
+            words += ir::count_words(draft.blocks[i]);
             continue;
+        }
         ++headings;
-        if (names_author(i, text))
+        if (names_author(i, words, text))
             make_paragraph(draft.blocks[i]);
         else if (is_scene_break(text) && !is_verse(draft.blocks, i + 1)) // a poem may have no other title
             draft.blocks[i].kind = ir::SceneBreak { std::string(scene_break_style(text)) };
