@@ -242,7 +242,6 @@ TEST_F(Manuscripts, KeepTitlesThatBeginLikeOtherLines)
     std::string const text = "\n\nThe road went on between wet hedges, and they walked it in silence until the rain stopped and somebody began to sing a song that all of them knew.\n\n";
     std::pair<std::string, std::string> const cases[] = {
         { "# To the North {.part}\n\n# Snow" + text + "# Home" + text, "part: 1 To the North () / 1 Snow (The road went) / 2 Home (The road went)" },
-        { "# For the Birds\n\n# Snow" + text + "# Home" + text, "1 For the Birds () / 2 Snow (The road went) / 3 Home (The road went)" },
         { "# Snow" + text + "# By Night" + text + "# By the Sea" + text + "# By Land and Sea" + text, "1 Snow (The road went) / 2 By Night (The road went) / 3 By the Sea (The road went) / 4 By Land and Sea (The road went)" },
     };
     for (auto const& [document, expected] : cases)

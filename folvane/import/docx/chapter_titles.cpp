@@ -403,9 +403,10 @@ void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std
             note(line, guess, report);
         }
         auto& heading = std::get<ir::Heading>(block.kind);
-        if (roles[i] == Role::BookTitle)
+        auto const is_marked = !heading.classes.empty(); // "# To the North {.part}"
+        if (roles[i] == Role::BookTitle && !is_marked)
             report.lone_title = line.text;
-        if (roles[i] == Role::BookTitle || roles[i] == Role::TitlePage) {
+        if ((roles[i] == Role::BookTitle || roles[i] == Role::TitlePage) && !is_marked) {
             make_paragraph(block);
             continue;
         }
