@@ -142,7 +142,6 @@ WebKitWebContext* make_context()
     webkit_memory_pressure_settings_set_poll_interval(pressure, 10);
     auto* context = WEBKIT_WEB_CONTEXT(g_object_new(WEBKIT_TYPE_WEB_CONTEXT, "memory-pressure-settings", pressure, nullptr));
     webkit_memory_pressure_settings_free(pressure);
-    webkit_web_context_set_cache_model(context, WEBKIT_CACHE_MODEL_DOCUMENT_VIEWER); // no answer of ours is asked for twice
     return context;
 }
 
