@@ -74,12 +74,13 @@ test("whatever is pressed, the next word stands where the cursor is, or nowhere"
       if (press.startsWith("#editor") && !(await isShown())) break
       walk.push(press)
       if (press === "Escape") await writer.key(press)
-      else await writer.press(press, brings)
+      else await writer.press(press, brings).catch((error: Error) => assert.fail(`${error.message} Before: ${walk.slice(-6).join(", ")}`))
     }
     const hasText = await isShown()
     if (hasText) await until(`the keyboard in the text after ${walk.slice(-3).join(", ")}`, () => program.run<boolean>("return !!document.querySelector(arguments[0])", inText))
 
-    const word = ` k${String(step).replace(/\d/g, digit => "abcdefghij"[Number(digit)]!)}`
+    // Where there is no text, a menu that Escape has closed leaves the keyboard to its button, as for somebody without a pointer.
+    const word = `${hasText ? " " : ""}k${String(step).replace(/\d/g, digit => "abcdefghij"[Number(digit)]!)}`
     const before = await program.run<Seen>(look)
     await writer.type(word)
     const after = await program.run<Seen>(look)
