@@ -119,9 +119,10 @@ test("a table's first row is its head, whichever goes", () => {
   assert.deepEqual(docToIr(state.doc), [{ t: "Table", header: [cell("b")], rows: [[cell("c")]], align: null, caption: null, id: null }])
 })
 
-test("a selected picture is aligned alone", () => {
+test("a selected picture is aligned alone, and leads nowhere", () => {
   const doc = read(`image, paragraph("a")`)
   let state = EditorState.create({ doc, selection: NodeSelection.create(doc, 0) })
+  assert.equal(commands.link("x")(state), false)
   commands.align("center")(state, transaction => void (state = state.apply(transaction)))
   assert.equal(textOf(state), `aligned(image), paragraph("a") with image selected`)
 
