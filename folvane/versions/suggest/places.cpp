@@ -65,6 +65,8 @@ void Places::find_steps()
         for (auto const part : step ? step->parts : std::vector<std::size_t> {})
             is_known_[part] = true;
     }
+    for (std::size_t at = 0; at < steps_.size(); ++at)
+        find_mixed(at);
     find_reworded_moves();
     for (std::size_t at = 0; at < steps_.size(); ++at)
         find_changed_by_others(at);
@@ -84,6 +86,31 @@ void Places::find_steps()
         else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost) && !unknown.hold(text_of(parts_on(at, expected(at)))))
             standing_[at] = Standing { other(expected(at)), {} };
     }
+}
+
+// A paragraph that was parted, or joined to the next, is one proposal. Of the program's first passes it was two, and the author may have
+// taken one of them: then both sides can still be had.
+void Places::find_mixed(std::size_t step)
+{
+    auto const &was = steps_[step].was, &now = steps_[step].now;
+    if (steps_[step].kind != Step::Kind::Change || was.empty() || now.empty() || was.size() + now.size() < 3)
+        return;
+    auto const is_own = [&](std::size_t part) {
+        auto const has = [&](Parts const& parts) { return std::ranges::find(parts, parts_[part].key, &Part::key) != parts.end(); };
+        return part < parts_.size() && !is_known_[part] && parts_[part].kind == Part::Kind::Paragraph && (has(was) || has(now));
+    };
+    auto const place = standing_[step] ? std::nullopt : gap(step);
+    auto parts = standing_[step] ? standing_[step]->parts : std::vector<std::size_t> {};
+    if (place && place->strangers > 0 && is_own(place->first_stranger()))
+        parts = { place->first_stranger() };
+    auto const known = standing_[step] ? parts.size() : 0;
+    while (!parts.empty() && is_own(parts.back() + 1) && file_of(parts.back() + 1) == file_of(parts.back()))
+        parts.push_back(parts.back() + 1);
+    if (parts.size() == known)
+        return;
+    for (auto const part : parts)
+        is_known_[part] = true;
+    standing_[step] = Standing { steps_[step].taken == true ? Side::Now : Side::Was, std::move(parts), true };
 }
 
 // A paragraph moves with the words that the author, or another editor, has given it since.
@@ -286,6 +313,8 @@ std::optional<Places::Blocks> Places::blocks(std::size_t step, Side side) const
     Blocks blocks;
     for (auto const& part : parts_on(step, side))
         blocks.push_back(part.block);
+    if (standing_[step] && standing_[step]->is_mixed)
+        return blocks;
     auto const words = half_with_words(step);
     auto const is_moving = other_half(step).has_value();
     if (!words || (is_moving && blocks.empty()))
@@ -311,7 +340,7 @@ std::optional<Edit> Places::edit(std::size_t step, Side to) const
     auto const& standing = standing_[step];
     if (!standing)
         return std::nullopt;
-    if (standing->side == to)
+    if (standing->side == to && !standing->is_mixed)
         return Edit {};
     auto puts = blocks(step, to);
     if (!puts)

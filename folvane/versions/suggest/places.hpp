@@ -40,6 +40,7 @@ private:
     struct Standing { // a step that the author's book has
         Side side;
         std::vector<std::size_t> parts; // its places there; none for a paragraph that one side has not
+        bool is_mixed = false; // they are paragraphs of both sides, or not all of one
     };
     struct Gap { // where a step would stand that has no part in the author's book
         std::size_t at; // the part before it, or behind it when it is the first
@@ -52,6 +53,7 @@ private:
 
     void pair_titles(written_book::WrittenBook const& sent);
     void find_steps();
+    void find_mixed(std::size_t step);
     void find_reworded_moves();
     void find_changed_by_others(std::size_t step);
     std::string who_made(ir::Block const& mine, proposals::Part const& seen);

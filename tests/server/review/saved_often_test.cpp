@@ -262,6 +262,31 @@ TEST_F(SavedOften, APassThatAnEarlierProgramBeganCanBeFinished)
     EXPECT_EQ(text(), later + no + sea + "\n\nThe road was long and very dry.\n");
 }
 
+// It showed a paragraph that was parted, or joined, as two changes.
+TEST_F(SavedOften, WhatAnEarlierProgramTookByHalvesCanBeTakenWhole)
+{
+    std::string const rain = "It rained all day on the hills.", boy = "Nobody went out but the boy with the dog.", road = "The road was long and very wet.";
+    auto const parted = rain + "\n\n" + boy, joined = rain + " " + boy;
+    struct Case {
+        std::string sent, copy, taken_by_halves;
+    };
+    Case const cases[] = {
+        { joined, parted, rain },
+        { joined, parted, joined + "\n\n" + boy },
+        { parted, joined, joined + "\n\n" + boy },
+        { parted, joined, rain },
+    };
+    for (auto const& [sent_text, copy, half] : cases) {
+        send_one(sent_text + "\n\n" + road + "\n");
+        save(copy + "\n\n" + road);
+        book.write(storm, "# One\n\n" + half + "\n\n" + road + "\n");
+        EXPECT_EQ(get("/api/review/plan")["can_finish"], false) << half;
+        take_all();
+        EXPECT_EQ(text(), copy + "\n\n" + road + "\n");
+        post("/api/review/give-up", { { "pass", "copyedit" } });
+    }
+}
+
 TEST_F(SavedOften, AQuestionIsAskedOnce)
 {
     send_one("It rained all day on the hills.\n\nThe road was long.\n");
