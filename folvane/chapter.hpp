@@ -52,12 +52,10 @@ struct Known { // of the open book
 };
 Result<std::string> chapter_text(std::string_view old_text, ir::Blocks const& blocks, Kind kind = Kind::Stays, Known const& known = {});
 
-// What the first heading of a chapter file says about the kind of its section.
-ir::Heading* first_heading(ir::Blocks& blocks); // null when there is none
 std::optional<ir::SectionKind> named_kind(ir::Heading const& heading); // when a class names one: {.part}
 
-// Changes that class and nothing else. A title that tells the kind by itself needs none; a part carries one always, since
-// it gives its chapters their place.
+// Changes that class and nothing else. A title that tells the kind by itself needs none, unless a chapter may be called so; a
+// part carries one always, since it gives its chapters their place.
 void set_kind(ir::Heading& heading, ir::SectionKind const& kind);
 
 // The text on both sides of a block: comments and lines as the author wrote them, each note with the words that refer to

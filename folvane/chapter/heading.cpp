@@ -10,15 +10,6 @@ namespace folvane::chapter {
 
 static bool is_kind(std::string const& name) { return ir::known_kind(lower_case(name)).has_value(); }
 
-ir::Heading* first_heading(ir::Blocks& blocks)
-{
-    for (auto& block : blocks) {
-        if (auto* heading = std::get_if<ir::Heading>(&block.kind))
-            return heading;
-    }
-    return nullptr;
-}
-
 std::optional<ir::SectionKind> named_kind(ir::Heading const& heading)
 {
     auto const found = std::ranges::find_if(heading.classes, is_kind);
