@@ -3,6 +3,7 @@
 //     FOLVANE_TRIALS=100 build/release/tests/test_server --gtest_filter='Seeds/RandomPass.*'
 #include "folvane/versions/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
+#include "tests/trial_setting.hpp"
 
 #include <array>
 #include <random>
@@ -410,17 +411,11 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
     EXPECT_EQ(twice, now.end()) << *twice;
 }
 
-unsigned setting(char const* name, unsigned usual)
-{
-    auto const* const text = std::getenv(name);
-    return text ? static_cast<unsigned>(std::atoi(text)) : usual;
-}
-
 std::vector<Trial> trials()
 {
     std::vector<Trial> trials;
-    auto const first = setting("FOLVANE_FIRST_TRIAL", 0);
-    for (auto seed = first; seed < first + setting("FOLVANE_TRIALS", 3); ++seed) {
+    auto const first = trial_setting("FOLVANE_FIRST_TRIAL", 0);
+    for (auto seed = first; seed < first + trial_setting("FOLVANE_TRIALS", 3); ++seed) {
         for (auto const editors : { Trial::Editors::One, Trial::Editors::Two, Trial::Editors::TwoWithOneDocument })
             trials.push_back({ seed, editors, Trial::End(seed % 3) });
     }
