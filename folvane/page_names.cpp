@@ -21,7 +21,7 @@ constexpr struct {
 } whole_titles[] = {
     { Kind::Dedication, Sure::Always, "dedication" },
     { Kind::Epigraph, Sure::Always, "epigraph" },
-    { Kind::Contents, Sure::AtItsPlace, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
+    { Kind::Contents, Sure::AtItsPlace, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, sumário, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
                                         "оглавление" },
     { Kind::Foreword, Sure::Always, "foreword, vorwort, geleitwort, avant-propos, prefacio, prefácio, prefazione, voorwoord, förord, forord, przedmowa, předmluva, предисловие, הקדמה, تمهيد" },
     { Kind::Preface, Sure::Always, "preface, list of illustrations, list of maps, a note on names, how to use this book, how to read this book, content warning, content warnings, content note, content notes, "
