@@ -85,14 +85,16 @@ private:
     std::vector<QPDFToken> held_; // since the last operator
 };
 
+// Others may use the same list of typefaces, so it is changed in a copy.
 void keep_only(QPDFObjectHandle resources, Names const& names)
 {
-    auto faces = resources.getKey("/Font");
+    auto faces = resources.getKey("/Font").shallowCopy();
     if (!faces.isDictionary())
         return;
     for (auto const& [name, face] : faces.getDictAsMap())
         if (!names.contains(name))
             faces.removeKey(name);
+    resources.replaceKey("/Font", faces);
 }
 
 // Forms within the page. One without resources of its own uses those of the page.
@@ -119,7 +121,9 @@ public:
             TextFilter filter(search.drawn);
             form.filterAsContents(&filter, &pipeline);
             form.replaceStreamData(content, QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
+            own = own.shallowCopy();
             keep_only(own, search.drawn);
+            form.getDict().replaceKey("/Resources", own);
         }
     }
 
