@@ -161,7 +161,11 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
         prepared.background = TRY(separate::in_inks(*background, options.ink_profile())); // those of the photographs beside it
     auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
 
-    pdf_export::convert::PdfExportOptions const as_dated { .date = print::newest_modification(book_folder), .colours = options.colours(), .type_alone_in_black_ink = true };
+    pdf_export::convert::PdfExportOptions const as_dated {
+        .date = print::newest_modification(book_folder),
+        .colours = options.colours(),
+        .type_alone_in_black_ink = !options.pdfx1a(), // which lets no screen colour stay; there only a PDF picture has greys in one
+    };
     auto exported = TRY(in_context("typesetting the cover", pdf::export_pages(document, source, as_dated)));
     auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
     TRY(files::write_inside(file.parent_path(), file.filename(), finished));

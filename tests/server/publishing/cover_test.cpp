@@ -107,6 +107,12 @@ TEST(Cover, IsASheetThatAPressTakes)
     book.set("[cover]\nfront = 'front/art.png'\nprinter = 'inks.toml'");
     ASSERT_EQ(refusal(book.make(301)), "(none)");
     EXPECT_THAT(book.run("pdfimages -list cover.pdf"), AllOf(HasSubstr("cmyk"), Not(HasSubstr("rgb"))));
+
+    book.write("grey.pdf", "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n"
+                           "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 55 85]/Contents 4 0 R>> endobj\n"
+                           "4 0 obj <</Length 28>> stream\n.5 .5 .5 rg 0 0 55 85 re f  \nendstream endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n");
+    book.set("[cover]\nfront = 'grey.pdf'\nprinter = 'inks.toml'");
+    EXPECT_EQ(refusal(book.make(301)), "(none)") << "its greys take black ink";
 }
 
 TEST(Cover, IsOneColourAllOverWhereItsFrontHasThatOfTheBackground)
