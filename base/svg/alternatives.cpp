@@ -79,11 +79,12 @@ private:
         auto const other = std::ranges::stable_partition(forms, is_set_by_browsers_alone).begin();
         auto const for_browsers = std::ranges::find_if(forms.begin(), other, has_words);
         auto const for_all = std::ranges::max_element(other, forms.end(), {}, [&](Node const& form) { return fitness(form, language_); });
-        if (for_browsers != other)
-            loses_words |= for_all == forms.end() || !(is_a_picture(*for_all) || words_in(*for_all).contains(words_in(*for_browsers)));
+        auto const lacks_words = for_browsers != other
+            && (for_all == forms.end() || !(is_a_picture(*for_all) || words_in(*for_all).contains(words_in(*for_browsers))));
+        loses_words |= lacks_words;
 
         std::vector<Node> chosen;
-        if (for_browsers != other && is_html(*for_browsers))
+        if (lacks_words && is_html(*for_browsers)) // else all see the same words, also readers of ebooks that are no browsers
             chosen.push_back(std::move(*for_browsers));
         if (for_all != forms.end())
             chosen.push_back(std::move(*for_all));

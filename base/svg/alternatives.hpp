@@ -6,7 +6,7 @@
 
 namespace folvane::svg {
 
-// What only web browsers set stays beside what all others show. True when these others lack words of it.
+// What only web browsers set stays where all others lack words of it, and then this is true.
 bool choose_alternatives(Node& root, std::string_view language);
 
 bool may_lose_words(std::string_view drawing); // a quick look

@@ -40,6 +40,7 @@ TEST(Svg, KeepsWhatShows)
         { "languages over one another", "<text systemLanguage='en'>Sea</text><text systemLanguage='de'>See</text><text>!</text>", "<text>See</text><text>!</text>" },
         { "words as HTML", "<switch><foreignObject width='9' height='9'><div xmlns='http://www.w3.org/1999/xhtml' onclick='x()'><p><b>Sea</b></p></div></foreignObject><text>[Not supported by viewer]</text></switch>",
             "<switch><foreignObject width=\"9\" height=\"9\"><div xmlns=\"http://www.w3.org/1999/xhtml\"><div><div style=\"display:inline;font-weight:bold;\">Sea</div></div></div></foreignObject><text>[Not supported by viewer]</text></switch>" },
+        { "the same words as HTML and for all", "<switch><foreignObject width='9' height='9'><div xmlns='http://www.w3.org/1999/xhtml'>The sea</div></foreignObject><text>The sea</text></switch>", "<g><text>The sea</text></g>" },
     };
     constexpr std::string_view head = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink'>";
     for (auto const& [why, content, expected] : cases) {
