@@ -162,8 +162,9 @@ TEST(EmbeddedPages, AskForTheTypefacesThatTheyShow)
         EXPECT_EQ(pdf.needs(0).value().missing_fonts, missing) << why;
         auto settings = readable_settings();
         settings.compress_streams = false;
-        auto const file = with(pdf, settings);
-        EXPECT_EQ(file.contains("/BaseFont"), !missing.empty()) << why;
+        EXPECT_TRUE(with(pdf, settings).contains("/BaseFont")) << why << ", on a screen";
+        settings.greys_in_black_ink = true;
+        EXPECT_EQ(with(pdf, settings).contains("/BaseFont"), !missing.empty()) << why << ", for a press";
     }
 }
 

@@ -46,7 +46,8 @@ public:
             if (index >= sources.size())
                 return std::unexpected(InvalidPage { index });
             auto resources = resources_of(sources[index].getObjectHandle());
-            forget_unseen_text(sources[index], resources);
+            if (settings_.greys_in_black_ink) // it is for a press, which asks for the typefaces; on a screen such words can be searched
+                forget_unseen_text(sources[index], resources);
             auto const needs = needs_of(resources);
             if (needs.version > settings_.version)
                 return std::unexpected(VersionTooHigh { needs.version });
