@@ -33,6 +33,21 @@ const choose = (menu: string, ...items: string[]): Step => writer => writer.choo
 const shows = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.querySelector(arguments[0])", selector))
 const says = (words: string): Step => writer => until(words, () => writer.program.run<boolean>("return document.getElementById('toast').textContent.includes(arguments[0])", words))
 
+// In the pages of the ebook, by dragging.
+const selectLine = (line: string): Step => async ({ desktop, program }) => {
+  const find = `
+    const frame = document.getElementById("preview"), { left, top, width } = frame.getBoundingClientRect(), scale = width / frame.offsetWidth
+    const paragraph = [...frame.contentDocument.querySelectorAll("p")].find(({ textContent }) => textContent.trim() === arguments[0])
+    if (!paragraph) return null
+    const range = frame.contentDocument.createRange()
+    range.selectNodeContents(paragraph)
+    const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
+    return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
+  const [from, to, y] = await until(line, () => program.run<string[] | null>(find, line))
+  desktop.use("mousemove", from!, y!, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y!, "sleep", "0.1", "mousemove", to!, y!, "sleep", "0.1", "mouseup", "1")
+  await until(`the selected “${line}”`, () => program.run<boolean>("return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]", line))
+}
+
 const gale = "manuscript/03-gale.md"
 const newChapter = all(choose("#add-element-head", "Chapter"), shows("#ask-for:focus"), type("Gale\n"), says("Started"))
 const noScreen = "#screen[hidden]"
@@ -53,6 +68,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a new chapter behind a new line", [atTheEnd, key("Return"), choose("#insert-menu", "Start a chapter here"), says("Split into"), type("Gale\nIt rained.")], { "manuscript/03-untitled-chapter.md": "# Gale\n\nIt rained.\n" }],
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
+  ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), selectLine("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],

@@ -142,6 +142,7 @@ function followInFrame(event: MouseEvent): void {
 
 document.addEventListener("click", event => {
   if (isFramed) followInFrame(event)
+  if (getSelection()?.isCollapsed === false) return // who has selected words wants to copy them
   const paragraph = (event.target as Element).closest("p, h1, h2, h3, li, blockquote")
   if (!paragraph) return
   unlight()
