@@ -75,6 +75,11 @@ const cases: [why: string, html: string, chapter: string][] = [
     `bullet_list(list_item(paragraph("bread"), bullet_list(list_item(paragraph("rye")))), list_item(paragraph("milk"))), paragraph("And"), ordered_list(list_item(paragraph("one")))`,
   ],
   [
+    "the same in paragraphs of another style",
+    word(`${wordItem("·", 1, "bread")}${wordItem("o", 2, "rye")}<p class=MsoNormal>And</p>${wordItem("a)", 1, "one")}`.replaceAll("MsoListParagraphCxSpMiddle", "MsoBodyText")),
+    `bullet_list(list_item(paragraph("bread"), bullet_list(list_item(paragraph("rye"))))), paragraph("And"), ordered_list(list_item(paragraph("one")))`,
+  ],
+  [
     "words before a tab",
     word(["ANNA", "From:", "Q:", "1914", "A."].map(name => `<p class=MsoNormal><b><span lang=EN-GB>${name}<span style='mso-tab-count:1'>&nbsp;&nbsp;&nbsp; </span></span></b><span lang=EN-GB>Where?</span></p>`).join("")),
     ["ANNA", "From:", "Q:", "1914", "A."].map(name => `paragraph(strong("${name}\u00a0\u00a0\u00a0 "), "Where?")`).join(", "),

@@ -157,11 +157,11 @@ function makeLists(body: HTMLElement): void {
   }
 }
 
-// A bullet or a number that counts, and a span of hard spaces up to the item's words. Only in a paragraph that is known to be in a
-// list is a letter one: the program writes some bullets as letters of a font of signs.
+// A bullet or a number that counts, and a span of hard spaces up to the item's words. The program writes some bullets as letters of a
+// font of signs: any letter in a paragraph that is known to be in a list, and elsewhere those that it offers.
 function signOf(item: Element): Element | undefined {
   const isListed = item.className.startsWith("MsoList")
-  const sign = isListed ? /^\s*([^\p{L}\p{N}]{1,3}|\p{L}|\(?(\p{L}{1,5}|[\d.]{1,7})[.)])\s+$/u : /^\s*([^\p{L}\p{N}]{1,3}|\(?\d{1,3}[.)])\s+$/u
+  const sign = isListed ? /^\s*([^\p{L}\p{N}]{1,3}|\p{L}|\(?(\p{L}{1,5}|[\d.]{1,7})[.)])\s+$/u : /^\s*([^\p{L}\p{N}]{1,3}|[oqvüØ]|\(?(\d{1,3}|\p{Ll})[.)])\s+$/u
   const isSign = (span: Element): boolean => sign.test(span.textContent) && /^\u00a0\s*$/.test(span.querySelector("span:last-child")?.textContent ?? "")
   const [first] = [...item.querySelectorAll("span")].filter(isSign)
   return first && item.textContent.startsWith(first.textContent) ? first : undefined
