@@ -20,9 +20,9 @@ async function sitDown(t: TestContext, text = "It was late."): Promise<Sitting> 
   const book = writeBook(join(desktop.home, "book"), { [storm]: `# The Storm\n\n${text}\n` })
   const program = await Program.start(desktop, [book])
   const reads = (words: string): Promise<boolean> =>
-    until(`“${words}”`, () => program.run<boolean>("return document.querySelector('#editor')?.innerText.includes(arguments[0])", words), 20)
+    until(`“${words}”`, () => program.run<boolean>("return document.querySelector('#editor')?.innerText.includes(arguments[0])", words))
   await reads("It was late.")
-  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror')"), 20) // nobody has pressed there
+  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror')")) // nobody has pressed there
   return { desktop, program, chapter: () => readFileSync(join(book, storm), "utf8"), reads }
 }
 
@@ -91,15 +91,19 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   program.press("End")
   const openMenu = (): Promise<string> => desktop.windowAbove(() => desktop.use("mousemove", ...place, "click", "3"))
   const isClosed = (): Promise<boolean> => until("the closed menu", async () => desktop.windows() === 1)
+  const hasKeyboard = (): Promise<boolean> =>
+    until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
 
   await openMenu()
   program.press("Escape")
   await isClosed()
+  await hasKeyboard()
   program.write(" One")
   await reads("It was late. One")
   await openMenu()
   desktop.use("mousemove", "700", "600", "click", "1")
   await isClosed()
+  await hasKeyboard()
   program.write(" two")
   await reads("It was late. One two")
 
@@ -110,14 +114,15 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   await isClosed()
   desktop.use("mousemove", "105", "12")
   program.press("Escape")
-  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
+  await hasKeyboard()
   program.write(" three")
   await reads("It was late. One two three")
   await desktop.windowAbove(() => program.press("alt+b"))
   program.press("Escape")
   await isClosed()
+  await hasKeyboard()
   program.write(" four.")
-  await until("the save", async () => chapter().includes("One two three four."), 15)
+  await until("the save", async () => chapter().includes("One two three four."))
 })
 
 test("a question has the keys, and nothing opens beneath it", async t => {

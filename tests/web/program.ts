@@ -116,10 +116,14 @@ export class Desktop {
 
   // The window that this lays over the program's own: a menu, a dialog.
   async windowAbove(open: () => unknown): Promise<string> {
-    const shown = (): string[] => this.use("search", "--onlyvisible", "--class", "folvane").split("\n")
-    const before = shown()
+    // Nothing when one of them went away during the search.
+    const shown = (): string[] | null => {
+      const found = spawnSync("xdotool", ["search", "--onlyvisible", "--class", "folvane"], { env: this.environment })
+      return found.status ? null : found.stdout.toString().split("\n")
+    }
+    const before = await until("the windows", async () => shown())
     await open()
-    return until("another window", async () => shown().find(window => !before.includes(window)))
+    return until("another window", async () => shown()?.find(window => !before.includes(window)))
   }
 
   // `down` tells how far below the menu's upper edge the item stands, from 0 to 1.
