@@ -50,6 +50,7 @@ TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
         { "pictures as other programs write them", "a <IMG alt=\"b c\" width=40 src='d%20e.png'/> f\n\n<img src=\"g.png\" width=\"300\">", "paragraph “a picture[d%20e.png](b c) f”; picture g.png “”" },
         { "a comment that never closes is text", "a <!-- b\n\n<!-- c\n\n# d", "paragraph “a <!-- b”; paragraph “<!-- c”; heading 1 “d”" },
         { "metadata is none", "\uFEFF---\ntitle: The Storm\ntags: [a, b]\nlist:\n  - c\n---\n\n# One", "heading 1 “One”" },
+        { "what authors note about a chapter neither", "---\nPOV: Anna\nDate: 3 May\n---\n\n# One", "heading 1 “One”" },
         { "an interview is none", "---\nQ: Where were you born?\n\nA: By the sea.\n---\n\nShe smiled.", "scene break; paragraph “Q: Where were you born?”; heading 2 “A: By the sea.”; paragraph “She smiled.”" },
         { "what somebody says is no metadata", "---\nHe said to her in the dark: go\n\n---\n", "scene break; paragraph “He said to her in the dark: go”; scene break" },
         { "an unfinished reply", "—…\n\n– ...\n\n—\n\n…", "paragraph “—…”; paragraph “– ...”; scene break rule; scene break ornament" },

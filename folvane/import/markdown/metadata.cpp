@@ -35,7 +35,7 @@ std::optional<Entry> entry_in(std::string_view line)
 // "Q: Where were you born?" and "From: Anna" are text. Programs write "title", and people who write for them at least "Title".
 bool is_for_programs(Entry const& entry)
 {
-    constexpr std::string_view known[] = { "Title", "Author", "Tags" };
+    constexpr std::string_view known[] = { "Title", "Author", "Tags", "Status", "Synopsis", "POV" };
     return !is_upper_case(characters_of(entry.key).front()) || std::ranges::find(known, entry.key) != std::end(known);
 }
 
