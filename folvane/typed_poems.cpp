@@ -177,8 +177,8 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
     return apart;
 }
 
-// Talk and prose may have line ends typed by hand as well.
-bool reads_as_verse(Lines const& lines)
+// Talk and prose may have line ends typed by hand as well. But in a poem that is a whole text people may talk.
+bool reads_as_verse(Lines const& lines, bool is_whole_text)
 {
     constexpr std::size_t longest = 90, usual = 70; // in letters
     constexpr std::size_t narrowest_column = 55; // to which somebody would cut a text
@@ -200,7 +200,7 @@ bool reads_as_verse(Lines const& lines)
     auto fills_column = most >= narrowest_column;
     for (std::size_t i = 0; i + 1 < texts.size() && fills_column; ++i)
         fills_column = texts[i].size() + 1 + std::min(texts[i + 1].find(U' '), texts[i + 1].size()) > most;
-    return most <= longest && letters <= usual * count && 4 * said < count && !fills_column;
+    return most <= longest && letters <= usual * count && (is_whole_text || 4 * said < count) && !fills_column;
 }
 
 bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
@@ -277,10 +277,11 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
                 poem.lines.emplace_back(); // between two stanzas
             std::ranges::move(stanzas[end], std::back_inserter(poem.lines));
         }
-        auto const has_own_title = begin > 0 && is_heading(blocks[begin - 1]) && (end == blocks.size() || is_heading(blocks[end]));
+        auto const ends_text = end == blocks.size() || is_heading(blocks[end]);
+        auto const has_own_title = begin > 0 && is_heading(blocks[begin - 1]) && ends_text;
         auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(blocks[begin]) ? fewest_at_opening
                                                                                              : fewest_lines;
-        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines);
+        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines, has_own_title || (begin == 0 && ends_text));
         any_found |= is_poem;
         end = std::max(end, begin + 1);
         if (is_poem)

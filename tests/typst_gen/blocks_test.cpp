@@ -246,6 +246,7 @@ TEST(Blocks, TakeTypedPoemsForVerse)
     };
     Case const cases[] = {
         { "quoted verse", { typed("“Who has the triple talent\nto drink and then to fight\nand still to be a lover”") }, { verse("“Who has the triple talent\nto drink and then to fight\nand still to be a lover”") } },
+        { "a ballad in which people talk", { typed("“Come in,” she said,\n“the night is long.”\n“I will,” he said,\nand went along.") }, { verse("“Come in,” she said,\n“the night is long.”\n“I will,” he said,\nand went along.") } },
         { "stanzas are paragraphs", { para("He sang."), typed("a\nb"), typed("c\nd"), para("Then") }, { para("He sang."), verse("a\nb\n\nc\nd"), para("Then") } },
         { "all in italics", { { ir::Para { .c = { { ir::Emph { { str("a"), { ir::Break {} }, str("b"), { ir::Break {} }, str("c") } } } } } } },
             { { ir::Verse { { { { ir::Emph { { str("a") } } } }, { { ir::Emph { { str("b") } } } }, { { ir::Emph { { str("c") } } } } } } } } },
