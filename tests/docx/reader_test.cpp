@@ -139,6 +139,7 @@ TEST(WordReader, KeepsCellsInTheirColumns)
             table(head + row("<w:trPr><w:del w:id='1'/></w:trPr>" + cell(paragraph(element("w:del w:id='2'", run("d"))))) + row(cell("")) + row(cell(line("e")))),
             written_head + "|  |  |  |\n| e |  |  |" },
         { "it ends a list", line("x", numbered("7")) + table(head), "- x / " + std::string(trim(written_head)) },
+        { "a head that is only bold", table(row(cell(bold_line("a")) + cell("") + cell(bold_line("c"))) + row(abc)), "| **a** |  | **c** |\n| --- | --- | --- |\n| a | b | c |" },
         { "without a head", table(row(abc) + row(abc)), "|  |  |  |\n| --- | --- | --- |\n| a | b | c |\n| a | b | c |" },
     });
     auto const wide = read_docx(document(table(row(cell(line("a"), "<w:gridSpan w:val='4000000000'/>")))));

@@ -2,8 +2,10 @@
 
 #include "base/text.hpp"
 #include "folvane/import/docx/attachments.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
+#include <iterator>
 #include <utility>
 
 namespace folvane::import::docx {
@@ -39,6 +41,18 @@ std::string text_of(WordParagraph const& paragraph)
     for (auto const& group : paragraph.groups)
         ir::plain_text(group.inlines, text);
     return text;
+}
+
+bool is_bold(ir::Row const& row)
+{
+    styled_text::Pieces visible;
+    for (auto const& cell : row)
+        for (auto const& block : cell)
+            if (auto const* paragraph = std::get_if<ir::Para>(&block.kind))
+                std::ranges::copy_if(styled_text::flatten(paragraph->c), std::back_inserter(visible), &styled_text::Piece::is_visible);
+    return !visible.empty() && std::ranges::all_of(visible, [](styled_text::Piece const& piece) {
+        return std::ranges::find(piece.marks, styled_text::Mark { styled_text::Mark::Style::Strong }) != piece.marks.end();
+    });
 }
 
 ir::Heading const* as_chapter_heading(ir::Block const& block)
@@ -82,6 +96,11 @@ void BodyBuilder::add_table(WordTable table, Flow& flow)
         }
         if (lets_stand(row.changes, context_.decided_changes) || !std::ranges::all_of(cells, &ir::Cell::empty))
             (row.is_head && made.header.empty() && made.rows.empty() ? made.header : made.rows.emplace_back()) = std::move(cells);
+    }
+    // To Word a head is what stands on each page again. Most authors only make it bold.
+    if (made.header.empty() && made.rows.size() > 1 && is_bold(made.rows[0]) && !is_bold(made.rows[1])) {
+        made.header = std::move(made.rows.front());
+        made.rows.erase(made.rows.begin());
     }
     if (!made.header.empty() || !made.rows.empty())
         flow.converter.add({ std::move(made) });
