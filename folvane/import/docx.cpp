@@ -99,17 +99,26 @@ static std::optional<std::string> largest_line(ir::Blocks const& blocks, std::sp
     return largest > next ? found : std::nullopt;
 }
 
+// In a table they are as wide as their column.
+static void set_widths(ir::Blocks& blocks, ById<std::uint32_t> const& widths)
+{
+    for (auto& block : blocks) {
+        auto* picture = std::get_if<ir::Image>(&block.kind);
+        if (auto const* width = picture ? find_by_id(widths, picture->src) : nullptr)
+            picture->width = *width;
+        if (auto* list = std::get_if<ir::List>(&block.kind))
+            for (auto& item : list->items)
+                set_widths(item, widths);
+    }
+}
+
 // As wide as they are shown. One alone in its line is no sign among words, however small it is.
 static void set_large_pictures_apart(Body& body)
 {
     auto const& large = body.records.large_pictures;
     auto const& widths = body.records.picture_widths;
     picture_rows::set_apart(body.blocks, [&](std::string const& member, bool among_words) { return large.contains(member) || (!among_words && widths.contains(member)); });
-    for (auto& block : body.blocks) {
-        auto* picture = std::get_if<ir::Image>(&block.kind);
-        if (auto const* width = picture ? find_by_id(widths, picture->src) : nullptr)
-            picture->width = *width;
-    }
+    set_widths(body.blocks, widths);
 }
 
 Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses, Holds holds)

@@ -179,6 +179,7 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
             paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='900000'/><a:blip r:embed='root'/>")))
                 + paragraph(in_run("<w:pict><v:shape style='width:2in;height:113.5pt'><v:imagedata r:id='a'/></v:shape></w:pict>")),
             "![](art/b.png) / {width=25%} / ![](word/media/a.png) / {width=31%}" },
+        { "in a list, in its width", paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cx='1440000' cy='900000'/><a:blip r:embed='a'/>")), numbered("7")), "- a /   ![](word/media/a.png) /   {width=25%}" },
         { "in its width", paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='90000'/><a:blip r:embed='a'/>"))), "![](word/media/a.png) / {width=25%}" },
         { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "[picture: image1.emf] / See [picture: image1.emf]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
