@@ -109,8 +109,8 @@ TEST_F(KeptOut, RecordsWhatAChapterShowsWhereverItLies)
 {
     home.write(".gitconfig", "[user]\nname = Ann Ott\nemail = ann@example.org\n");
     book.write("book.toml", "[book]\ncover = \".cover.png\"\n");
-    book.write("manuscript/a.md", "![The coast](../.attachments/map%20of%20the%20coast.png)\n\n![](../.gitbook/assets/my\\_map.png) ![](../.gitbook/private/a.png)");
-    for (auto const* name : { ".cover.png", ".attachments/map of the coast.png", ".attachments/unused.png", ".gitbook/assets/my_map.png", ".gitbook/private/a.png", ".stversions/a.png", ".other.png" })
+    book.write("manuscript/a.md", "![The coast](../.attachments/map%20of%20the%20coast.png)\n\n![](../.gitbook/assets/my\\_map.png) ![](../.gitbook/private/a.png)\n\nPut the key into `.env`, and see `.ssh/config`.");
+    for (auto const* name : { ".env", ".ssh/config", ".cover.png", ".attachments/map of the coast.png", ".attachments/unused.png", ".gitbook/assets/my_map.png", ".gitbook/private/a.png", ".stversions/a.png", ".other.png" })
         book.write(name, "old");
     book.write(".gitignore", "private/\n");
     ASSERT_TRUE(init_repository(book.path));

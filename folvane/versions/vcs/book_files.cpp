@@ -28,11 +28,18 @@ bool may_be_recorded(Path const& file) { return files::is_file(file) && files::s
 bool is_book_file(Path const& file) { return file.extension() == ".folvane" || file.filename() == "book.toml"; }
 
 // Editors and synchronisers keep hidden files and folders of their own, by names that nobody can list. Some programs keep an author's
-// pictures in one: it is the book's where a chapter or the book file names it.
+// pictures in one: a picture is the book's where a chapter or the book file names it. Other files may hold secrets, and a text about them
+// names them too.
 bool is_hidden_from_versions(std::string const& name)
 {
     constexpr std::string_view books_own[] = { ".folvane", ".gitignore", ".gitattributes" };
     return name.starts_with('.') && std::ranges::find(books_own, name) == std::end(books_own);
+}
+
+bool is_picture(Path const& file)
+{
+    constexpr std::string_view extensions[] = { ".png", ".jpg", ".jpeg", ".gif", ".webp", ".svg", ".pdf" };
+    return std::ranges::find(extensions, ascii_lower_case(file.extension().string())) != std::end(extensions);
 }
 
 // What the current version holds of one folder. It is looked up when something there would be left out, and mostly nothing is.
@@ -149,18 +156,19 @@ public:
         return {};
     }
 
-    // Of what is hidden, the files that a chapter or a book file names: "![The coast](../.attachments/map%20of%20the%20coast.png)".
+    // Of what is hidden, the pictures that a chapter or a book file names: "![The coast](../.attachments/map%20of%20the%20coast.png)".
     void add_hidden_ones_that_are_shown()
     {
-        if (hidden_.empty())
-            return;
-        std::string texts;
-        for (auto const& name : found_)
-            if (is_text(name) || is_book_file(name))
-                texts += replace_all(percent_decoded(files::read(root_ / name).value_or("")), "\\", "") + "\n";
-        std::set<Path> const known(found_.begin(), found_.end());
-        for (auto const& hidden : hidden_)
-            add_if_named(hidden, hidden.names.back(), texts, known);
+        auto const shown_by = hidden_.empty() ? 0 : found_.size();
+        for (std::size_t at = 0; at < shown_by; ++at) {
+            if (!is_text(found_[at]) && !is_book_file(found_[at]))
+                continue;
+            auto text = files::read(root_ / found_[at]).value_or("");
+            if (text.find_first_of("%\\") != text.npos)
+                text = replace_all(percent_decoded(text), "\\", "");
+            for (auto const& hidden : hidden_)
+                add_if_named(hidden, hidden.names.back(), text);
+        }
     }
 
 private:
@@ -170,17 +178,19 @@ private:
         Ignored const* ignored;
     };
 
-    void add_if_named(Hidden const& hidden, std::string const& name, std::string const& texts, std::set<Path> const& known)
+    void add_if_named(Hidden const& hidden, std::string const& name, std::string const& text)
     {
-        auto const is_folder = files::is_dir(hidden.place);
-        if (!texts.contains(name) || files::is_link(hidden.place) || hidden.ignored->holds(hidden.names, is_folder))
+        if (!text.contains(name) || files::is_link(hidden.place))
             return;
-        if (auto const file = hidden.place.lexically_relative(root_); !is_folder && may_be_recorded(hidden.place) && !known.contains(file))
+        auto const is_folder = files::is_dir(hidden.place);
+        if (hidden.ignored->holds(hidden.names, is_folder))
+            return;
+        if (auto const file = hidden.place.lexically_relative(root_); !is_folder && is_picture(file) && may_be_recorded(hidden.place) && std::ranges::find(found_, file) == found_.end())
             found_.push_back(file);
         for (auto const& entry : is_folder ? files::read_dir(hidden.place).value_or(std::vector<Path> {}) : std::vector<Path> {}) {
             Hidden inner { entry, hidden.names, hidden.ignored };
             inner.names.push_back(entry.filename().string());
-            add_if_named(inner, name + "/" + inner.names.back(), texts, known);
+            add_if_named(inner, name + "/" + inner.names.back(), text);
         }
     }
 
