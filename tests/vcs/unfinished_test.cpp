@@ -38,6 +38,8 @@ TEST_F(History, SaysHowToFinishWhatGitHasBegun)
         auto const repo = open_repository(copy).value();
         auto const refused = record_version(*repo, "In between");
         ASSERT_FALSE(refused) << begun;
+        run_in(copy, "sed -i '/^[<=>|]\\{7\\}/d' one.md");
+        EXPECT_FALSE(record_version(*repo, "In between").error().message.contains("changed one.md")) << begun << ": there were marks in it";
         auto const parts = split(refused.error().message, "“git ");
         ASSERT_EQ(parts.size(), 3u) << refused.error().message;
         for (auto const part : { parts[1], parts[2] })

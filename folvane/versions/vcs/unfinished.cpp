@@ -4,6 +4,8 @@
 #include "folvane/versions/vcs/place.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
+#include <algorithm>
+
 namespace folvane::vcs {
 
 namespace {
@@ -32,11 +34,11 @@ Result<std::vector<std::pair<Path, Path>>> keep_unmarked(Repo const& repo)
         if (!ours || !theirs)
             continue;
         Path const name = ours->path;
-        auto const here = files::read(TRY(files::inside(repo.folder, name))).value_or("");
-        if (here.contains("<<<<<<<") && !here.contains('\0'))
+        std::string const sides[] = { TRY(bytes_of_file(repository, ours->id)), TRY(bytes_of_file(repository, theirs->id)) };
+        if (std::ranges::none_of(sides, [](std::string const& bytes) { return bytes.contains('\0'); })) // a text, whose marks may be gone by now
             continue;
-        for (auto const* side : { ours, theirs }) {
-            auto const bytes = TRY(bytes_of_file(repository, side->id));
+        auto const here = files::read(TRY(files::inside(repo.folder, name))).value_or("");
+        for (auto const& bytes : sides) {
             if (bytes == here)
                 continue;
             auto const place = repo.book / "removed";
