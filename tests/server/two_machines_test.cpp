@@ -195,11 +195,28 @@ TEST_F(LargeFiles, StayAsTheyAreAndVersionsKeepWhatGitRecorded)
     EXPECT_EQ(run("git show other:" + map), pointer("bb"));
 }
 
+// Another machine would get nothing but the short texts.
+TEST_F(LargeFiles, AreRecordedAsTheyAreWhereGitHasNoFilter)
+{
+    book.write(".gitattributes", "*.png filter=lfs diff=lfs merge=lfs -text\n");
+    book.write(map, picture);
+    turn_on();
+    EXPECT_EQ(run("git show HEAD:" + map + " | cmp - " + map), "");
+    EXPECT_EQ(start("other"), "");
+    book.write(map, "another picture");
+    record();
+    EXPECT_EQ(run("git show HEAD:" + map), "another picture");
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(read(map), picture);
+    EXPECT_EQ(get("/api/history")["unrecorded"], false);
+}
+
 // Git's own filter writes such a text, and keeps the file by its fingerprint.
 TEST_F(LargeFiles, AreRecordedAsGitDoesItAndComeBack)
 {
     book.write(".gitattributes", "*.png filter=lfs diff=lfs merge=lfs -text\n");
     turn_on();
+    run("git config filter.lfs.clean 'git-lfs clean -- %f'");
     auto const fingerprint = [&](std::string const& name) { return run("sha256sum " + name).substr(0, 64); };
     book.write(map, picture);
     record();

@@ -36,6 +36,13 @@ Result<void> keep(Path const& store, Path const& file, std::string const& id)
 
 bool stands_for_large_file(std::string_view bytes) { return bytes.size() < longest_text && bytes.starts_with("version https://git-lfs.github.com/spec/"); }
 
+std::string text_for_large_file(git_repository* repository, git_oid const& recorded)
+{
+    auto const size = size_of_file(repository, recorded);
+    auto text = size && *size < longest_text ? bytes_of_file(repository, recorded).value_or("") : "";
+    return stands_for_large_file(text) ? text : "";
+}
+
 std::optional<Path> large_file_behind(git_repository* repository, std::string_view text)
 {
     constexpr std::size_t digits = 64;

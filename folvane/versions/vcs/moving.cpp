@@ -48,18 +48,9 @@ Result<TreeFiles> book_files_of(git_repository* repository, git_commit const* ve
     return found;
 }
 
-// The short text that stands for a large file; empty for any other.
-std::string text_for_another(git_repository* repository, VersionFile const& file)
-{
-    constexpr std::uint64_t longest = 1024;
-    auto const size = size_of_file(repository, file.id);
-    auto text = size && *size < longest ? bytes_of_file(repository, file.id).value_or("") : "";
-    return stands_for_large_file(text) ? text : "";
-}
-
 Result<std::string> bytes_for_folder(git_repository* repository, VersionFile const& file)
 {
-    auto const large = large_file_behind(repository, text_for_another(repository, file));
+    auto const large = large_file_behind(repository, text_for_large_file(repository, file.id));
     return large ? files::read(*large) : bytes_of_file(repository, file.id);
 }
 
@@ -73,14 +64,17 @@ std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles
         for (auto const& [name, file] : *version)
             if (name.filename() == ".gitattributes")
                 filtered.add(bytes_of_file(repository, file.id).value_or(""), name.parent_path());
-    auto const is_here = [&](VersionFile const& file) { return large_file_behind(repository, text_for_another(repository, file)).has_value(); };
+    auto const is_here = [&](Path const& name, VersionFile const& file) {
+        auto const text = text_for_large_file(repository, file.id);
+        return text.empty() ? filtered.holds_large(name) : large_file_behind(repository, text).has_value();
+    };
     std::vector<Path> left;
     for (auto file = wanted.begin(); file != wanted.end();) {
         auto const& [name, there] = *file;
         auto const here = standing.find(name);
         auto const differs = here == standing.end() || here->second != there;
-        auto const is_kept_by_git = filtered.holds(name) || (differs && !text_for_another(repository, there).empty());
-        if (!is_kept_by_git || (is_here(there) && (here == standing.end() || is_here(here->second)))) {
+        auto const is_kept_by_git = filtered.holds(name) || (differs && !text_for_large_file(repository, there.id).empty());
+        if (!is_kept_by_git || (is_here(name, there) && (here == standing.end() || is_here(name, here->second)))) {
             ++file;
             continue;
         }
@@ -90,7 +84,7 @@ std::vector<Path> take_filtered(Repo const& repo, TreeFiles& standing, TreeFiles
             standing.erase(here);
         file = wanted.erase(file);
     }
-    std::erase_if(standing, [&](auto const& file) { return filtered.holds(file.first) && !is_here(file.second); });
+    std::erase_if(standing, [&](auto const& file) { return filtered.holds(file.first) && !is_here(file.first, file.second); });
     return left;
 }
 
@@ -291,7 +285,7 @@ Result<void> go_back(Repo const& repo, git_commit const* here, git_commit const*
                 names.insert(name);
     auto const book = TRY(read_these(repo, { names.begin(), names.end() }));
     auto const is_there_still = [&](Path const& name, VersionFile const& file) {
-        auto const text = text_for_another(repository, file);
+        auto const text = text_for_large_file(repository, file.id);
         return text.empty() ? book.files.at(name).file == file : text_for_large_file(repository, repo.folder / name, Objects::Forget) == text;
     };
     TreeFiles standing, wanted;

@@ -138,27 +138,43 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
 
 // Of those that are filtered a version holds what git has put there. The others are read from the folder.
 struct NamesInBook {
-    std::vector<Path> to_read;
+    std::vector<Path> to_read = {};
     std::vector<Path> large = {}; // read too, but a short text stands for each
     Filtered filtered = {};
 };
 
-// A file whose last version is not on this machine can't have come from it: then the folder still has one of another line of work.
-bool may_have_changed(git_repository* repository, Path const& name)
+// Where nobody has set Git LFS up, git records its files as they are, and another machine could not fetch them by the short text.
+bool has_large_filter(git_repository* repository)
 {
-    auto const current = find_version(repository, "HEAD");
-    auto const last = current ? entry_at(current->get(), name).value_or(std::nullopt) : std::nullopt;
-    auto const text = last ? bytes_of_file(repository, *last).value_or("") : "";
-    return !stands_for_large_file(text) || large_file_behind(repository, text);
+    char const* command = nullptr;
+    auto const config = made<Config>(git_repository_config_snapshot, repository);
+    return (config && git_config_get_string(&command, config->get(), "filter.lfs.clean") == 0)
+        || files::read(Path(git_repository_commondir(repository)) / "config").value_or("").contains("[filter \"lfs\"]");
 }
 
 Result<NamesInBook> names_in_book(Repo const& repo)
 {
-    NamesInBook names { .to_read = TRY(book_files(repo)) };
-    names.filtered.add_those_in(repo.folder, names.to_read);
-    std::ranges::copy_if(names.to_read, std::back_inserter(names.large),
-        [&](Path const& name) { return names.filtered.holds_large(name) && !files::is_link(repo.folder / name) && may_have_changed(repo.repository.get(), name); });
-    std::erase_if(names.to_read, [&](Path const& name) { return names.filtered.holds(name); });
+    auto* repository = repo.repository.get();
+    NamesInBook names;
+    auto const all = TRY(book_files(repo));
+    names.filtered.add_those_in(repo.folder, all);
+    auto const current = names.filtered.holds_any() ? find_version(repository, "HEAD") : fail("");
+    auto const has_filter = names.filtered.holds_any() && has_large_filter(repository);
+    for (auto const& name : all) {
+        if (!names.filtered.holds(name)) {
+            names.to_read.push_back(name);
+            continue;
+        }
+        if (!names.filtered.holds_large(name) || files::is_link(repo.folder / name))
+            continue;
+        auto const last = current ? entry_at(current->get(), name).value_or(std::nullopt) : std::nullopt;
+        auto const text = last ? text_for_large_file(repository, *last) : "";
+        if (text.empty() && !has_filter)
+            names.to_read.push_back(name);
+        // One whose last version is not on this machine can't have come from it: the folder still has that of another line of work.
+        else if (text.empty() || large_file_behind(repository, text))
+            names.large.push_back(name);
+    }
     return names;
 }
 

@@ -108,6 +108,8 @@ TEST_F(SharedRepository, WordChaptersThatGitKeepsElsewhereComeBack)
     auto const in_word = word::document(word::heading("Opening") + word::line("The boat left at six.") + word::line("Nobody waved."));
     write_book({ { "manuscript/1.docx", in_word }, { "manuscript/2.md", "# Two\n\nThe boat came back.\n" } });
     book.write(".gitattributes", "*.docx filter=lfs diff=lfs merge=lfs -text\n");
+    turn_on();
+    run("git config filter.lfs.clean 'git-lfs clean -- %f'");
     send();
     EXPECT_THAT(run("git show HEAD:manuscript/1.docx"), testing::StartsWith("version https://git-lfs"));
     bring_in(patched({ { "at six", "at ten" }, { "came back", "came home" } }));
