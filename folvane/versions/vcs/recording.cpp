@@ -467,11 +467,11 @@ bool is_as_in(Repo const& repo, Snapshot const& snapshot) { return is_as_in(repo
 
 bool holds(Snapshot const& snapshot, Path const& place)
 {
-    auto const is_it = [&](auto const& file) {
-        auto const is_inside = std::ranges::mismatch(place, file.first).in1 == place.end();
-        return is_inside && file.second.stamp != Stamp {} && !file.second.file.is_link;
-    };
-    return std::ranges::any_of(snapshot->files, is_it);
+    auto const& files = snapshot->files; // those in a folder follow its own name
+    for (auto file = files.lower_bound(place); file != files.end() && std::ranges::mismatch(place, file->first).in1 == place.end(); ++file)
+        if (file->second.stamp != Stamp {} && !file->second.file.is_link)
+            return true;
+    return false;
 }
 
 Result<std::optional<VersionEntry>> record_version(Repo const& repo, std::string_view name, Snapshot files)
