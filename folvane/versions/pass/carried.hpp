@@ -10,8 +10,9 @@ namespace folvane::pass {
 inline constexpr std::string_view copy_name_start = "Read in the "; // of the version that holds a copy
 inline constexpr std::string_view still_open = "Still open — "; // leads a question that the author has not answered
 
-// Of a pass's line: with the book as it went out. Copies follow.
+// Of a pass's line: with the book as it went out. Copies follow, and versions of the author's.
 Result<vcs::VersionEntry> first_version(vcs::Repo const& repo, std::string const& line);
+std::optional<NotedStart> noted_start(vcs::Repo const& repo, std::string const& line); // none: it went out on another machine
 
 // Without its turns. The page sends a note's words as they were typed; the document has them as they are printed.
 inline render::docx::DocxQuery place_of(Query const& query, import::typography::Typography typography)

@@ -27,8 +27,8 @@ bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
 {
     auto const start = first_version(repo, line);
     auto const records = start ? vcs::files_changed_by(repo, start->id, repo.book / "passes") : fail(start.error());
-    if (!records) // the author keeps them out of versions, or has moved the book
-        return files::exists(record_path(repo.folder / repo.book, slug_of_line(line)));
+    if (!records) // the author keeps them out of versions
+        return repo.book.empty() && files::exists(record_path(repo.folder / repo.book, slug_of_line(line)));
     return std::ranges::any_of(*records, [](vcs::ChangedFile const& record) { return sent_at(record.after) != sent_at(record.before); });
 }
 
@@ -64,6 +64,8 @@ Result<Texts> open_passes(vcs::Repo const& repo)
 
 Result<vcs::VersionEntry> first_version(vcs::Repo const& repo, std::string const& line)
 {
+    if (auto const start = noted_start(repo, line))
+        return vcs::version_entry(repo, start->version);
     auto first = TRY(vcs::version_entry(repo, line));
     while (first.parent && first.message.starts_with(copy_name_start))
         first = TRY(vcs::version_entry(repo, *first.parent));

@@ -6,15 +6,16 @@
 #include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/project/file_names.hpp"
+#include "folvane/versions/pass/carried.hpp"
 
 namespace folvane::pass {
 
 namespace {
 
 // None when there is no note; a failure for one that is there and can't be read, which must not be replaced.
-Result<Texts> note_lines(vcs::Repo const& repo, std::string_view name)
+Result<Texts> note_lines(vcs::Repo const& repo, Path const& note)
 {
-    auto const file = TRY(files::inside(vcs::repository_folder(repo), note_path(repo, name)));
+    auto const file = TRY(files::inside(vcs::repository_folder(repo), note));
     auto const text = files::exists(file) ? TRY(in_context("reading " + file.string(), files::read_to_string(file))) : "";
     auto const lines = lines_of(text);
     return Texts(lines.begin(), lines.end());
@@ -23,10 +24,16 @@ Result<Texts> note_lines(vcs::Repo const& repo, std::string_view name)
 // Keeps as many of its lines, and puts these behind them.
 Result<void> write_note(vcs::Repo const& repo, std::string_view name, std::size_t kept, Texts const& new_lines)
 {
-    auto lines = TRY(note_lines(repo, name));
+    auto const note = note_path(repo, name);
+    auto lines = TRY(note_lines(repo, note));
     lines.resize(kept);
     lines.insert(lines.end(), new_lines.begin(), new_lines.end());
-    return files::write_inside(vcs::repository_folder(repo), note_path(repo, name), join(lines, "\n") + "\n");
+    return files::write_inside(vcs::repository_folder(repo), note, join(lines, "\n") + "\n");
+}
+
+Path note_of_line(vcs::Repo const& repo, std::string const& line)
+{
+    return vcs::repository_folder(repo) / "folvane" / (Path(line).filename().string() + ".pass");
 }
 
 void remove_note_file(vcs::Repo const& repo, Path const& note)
@@ -51,10 +58,7 @@ Result<Path> review_document_path(Path const& book_folder, std::string_view docu
 
 std::uint64_t file_modified_ms(Path const& file) { return files::stamp(file) / 1'000'000; }
 
-Path note_path(vcs::Repo const& repo, std::string_view name)
-{
-    return vcs::repository_folder(repo) / "folvane" / (Path(line_name(repo, name)).filename().string() + ".pass");
-}
+Path note_path(vcs::Repo const& repo, std::string_view name) { return note_of_line(repo, line_name(repo, name)); }
 
 Result<void> note_pass_start(vcs::Repo const& repo, std::string_view name, NotedStart const& start)
 {
@@ -71,9 +75,11 @@ Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDo
     return in_context("noting the " + std::string(name) + " document", write_note(repo, name, 2, lines));
 }
 
-std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name)
+std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_view name) { return noted_start(repo, line_name(repo, name)); }
+
+std::optional<NotedStart> noted_start(vcs::Repo const& repo, std::string const& line)
 {
-    auto const lines = note_lines(repo, name).value_or(Texts {});
+    auto const lines = note_lines(repo, note_of_line(repo, line)).value_or(Texts {});
     if (lines.size() < 2 || lines[0].empty() || lines[1].empty()) // empty where a lost note was written anew
         return std::nullopt;
     return NotedStart { lines[0], lines[1] };
@@ -81,7 +87,7 @@ std::optional<NotedStart> note_first_line(vcs::Repo const& repo, std::string_vie
 
 std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name)
 {
-    auto const lines = note_lines(repo, name).value_or(Texts {});
+    auto const lines = note_lines(repo, note_path(repo, name)).value_or(Texts {});
     if (lines.size() < 4)
         return std::nullopt;
     auto const has_sign = lines[3].starts_with('+');

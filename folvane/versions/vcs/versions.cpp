@@ -98,10 +98,12 @@ Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_
     auto const commit = TRY(find_version(repository, version));
     auto const parent = made<Commit>(git_commit_parent, commit.get(), 0u);
     auto const place = TRY(entry_at(commit.get(), folder));
-    auto const tree = place ? made<Tree>(git_tree_lookup, repository, &*place) : fail("there is no such folder");
+    if (!place)
+        return fail("there is no folder " + folder.string());
+    auto const tree = TRY(made<Tree>(git_tree_lookup, repository, &*place));
     std::vector<ChangedFile> changed;
-    for (std::size_t i = 0; tree && i < git_tree_entrycount(tree->get()); ++i) {
-        auto const* entry = git_tree_entry_byindex(tree->get(), i);
+    for (std::size_t i = 0; i < git_tree_entrycount(tree.get()); ++i) {
+        auto const* entry = git_tree_entry_byindex(tree.get(), i);
         auto const before = parent ? TRY(entry_at(parent->get(), folder / git_tree_entry_name(entry))) : std::nullopt;
         if (git_tree_entry_type(entry) != GIT_OBJECT_BLOB || (before && git_oid_equal(&*before, git_tree_entry_id(entry))))
             continue;

@@ -77,6 +77,29 @@ TEST_F(SharedRepository, ARecordThatOnlyChangedSendsNothing)
     EXPECT_THAT(get("/api/history")["stages"], IsEmpty());
 }
 
+TEST_F(SharedRepository, APassStaysWhateverTheAuthorRecordsOnItsLine)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/2.md", "# Two\n\nThe boat came back.\n" } });
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    EXPECT_EQ(refusal(post("/api/save", { { "message", "Read in" } })), "");
+    ASSERT_EQ(go("review/copyedit"), "");
+    book.write("manuscript/2.md", "# Two\n\nThe boat came back at noon.\n");
+    EXPECT_EQ(refusal(post("/api/save", { { "message", "More" } })), "");
+    ASSERT_EQ(go("main"), "");
+    EXPECT_EQ(get("/api/history")["branches"], Json({ "main", "review/copyedit" }));
+    EXPECT_THAT(changes(), testing::Contains("It was late. → It was early."));
+}
+
+TEST_F(SharedRepository, APassIsThereThoughNoVersionHoldsItsRecord)
+{
+    write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" } });
+    book.write(".gitignore", "passes/\n");
+    send();
+    bring_in(patched({ { "late", "early" } }));
+    EXPECT_THAT(changes(), ElementsAre("It was late. → It was early."));
+}
+
 TEST_F(SharedRepository, AChapterThatIsRecordedStaysWhateverKeepsItOutSince)
 {
     write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/diary.md", "# Two\n\nThe boat came back.\n" } });
