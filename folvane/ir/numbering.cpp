@@ -132,17 +132,27 @@ bool count_on(std::vector<std::uint32_t> const& numbers)
     return 2 * steps + 1 >= numbers.size();
 }
 
+// "7" or "Twelve": that can be nothing else, whatever stands before it.
+bool is_only_number(Section const& section, std::string_view language)
+{
+    auto const number = title_number::read(*section.title, language);
+    return number && number->title.empty() && !read_roman(without_end_marks(lower_case(trim(*section.title))));
+}
+
 void leave_numbers_to_titles(std::span<Section> sections, std::string_view language)
 {
     std::vector<Section*> chapters;
     std::vector<std::uint32_t> numbers;
+    std::size_t sure = 0;
     for (auto& section : sections)
         if (section.kind == SectionKind::Chapter) {
             chapters.push_back(&section);
-            if (auto const number = number_in_title(section, language))
+            if (auto const number = number_in_title(section, language)) {
                 numbers.push_back(*number);
+                sure += is_only_number(section, language) ? 1 : 0;
+            }
         }
-    auto const most_read_so = 2 * numbers.size() > chapters.size(), are_numbers = count_on(numbers);
+    auto const most_read_so = 2 * numbers.size() > chapters.size(), are_numbers = 2 * sure > numbers.size() || count_on(numbers);
     if ((most_read_so && are_numbers) || titles_count(chapters))
         for (auto* chapter : chapters)
             chapter->numbered = false;

@@ -63,6 +63,7 @@ TEST(Numbering, CountsBooksPartsAndChapters)
         { "words that are letters of numerals", "chapter 152 | chapter Civil War | chapter 154", "(1) (2) (3)" },
         { "names that are numerals, too", "chapter Liv | chapter Ben | chapter Liv | chapter Ben | chapter Liv", "1 2 3 4 5" },
         { "the days of a diary", "chapter 1. Mai | chapter 17. Juni | chapter 20. Juni", "1 2 3" },
+        { "numbers that don't count on", "chapter 10 | chapter 9 | chapter 8 | chapter Seven | chapter 6.", "(1) (2) (3) (4) (5)" },
         { "what is no number", "chapter 0 | chapter Zero | chapter Chapter 3 | chapter 4th | chapter -5 | chapter … | chapter", "1 2 (3) 4 5 6 7" },
         { "Twenty-One", "chapter Twenty | chapter Twenty-One | chapter Twenty-two", "(1) (2) (3)" },
 
