@@ -19,7 +19,8 @@ constexpr struct {
     Sure is_page;
     std::string_view names;
 } whole_titles[] = {
-    { Kind::Dedication, Sure::Always, "dedication" },
+    { Kind::Dedication, Sure::Always, "dedication, dedica, dedicatória, tillägnan, dedikation, dedikasjon, dedykacja, věnování, посвящение" },
+    { Kind::Dedication, Sure::WhenShort, "opdracht" },
     { Kind::Epigraph, Sure::Always, "epigraph" },
     { Kind::Contents, Sure::AtItsPlace, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, sumário, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
                                         "оглавление" },

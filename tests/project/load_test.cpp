@@ -123,9 +123,9 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
 
 TEST_F(LoadedBook, PrintsTheTitleOfADedicationThatSaysMore)
 {
-    write_book("a", no_pages, { { "manuscript/1.md", "# For my sister {.dedication}\n" }, { "manuscript/2.md", "# Dedication\n\nBy the sea\n" } });
+    write_book("a", no_pages, { { "manuscript/1.md", "# For my sister {.dedication}\n" }, { "manuscript/2.md", "# Dedication\n\nBy the sea\n" }, { "manuscript/3.md", "# Dedica {.dedication}\n\nA Maria\n" } });
     auto const book = load("a").value();
-    for (auto const& [number, words] : { std::pair { 0, "For my sister" }, { 1, "By the sea" } }) {
+    for (auto const& [number, words] : { std::pair { 0, "For my sister" }, { 1, "By the sea" }, { 2, "A Maria" } }) {
         auto const& page = book.sections.at(static_cast<std::size_t>(number));
         ASSERT_EQ(page.blocks.size(), 1);
         EXPECT_EQ(ir::plain_text(std::get<ir::Para>(page.blocks.front().kind).c), words);
