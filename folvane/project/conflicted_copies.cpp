@@ -65,7 +65,7 @@ std::vector<NameWithin> names_within(std::string_view name)
 
 // How a word for a copy or a conflict begins, in the languages that systems speak.
 constexpr std::string_view words_for_copies[] = { "copy", "copi", "cópi", "còpi", "kopi", "kopy", "kópi", "másolat", "копи", "копі", "αντίγραφ", "副本", "複本", "拷贝", "拷貝",
-    "コピー", "사본", "confli", "konfli", "conf(", "safebackup" };
+    "コピー", "사본", "bản sao", "salinan", "koopia", "afrit", "עותק", "نسخة", "duplic", "duplik", "confli", "konfli", "conf(", "safebackup" };
 
 // "one - Copy (2)", "Copy of one", "one (Kopie)", "one_ANNA_2026_Conflict"
 bool says_copy(std::string_view added)

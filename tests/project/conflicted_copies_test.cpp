@@ -37,7 +37,7 @@ constexpr std::string_view evening = "# One: Evening\n\nNobody met him at the st
 TEST_F(Copies, AreKnownByWhatTheyAre)
 {
     for (std::string const name : { "01-one 2", "01-one (1)", "01-one-LAPTOP", "01-one-LAPTOP-safeBackup-0001", "01-One (Copie en conflit de Léa 2026-12-01)", "01-one (conflicted copy 2026-12-01)",
-             "01-one.sync-conflict-20261201-101500-ABCDEFG", "01-one_conf(1)", "Copy of 01-one", "01-one.md (1)", "01-one - Kopie (2)", "01-one のコピー", "01-one-Annas-MacBook-Pro",
+             "01-one.sync-conflict-20261201-101500-ABCDEFG", "01-one_conf(1)", "Copy of 01-one", "01-one.md (1)", "01-one - Kopie (2)", "01-one - עותק", "01-one Duplikat", "01-one のコピー", "01-one-Annas-MacBook-Pro",
              "01-one_ANNA_Dec-01-1015-2026_Conflict" }) {
         auto const copy = folder.write("manuscript/" + name + ".md", revised);
         folder.write("manuscript/01-one.md", one);
