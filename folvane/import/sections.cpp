@@ -184,13 +184,19 @@ private:
         if (is_note && story.is_before != story.is_behind)
             section.kind = story.is_behind ? Kind::Preface : Kind::Afterword;
 
+        constexpr std::uint64_t most_words_of_dedication = 200;
+        auto const words = ir::count_words(section.blocks);
         auto const name = page_names::read(section.title.value_or(""));
-        auto const is_page = name ? name->is_page : Sure::Always;
-        auto const is_within = story.is_before && story.is_behind, is_long = 2 * ir::count_words(section.blocks) >= story.usual_words;
+        auto const is_story_of_that_name = words > most_words_of_dedication && (section.kind == Kind::Dedication || section.kind == Kind::Epigraph);
+        auto const is_page = !name ? Sure::Always : is_story_of_that_name ? Sure::AtItsPlace
+                                                                          : name->is_page;
+        auto const is_within = story.is_before && story.is_behind, is_long = 2 * words >= story.usual_words;
         auto const is_chapter = section.kind == Kind::Excerpt ? is_within && is_long // what follows one may be of the next book
                                                               : is_within || (is_page == Sure::WhenShort && is_long && (story.is_before || story.is_behind));
         if (is_page == Sure::Always || !is_chapter)
             return;
+        if (section.kind == Kind::Dedication)
+            section.show_title = section.in_toc = true;
         section.kind = Kind::Chapter;
         section.numbered = known_by_title_[at] == Numbering::AsChapter;
         mark_first_paragraph(section);

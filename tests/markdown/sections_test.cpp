@@ -143,6 +143,15 @@ TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
     }
 }
 
+TEST(Sections, AreStoriesIfTheySayMoreThanADedication)
+{
+    std::string text;
+    for (int i = 0; i < 70; ++i)
+        text += "It was late. ";
+    EXPECT_EQ(outline("# The Ferry\n\n" + text + "\n\n# Dedication\n\n" + text + "\n\n# Snow\n\n" + text),
+        "chapter the-ferry “The Ferry” +1 first\nchapter dedication “Dedication” +1 first\nchapter snow “Snow” +1 first\n");
+}
+
 TEST(Sections, TakeTitlesFromFileNames)
 {
     struct {
