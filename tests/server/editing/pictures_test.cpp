@@ -1,4 +1,5 @@
 #include "base/base64.hpp"
+#include "base/pictures.hpp"
 #include "tests/server/small_book.hpp"
 
 #include <gmock/gmock.h>
@@ -64,6 +65,20 @@ TEST(Pictures, AreShownFromWithinTheBookOnly)
         EXPECT_EQ(reply.status, 400);
         EXPECT_EQ(reply.body, json_text({ { "error", refusal } }));
     }
+}
+
+TEST(Pictures, PhotographsAreShownNoLargerThanAScreen)
+{
+    SmallBook const book;
+    auto const photograph = [](PixelSize size) { return write_jpeg({ size, 1, 8, std::vector<std::uint8_t>(std::size_t { size.width } * size.height, 90) }, 90).value(); };
+    auto const small = photograph({ 800, 600 });
+    book.write("figures/large.jpg", photograph({ 4000, 3000 }));
+    book.write("figures/small.jpg", small);
+    auto const shown = picture_info(book.get("/api/media", "path=figures/large.jpg").body);
+    ASSERT_TRUE(shown);
+    EXPECT_LE(shown->size.width, 2000);
+    EXPECT_EQ(shown->size.width * 3, shown->size.height * 4);
+    EXPECT_EQ(book.get("/api/media", "path=figures/small.jpg").body, small);
 }
 
 TEST(Pictures, AreTakenInUnderSafeNamesAndReplaceNone)

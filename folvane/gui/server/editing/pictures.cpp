@@ -10,6 +10,7 @@
 #include "folvane/gui/server/publishing.hpp"
 #include "folvane/gui/server/requests.hpp"
 #include "folvane/project/details.hpp"
+#include "folvane/release/screen.hpp"
 
 #include <algorithm>
 #include <array>
@@ -48,6 +49,17 @@ Result<Picture> read_picture(Path const& file, std::string const& name)
     if (auto const info = picture_info(bytes); !info && info.error().code == std::errc::file_too_large)
         return fail(in_context(name, info).error());
     return Picture { std::move(bytes), std::string(*type) };
+}
+
+// Two dozen photographs as a camera writes them would take gigabytes of the window's memory. Of other pictures the smaller copy may
+// be cut.
+std::optional<Picture> small_photograph(Path const& file)
+{
+    auto copy = content_type(file) == "image/jpeg" ? screen::small_copy(file) : std::nullopt;
+    auto const info = copy ? picture_info(*copy) : fail("");
+    if (!info)
+        return std::nullopt;
+    return Picture { *std::move(copy), info->format == PictureFormat::Png ? "image/png" : "image/jpeg" };
 }
 
 std::vector<Path> entries_of(Path const& folder) { return files::read_dir(folder).value_or(std::vector<Path> {}); }
@@ -112,6 +124,8 @@ Result<Picture> get_media(BookContext& context, std::string_view path)
         return fail("there is no " + std::string(path) + " in this book");
     if (!files::inside(root, *file))
         return fail(std::string(path) + " is not in this book");
+    if (auto photograph = small_photograph(*file))
+        return *std::move(photograph);
     return read_picture(*file, std::string(path));
 }
 
