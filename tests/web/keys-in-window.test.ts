@@ -39,13 +39,17 @@ const selectLine = (line: string): Step => async ({ desktop, program }) => {
     const frame = document.getElementById("preview"), { left, top, width } = frame.getBoundingClientRect(), scale = width / frame.offsetWidth
     const paragraph = [...frame.contentDocument.querySelectorAll("p")].find(({ textContent }) => textContent.trim() === arguments[0])
     if (!paragraph) return null
+    frame.contentWindow.getSelection().removeAllRanges() // or the press would take the words up
     const range = frame.contentDocument.createRange()
     range.selectNodeContents(paragraph)
     const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
     return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
-  const [from, to, y] = await until(line, () => program.run<string[] | null>(find, line))
-  desktop.use("mousemove", from!, y!, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y!, "sleep", "0.1", "mousemove", to!, y!, "sleep", "0.1", "mouseup", "1")
-  await until(`the selected “${line}”`, () => program.run<boolean>("return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]", line))
+  const isSelected = "return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]"
+  await until(`the selected “${line}”`, async () => {
+    const [from, to, y] = await until(line, () => program.run<string[] | null>(find, line)) // the pages may still move
+    desktop.use("mousemove", from!, y!, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y!, "sleep", "0.1", "mousemove", to!, y!, "sleep", "0.1", "mouseup", "1")
+    return until("it", () => program.run<boolean>(isSelected, line), 5).catch(() => false)
+  })
 }
 
 const gale = "manuscript/03-gale.md"
