@@ -154,7 +154,8 @@ void Roles::find_title_page()
         if (roles_[i] == Role::Chapter && !lines_[i].number && is_bare(i))
             bare.push_back(i);
     auto const is_told = [&](std::size_t i) { return document_.words_between(0, lines_[i].position) >= running_text; };
-    if (2 * bare.size() <= series_.lines.size() && std::ranges::none_of(bare, is_told)) // else chapters aren't written yet, or have titles on two lines
+    auto const is_one_heading = bare.size() == 1 && lines_[bare.front()].level > 0; // a manuscript that is kept as it is has no other title there
+    if (!is_one_heading && 2 * bare.size() <= series_.lines.size() && std::ranges::none_of(bare, is_told)) // else chapters aren't written yet, or have titles on two lines
         for (auto const i : bare)
             roles_[i] = Role::TitlePage;
 }
