@@ -324,6 +324,12 @@ bool is_plain_line(ir::Block const& line)
     return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
 }
 
+void make_line(ir::Block& block)
+{
+    if (auto const* heading = std::get_if<ir::Heading>(&block.kind))
+        block = { ir::Para { .c = ir::Inlines(heading->c) } };
+}
+
 class Arranger {
 public:
     // Among the chapters the author may have written a page that the program would make.
@@ -441,6 +447,9 @@ private:
         auto said = what_lines_say(page);
         if (!is_title_page(page, said))
             return TitlePage::No;
+        // Title, subtitle and author may stand in smaller and smaller headings.
+        if (auto const last = std::max(std::ranges::find(said, Says::Title), std::ranges::find(said, Says::Author)); last != said.end())
+            std::ranges::for_each(std::span(page).first(static_cast<std::size_t>(last - said.begin()) + 1), make_line);
         find_address(page, said);
         take_subtitle(page, said);
         for (std::size_t i = 0; i < page.size(); ++i)
@@ -571,8 +580,8 @@ std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count)
         }
         if (auto const* scene_break = std::get_if<ir::SceneBreak>(&block.kind); scene_break && scene_break->style == "blank")
             continue;
-        if (auto* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level == 1)
-            block = { ir::Para { .c = ir::Inlines(heading->c) } };
+        if (auto const* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level == 1)
+            make_line(block);
         pages.back().push_back(std::move(block));
     }
     blocks.erase(blocks.begin(), end);
