@@ -113,6 +113,23 @@ std::size_t width_of(Passage passage)
     return lengths[lengths.size() * 95 / 100];
 }
 
+// The usual one, above or below: some texts are cut at two widths.
+std::size_t width_around(std::span<Passage const> passages, std::size_t position)
+{
+    constexpr std::size_t near = 10;
+    auto const usual_width = [](std::span<Passage const> others) {
+        std::vector<std::size_t> widths;
+        for (auto const other : others)
+            if (other.size() > 1)
+                widths.push_back(width_of(other));
+        std::ranges::sort(widths);
+        return widths.empty() ? 0 : widths[widths.size() / 2];
+    };
+    auto const above = passages.first(position), below = passages.subspan(position + 1);
+    auto const [least, most] = std::minmax({ usual_width(above.last(std::min(near, above.size()))), usual_width(below.first(std::min(near, below.size()))) });
+    return least > 0 ? least : most; // the text begins or ends there
+}
+
 bool would_have_fitted(std::string_view below, std::string_view above, std::size_t width)
 {
     return character_count(trim_end(above)) + 1 + character_count(words_of(below).front()) < width;
@@ -124,9 +141,12 @@ constexpr std::size_t narrowest = 50;
 bool lines_are_cut(std::span<Passage const> passages)
 {
     std::size_t pairs = 0, full = 0, unfinished = 0;
-    for (auto const passage : passages) {
-        auto const width = width_of(passage);
-        for (std::size_t i = 1; i < passage.size() && width >= narrowest; ++i) {
+    for (std::size_t position = 0; position < passages.size(); ++position) {
+        auto const passage = passages[position];
+        if (width_of(passage) < narrowest)
+            continue;
+        auto const width = std::max(width_of(passage), width_around(passages, position));
+        for (std::size_t i = 1; i < passage.size(); ++i) {
             auto const above = trim_end(passage[i - 1]);
             auto end = above.size();
             auto const last = previous_character(above, end);
@@ -180,18 +200,32 @@ bool empty_lines_part(std::span<Passage const> passages)
     return paragraphs > ends_within;
 }
 
+// Verse, a letter's head and a list of ingredients end their lines sooner than the paragraphs above and below them do.
+bool has_lines_of_its_own(std::span<Passage const> passages, std::size_t position)
+{
+    constexpr std::size_t fewest = 4; // a changed line makes two short ones
+    auto const passage = passages[position];
+    auto const width = width_around(passages, position);
+    for (std::size_t i = 1; i < passage.size(); ++i)
+        if (!would_have_fitted(passage[i], passage[i - 1], width))
+            return false;
+    return passage.size() >= fewest;
+}
+
 // The places among the lines where a paragraph begins right below another line.
 std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view const> lines)
 {
     auto const passages = passages_of(lines);
     auto const are_cut = lines_are_cut(passages), are_parted = are_cut && empty_lines_part(passages);
     std::set<std::size_t> places;
-    for (auto const passage : passages) {
+    for (std::size_t position = 0; position < passages.size(); ++position) {
+        auto const passage = passages[position];
         auto const width = width_of(passage);
+        auto const keeps_lines = !are_cut || width < narrowest || (are_parted && has_lines_of_its_own(passages, position));
         for (std::size_t i = 1; i < passage.size(); ++i) {
             auto const above = passage[i - 1], below = passage[i];
             auto const is_title = i == 1 && 2 * character_count(trim(above)) < width, is_speech = begins_with_dash(trim(below)) && ends_like_sentence(above);
-            auto const is_parted = !are_cut || width < narrowest || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
+            auto const is_parted = keeps_lines || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
             if (is_parted && !belong_together(trim(above), trim(below)))
                 places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
         }

@@ -168,6 +168,16 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfTheirSpeakers)
         "She went to the window, where the light was better, and looked at the road for a long time.\n\nNobody came, and in the end she shut the window, took her coat and left.\n");
 }
 
+TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
+{
+    std::string const prose = "\n\nThe road went on between wet hedges, and they walked it in silence\nuntil the rain stopped and somebody began to sing a song that all of\nthem knew.\n\n";
+    std::string const verse = "The ferry left the pier at dawn, and nobody had seen it go,\nAnd all the lamps along the shore were burning still, and low,\nBut no one came to put them out, and no one came to stay,\nAnd it was day.";
+    auto const project = start("song.txt", "Chapter One" + prose + prose + verse + prose + prose + verse + prose + prose);
+    auto const written = files::read(project.root / "manuscript/01-chapter-one.md").value();
+    EXPECT_EQ(split(written, replace_all(verse, "\n", "\n\n")).size(), 3U) << written;
+    EXPECT_TRUE(written.contains("in silence until the rain stopped")) << written;
+}
+
 TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
 {
     auto const project = start("talk.txt", "Chapter One\n\n[Narrator]: Silence.\n\n<sigh>\n\n[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^2]\n\n[^2]: In May.\n");
