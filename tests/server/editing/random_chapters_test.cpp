@@ -115,6 +115,12 @@ protected:
         log += "writes " + text + " into " + file + "\n";
     }
 
+    std::string title_in_metadata(std::string const& file) const
+    {
+        auto const text = read(file);
+        return text.starts_with("---\n") ? text.substr(0, text.find("\n---\n")) : "";
+    }
+
     void retitle(std::string const& file)
     {
         auto const chapter = blocks_of(file);
@@ -122,7 +128,10 @@ protected:
         auto* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
         if (!heading)
             return;
-        forget(own_words(ir::plain_text(heading->c)));
+        auto old_title = ir::plain_text(heading->c);
+        if (old_title.empty()) // it said only what the chapter is, and the metadata how it is called
+            old_title = title_in_metadata(file);
+        forget(own_words(old_title));
         heading->c = { { ir::Str { "The " + new_word() } } };
         expect(own_words(ir::plain_text(heading->c)));
         log += "calls " + file + " " + ir::plain_text(heading->c) + "\n";
