@@ -22,7 +22,7 @@ async function sitDown(t: TestContext, text = "It was late."): Promise<Sitting> 
   const reads = (words: string): Promise<boolean> =>
     until(`“${words}”`, () => program.run<boolean>("return document.querySelector('#editor')?.innerText.includes(arguments[0])", words))
   await reads("It was late.")
-  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror')")) // nobody has pressed there
+  await until("the keyboard in the text", () => program.run<boolean>("return document.activeElement?.matches('.ProseMirror')")) // nobody has pressed there
   return { desktop, program, chapter: () => readFileSync(join(book, storm), "utf8"), reads }
 }
 
@@ -72,7 +72,7 @@ test("letters that are on their way come before the press or the key behind them
     await reads((written += words))
     await until("what opened", async () => desktop.windows() > 1 || program.run<boolean>("return !!document.querySelector('.fv-menu') || !document.getElementById('screen').hidden"))
     program.press("Escape")
-    await until("the text again", async () => desktop.windows() === 1 && program.run<boolean>("return document.activeElement.matches('.ProseMirror')"))
+    await until("the text again", async () => desktop.windows() === 1 && program.run<boolean>("return document.activeElement?.matches('.ProseMirror')"))
   }
 })
 
@@ -92,7 +92,7 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   const openMenu = (): Promise<string> => desktop.windowAbove(() => desktop.use("mousemove", ...place, "click", "3"))
   const isClosed = (): Promise<boolean> => until("the closed menu", async () => desktop.windows() === 1)
   const hasKeyboard = (): Promise<boolean> =>
-    until("the keyboard in the text", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror') && document.hasFocus()"))
+    until("the keyboard in the text", () => program.run<boolean>("return document.activeElement?.matches('.ProseMirror') && document.hasFocus()"))
 
   await openMenu()
   program.press("Escape")
@@ -110,7 +110,7 @@ test("the text has the keyboard when a menu is gone, and what was written is sav
   // The pointer stays over the bar while a screen comes and goes.
   const bookMenu = await desktop.windowAbove(() => desktop.use("mousemove", "105", "12", "click", "1"))
   desktop.pressIn(bookMenu, 0.06)
-  await until("a screen", () => program.run<boolean>("return document.activeElement.id === 'screen-title' && document.hasFocus()"))
+  await until("a screen", () => program.run<boolean>("return document.activeElement?.id === 'screen-title' && document.hasFocus()"))
   await isClosed()
   desktop.use("mousemove", "105", "12")
   program.press("Escape")
@@ -135,10 +135,10 @@ test("a question has the keys, and nothing opens beneath it", async t => {
   desktop.chooseMenu("book-details")
   desktop.chooseMenu("new-book")
   program.press("Tab")
-  const beneath = await program.run<string>("return document.getElementById('screen').hidden + ' ' + document.querySelectorAll('[aria-modal]').length + ' ' + !!document.activeElement.closest('[aria-modal]')")
+  const beneath = await program.run<string>("return document.getElementById('screen').hidden + ' ' + document.querySelectorAll('[aria-modal]').length + ' ' + !!document.activeElement?.closest('[aria-modal]')")
   assert.equal(beneath, "true 1 true")
   program.press("Escape")
-  await until("the text again", () => program.run<boolean>("return document.activeElement.matches('.ProseMirror')"))
+  await until("the text again", () => program.run<boolean>("return document.activeElement?.matches('.ProseMirror')"))
   program.write(" Yes.")
   await reads("It was late. Yes.")
 })
@@ -148,7 +148,7 @@ test("the key that starts a new book does nothing to the open one", async t => {
   const text = (): Promise<string> => program.run<string>("return document.querySelector('#editor .ProseMirror').innerText")
   const before = [await text(), chapter()]
   desktop.chooseMenu("new-book")
-  await until("the question", () => program.run<boolean>("return document.activeElement.id === 'new-title'"))
+  await until("the question", () => program.run<boolean>("return document.activeElement?.id === 'new-title'"))
   program.write("Calm\n")
   await until("the new book", async () => desktop.windows() === 2)
   assert.deepEqual([await text(), chapter()], before)

@@ -31,7 +31,7 @@ test("A recent book opens with its title and chapters, keeps what is typed, and 
   // Keys go to the text, "é" included; what was typed last is saved by the end of the program.
   await until("the editor's focus", async () => {
     await program.click(".ProseMirror p")
-    return program.run<boolean>("return !!document.activeElement.closest('.ProseMirror')")
+    return program.run<boolean>("return !!document.activeElement?.closest('.ProseMirror')")
   })
   program.press("End")
   program.write("Café ")

@@ -275,7 +275,7 @@ export class Program {
   async clickInto(selector: string, focused: string): Promise<void> {
     // The focus may have been there already, and the press still be on its way: it would close what opens next.
     const note = "window.wasPressed = false; addEventListener('mouseup', () => (window.wasPressed = true), { capture: true, once: true })"
-    const hasFocus = (): Promise<boolean> => this.run<boolean>("return window.wasPressed && document.activeElement.matches(arguments[0])", focused)
+    const hasFocus = (): Promise<boolean> => this.run<boolean>("return window.wasPressed && document.activeElement?.matches(arguments[0])", focused)
     await until(`the focus in ${focused}`, async () => {
       await this.run(note)
       await this.click(selector)

@@ -119,7 +119,7 @@ async function borrowAndCheck({ author, program, desk }: Road): Promise<void> {
 
   await author.opens("check", "Preflight")
   await author.presses("description", ".fv-finding")
-  await until("the focus where the finding is mended", () => program.run<boolean>("return document.activeElement.id === 'detail-description'"))
+  await until("the focus where the finding is mended", () => program.run<boolean>("return document.activeElement?.id === 'detail-description'"))
   await author.types(description)
   await author.closesTheScreen()
   await isInTheBookFile(description)

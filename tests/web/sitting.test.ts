@@ -13,7 +13,7 @@ const shows = (program: Program, selector: string, words: string): Promise<boole
   )
 
 const focusIsIn = (program: Program, selector: string): Promise<boolean> =>
-  until(`the focus in ${selector}`, () => program.run<boolean>("return document.hasFocus() && document.activeElement.matches(arguments[0])", selector))
+  until(`the focus in ${selector}`, () => program.run<boolean>("return document.hasFocus() && document.activeElement?.matches(arguments[0])", selector))
 
 const openFileMenu = (desktop: Desktop): Promise<string> => desktop.windowAbove(() => desktop.use("mousemove", "20", "12", "click", "1"))
 

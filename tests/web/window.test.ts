@@ -46,7 +46,7 @@ test("whoever opens a book again writes on where they left off", async t => {
   // A driver's session leaves nothing on the disk for a second start. To the page it is the same when it is loaded anew.
   const openAgain = async (): Promise<void> => {
     await program.run("window.isOld = true; location.reload()")
-    await until("the keyboard in the text", () => program.run<boolean>("return !window.isOld && document.activeElement.matches('.ProseMirror')"))
+    await until("the keyboard in the text", () => program.run<boolean>("return !window.isOld && document.activeElement?.matches('.ProseMirror')"))
   }
   await program.clickInto("#editor p:nth-of-type(61)", ".ProseMirror")
   program.press("End")
