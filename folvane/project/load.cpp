@@ -54,6 +54,15 @@ void set_title_as_text(ir::Section& dedication)
         dedication.blocks.insert(dedication.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *dedication.title } } } } });
 }
 
+// The author has yet to write them, and a number alone is of no use to readers.
+void leave_out_empty_notes(ir::Blocks& blocks)
+{
+    ir::replace_inlines(blocks, [](ir::Inline const& run) {
+        auto const* note = std::get_if<ir::Note>(&run.kind);
+        return note && note->blocks.empty() ? std::optional(ir::Inlines {}) : std::nullopt;
+    });
+}
+
 }
 
 static Result<ir::Book> load(Project const& project, Unreadable unreadable)
@@ -65,11 +74,13 @@ static Result<ir::Book> load(Project const& project, Unreadable unreadable)
     ir::Book book { .meta = std::move(meta), .sections = std::move(sections) };
     list_of_titles(project, book);
     add_front_matter(project, book, typography);
-    for (auto& section : book.sections)
+    for (auto& section : book.sections) {
+        leave_out_empty_notes(section.blocks);
         if (section.kind == ir::SectionKind::TitlePage && !section.image)
             section.image = book.meta.imprint_logo;
         else if (section.kind == ir::SectionKind::Dedication)
             set_title_as_text(section);
+    }
 
     auto const* numbering = setting<std::string>(project, "build", "numbering");
     ir::number_sections(book, { .at_book = !numbering || *numbering != "continuous", .at_part = chapter_number_restart_at_part(project) });

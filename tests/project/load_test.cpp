@@ -133,6 +133,18 @@ TEST_F(LoadedBook, PrintsTheTitleOfADedicationThatSaysMore)
     }
 }
 
+TEST_F(LoadedBook, LeavesOutNotesThatAreYetToBeWritten)
+{
+    write_book("a", no_pages, { { "manuscript/1.md", "# One\n\nThe *boat[^1]* left[^2] at dawn[^3].\n\n[^1]:\n\n[^2]: Late.\n\n[^3]: ![](sea.png)\n" } });
+    auto const book = load("a").value();
+    std::vector<std::size_t> notes;
+    ir::visit_inlines(book.sections.at(0).blocks, [&](ir::Inline const& run) {
+        if (auto const* note = std::get_if<ir::Note>(&run.kind))
+            notes.push_back(note->blocks.size());
+    });
+    EXPECT_EQ(notes, (std::vector<std::size_t> { 1, 1 })) << "words and a picture";
+}
+
 TEST_F(LoadedBook, LeadsLinksToTheirOwnFile)
 {
     std::string const notes = "# Notes {.chapter}\n\nSee [above](#notes).\n";
