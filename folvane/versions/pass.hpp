@@ -110,6 +110,7 @@ std::string held_by(Path const& file); // told by its bytes; "" when there is no
 
 struct NotedStart {
     std::string line, version; // where the book stood when the pass went out
+    std::string sent_at = {}; // as its record says; empty where nobody noted it
 };
 struct NotedDocument {
     std::string sent_at = {};

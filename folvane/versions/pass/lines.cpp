@@ -27,8 +27,11 @@ bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
 {
     auto const start = first_version(repo, line);
     auto const records = start ? vcs::files_changed_by(repo, start->id, repo.book / "passes") : fail(start.error());
-    if (!records) // the author keeps them out of versions
-        return repo.book.empty() && files::exists(record_path(repo.folder / repo.book, slug_of_line(line)));
+    if (!records) { // the author keeps them out of versions, or another book has none
+        auto const record = repo.book.empty() ? files::read(record_path(repo.folder, slug_of_line(line))) : fail("");
+        auto const noted = noted_start(repo, line);
+        return record && (!noted || noted->sent_at.empty() || noted->sent_at == sent_at(*record));
+    }
     return std::ranges::any_of(*records, [](vcs::ChangedFile const& record) { return sent_at(record.after) != sent_at(record.before); });
 }
 

@@ -89,9 +89,23 @@ Result<Conversations> conversations_for(project::Project const& project, vcs::Re
     return conversations;
 }
 
+// No two have the same time: it shows whose pass a line is, and whose a version began.
+std::string time_of_sending(vcs::Repo const& repo, std::string const& earlier)
+{
+    auto const lines = vcs::lines_of_work(repo).value_or(Texts {});
+    auto const is_taken = [&](std::string const& time) {
+        return std::ranges::any_of(lines, [&](std::string const& line) { return noted_start(repo, line).value_or(NotedStart {}).sent_at == time; });
+    };
+    auto const last = read_utc_time(earlier);
+    auto time = last ? std::max(now(), *last + std::chrono::seconds(1)) : now();
+    while (is_taken(utc_time_text(time)))
+        time += std::chrono::seconds(1);
+    return utc_time_text(time);
+}
+
 // Gives the time when it went out.
 Result<std::string> fill_record(
-    project::Project const& project, Sending const& sending, std::string const& draft, Path const& document, FileChanges& changes)
+    project::Project const& project, vcs::Repo const& repo, Sending const& sending, std::string const& draft, Path const& document, FileChanges& changes)
 {
     auto record = TRY(load_pass(project.root, sending.name));
     // A name may serve twice. What was answered in the first round says nothing about the second.
@@ -103,9 +117,7 @@ Result<std::string> fill_record(
     record.document = document.filename().string();
     record.held = held_by(document);
     record.held_before.clear();
-    // No two have the same time: it shows whose pass a version began.
-    auto const earlier = read_utc_time(record.sent_at);
-    record.sent_at = utc_time_text(earlier ? std::max(now(), *earlier + std::chrono::seconds(1)) : now());
+    record.sent_at = time_of_sending(repo, record.sent_at);
     if (sending.editor && !equals_ignoring_ascii_case(trim(*sending.editor), trim(record.editor))) {
         if (!is_among(record.signs_as, *sending.editor))
             record.signs_as.clear(); // somebody else
@@ -211,7 +223,7 @@ Result<SentOut> send_out(
     TRY(render::docx::write_pass_docx(sections, document, project.root, conversations.carried, meta.language));
     for (auto const& record : conversations.changed_records)
         TRY(save_pass(project.root, record, changes));
-    auto const sent_at = TRY(fill_record(project, sending, *draft, document, changes));
+    auto const sent_at = TRY(fill_record(project, repo, sending, *draft, document, changes));
     ignore_review_folder(project.root, changes);
 
     std::vector<Path> written { vcs::place_in_versions(repo, project.root / ".gitignore"), vcs::place_in_versions(repo, record_path(project.root, sending.name)) };

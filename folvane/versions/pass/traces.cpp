@@ -82,7 +82,7 @@ std::optional<NotedStart> noted_start(vcs::Repo const& repo, std::string const& 
     auto const lines = note_lines(repo, note_of_line(repo, line)).value_or(Texts {});
     if (lines.size() < 2 || lines[0].empty() || lines[1].empty()) // empty where a lost note was written anew
         return std::nullopt;
-    return NotedStart { lines[0], lines[1] };
+    return NotedStart { lines[0], lines[1], lines.size() > 2 ? lines[2] : "" };
 }
 
 std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view name)
