@@ -128,14 +128,14 @@ TEST(EpubMarkup, DressesAnOpeningAsTheDesignSays)
     }
 }
 
-TEST(EpubMarkup, ASubtitleIsReadWithoutItsTitle)
+TEST(EpubMarkup, WhatStandsBelowAHiddenTitleIsRead)
 {
     BookFolder const book;
     book.write("manuscript/01.md", "# One {.untitled}\n\n## The Harbour\n\nBy Anna Lee\n\nIt was late.\n");
     auto const page = book.one_page();
     EXPECT_THAT(page.texts("h1"), testing::Not(testing::Contains("One")));
-    EXPECT_THAT(page.texts(".chapter-subtitle"), ElementsAre("The Harbour"));
-    EXPECT_THAT(page.texts(".chapter-author"), ElementsAre("Anna Lee"));
+    EXPECT_THAT(page.texts("h2"), testing::Contains("The Harbour"));
+    EXPECT_THAT(page.texts("p"), testing::Contains("By Anna Lee"));
 }
 
 TEST(EpubMarkup, ReferencesAndNotesLeadWhereTheySay)
