@@ -10,6 +10,7 @@
 #include "folvane/project/unreadable.hpp"
 
 #include <algorithm>
+#include <tbb/task_arena.h>
 
 namespace folvane::project {
 
@@ -42,6 +43,12 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
 
 }
 
+// Files are read side by side: whoever reads the beginnings must not take up another file meanwhile, which would wait for them.
+void Beginnings::read_once() const
+{
+    std::call_once(is_read_, [&] { tbb::this_task_arena::isolate([&] { read(); }); });
+}
+
 void Beginnings::read() const
 {
     for (auto const& file : manuscript_files(project_).value_or(std::vector<Path> {})) {
@@ -57,13 +64,13 @@ void Beginnings::read() const
 
 bool Beginnings::all_have_title(std::string_view title) const
 {
-    std::call_once(is_read_, [&] { read(); });
+    read_once();
     return titles_.size() > 1 && std::ranges::count(titles_, title) == std::ssize(titles_);
 }
 
 bool Beginnings::several_have_heading(std::string_view heading) const
 {
-    std::call_once(is_read_, [&] { read(); });
+    read_once();
     return std::ranges::count(headings_, heading) > 1;
 }
 

@@ -23,6 +23,7 @@ public:
     bool several_have_heading(std::string_view heading) const;
 
 private:
+    void read_once() const;
     void read() const;
 
     Project const& project_;
