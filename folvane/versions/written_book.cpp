@@ -61,15 +61,17 @@ Result<ReadFile> read_file(project::Project const& project, Path const& path, st
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         return heading && heading->level <= level;
     };
-    for (std::size_t first = 0, end = 0; first < blocks.size(); first = end) {
-        for (end = first + 1; end < blocks.size() && !opens_section(blocks[end]);)
+    std::size_t first = 0, end = 0;
+    do { // a chapter without a word still has the title in its metadata
+        first = end;
+        for (end = std::min(first + 1, blocks.size()); end < blocks.size() && !opens_section(blocks[end]);)
             ++end;
         auto sections = project::sections_of_file(project, path, blocks_between(blocks, first, end), beginnings);
         auto body = end;
         for (auto const& section : sections)
             body -= section.blocks.size();
         for (auto start = first; auto& section : sections) {
-            auto const has_heading = start == first && opens_section(blocks[first]);
+            auto const has_heading = start == first && first < end && opens_section(blocks[first]);
             read.chapters.push_back({
                 .file = number,
                 .first = start,
@@ -80,7 +82,7 @@ Result<ReadFile> read_file(project::Project const& project, Path const& path, st
             start = body = read.chapters.back().end;
             read.sections.push_back(std::move(section));
         }
-    }
+    } while (end < blocks.size());
     ir::make_section_ids_unique(read.sections);
     return read;
 }

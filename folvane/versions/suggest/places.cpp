@@ -51,6 +51,8 @@ void Places::pair_titles(written_book::WrittenBook const& sent)
         auto const first = std::ranges::find(parts_, after, &Part::chapter);
         if (first != parts_.end() && first->kind == Part::Kind::Title)
             chapters_[std::size_t(first - parts_.begin())] = before;
+        else if (first == parts_.end())
+            wordless_[before] = after;
     }
 }
 
@@ -354,6 +356,10 @@ std::optional<Edit> Places::edit(std::size_t step, Side to) const
         return edit;
     }
     auto const place = gap(step);
+    if (auto const chapter = wordless_.find(steps_[step].chapter); !place && chapter != wordless_.end()) {
+        edit.file = { mine_, &mine_->file_of(chapter->second) };
+        return edit;
+    }
     if (!place)
         return std::nullopt;
     edit.file = file_of(place->at);

@@ -77,6 +77,7 @@ private:
     import::typography::Typography typography_;
     proposals::Parts parts_; // of the author's book
     std::vector<std::optional<std::size_t>> chapters_; // for each title among them, the chapter that went out
+    std::map<std::size_t, std::size_t> wordless_; // chapters that went out, and those of the author's that are an empty file today
     std::vector<bool> is_known_; // for each of them, whether it belongs to a step
     std::vector<std::optional<Standing>> standing_; // for each step; none where the author has rewritten it
     std::vector<std::string> whose_; // for each step: the editor whose words stand there

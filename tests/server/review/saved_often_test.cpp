@@ -68,6 +68,24 @@ TEST_F(SavedOften, EachCardIsAboutItsOwnWords)
     }
 }
 
+TEST_F(SavedOften, AChapterWithItsTitleInTheMetadataIsWrittenAnew)
+{
+    std::string const metadata = "---\ntitle: One\n---\n\n", rain = "It rained all day on the hills.", sea = "Behind it lay the sea, and it was calm.";
+    write_book({ { storm, metadata + rain + "\n" }, { "manuscript/9.md", "# Two\n\nThe end.\n" } });
+    send();
+    bring_in(retyped("# One\n\n" + sea + "\n\n# Two\n\nThe end."));
+    ASSERT_EQ(changes(), (Texts { rain + " → ", " → " + sea }));
+    EXPECT_EQ(take(find("rained")), "");
+    EXPECT_EQ(reopen(find("rained")), "");
+    EXPECT_THAT(read(storm), testing::HasSubstr(rain));
+    take_all();
+    EXPECT_EQ(read(storm), metadata + sea + "\n");
+    bring_in(retyped("# One\n\n# Two\n\nThe end."));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "One, Two");
+}
+
 TEST_F(SavedOften, WhatWasTakenStaysAnswered)
 {
     std::string const a = "Anna woke early, as she always did.", b = "It rained all day on the hills.", c = "She rose, and she ate an apple.";

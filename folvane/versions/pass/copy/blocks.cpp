@@ -213,7 +213,8 @@ private:
     {
         for (auto number = number_; number-- > 0;) {
             auto const& before = line_up_.chapters[number].chapter;
-            auto const* heading = before ? std::get_if<ir::Heading>(&line_up_.book.file_of(*before).blocks[line_up_.book.chapters[*before].first].kind) : nullptr;
+            auto const has_words = before && line_up_.book.chapters[*before].first < line_up_.book.chapters[*before].end;
+            auto const* heading = has_words ? std::get_if<ir::Heading>(&line_up_.book.file_of(*before).blocks[line_up_.book.chapters[*before].first].kind) : nullptr;
             if (heading)
                 return heading->level;
         }
