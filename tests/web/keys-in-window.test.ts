@@ -40,6 +40,7 @@ const selectLine = (line: string): Step => async ({ desktop, program }) => {
     const paragraph = [...frame.contentDocument.querySelectorAll("p")].find(({ textContent }) => textContent.trim() === arguments[0])
     if (!paragraph) return null
     frame.contentWindow.getSelection().removeAllRanges() // or the press would take the words up
+    paragraph.scrollIntoView({ block: "center" })
     const range = frame.contentDocument.createRange()
     range.selectNodeContents(paragraph)
     const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
