@@ -129,6 +129,7 @@ test("a question has the keys, and nothing opens beneath it", async t => {
   const { desktop, program, reads } = await sitDown(t)
   await program.clickInto("#editor p", ".ProseMirror")
   program.press("End")
+  await until("the cursor at the end", () => program.run<boolean>("return getSelection().focusOffset === 'It was late.'.length"))
   desktop.chooseMenu("new-book")
   await until("the question", () => program.run<boolean>("return !!document.querySelector('[aria-modal]')"))
   program.press("ctrl+f")
