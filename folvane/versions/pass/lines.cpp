@@ -2,6 +2,7 @@
 // line of the second one has a number, "review/copy-edit.2".
 #include "base/files.hpp"
 #include "base/text.hpp"
+#include "base/time.hpp"
 #include "base/toml.hpp"
 #include "folvane/versions/pass/carried.hpp"
 
@@ -22,6 +23,13 @@ std::string sent_at(std::string const& record)
     return time ? *time : "";
 }
 
+// An earlier program noted the time when the version was recorded, a little after that of the record.
+bool is_noted_for(std::string const& record, NotedStart const& noted)
+{
+    auto const sent = read_utc_time(sent_at(record)), then = read_utc_time(noted.sent_at);
+    return !sent || !then || (*then >= *sent && *then - *sent < std::chrono::minutes(1));
+}
+
 // Whoever sends a pass out writes a record, and the version that goes out has it.
 bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
 {
@@ -30,7 +38,7 @@ bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
     if (!records) { // the author keeps them out of versions, or another book has none
         auto const record = repo.book.empty() ? files::read(record_path(repo.folder, slug_of_line(line))) : fail("");
         auto const noted = noted_start(repo, line);
-        return record && (!noted || noted->sent_at.empty() || noted->sent_at == sent_at(*record));
+        return record && (!noted || is_noted_for(*record, *noted));
     }
     return std::ranges::any_of(*records, [](vcs::ChangedFile const& record) { return sent_at(record.after) != sent_at(record.before); });
 }
