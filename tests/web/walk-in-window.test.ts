@@ -3,6 +3,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { Files } from "./book_files.js"
+import { chanceFrom, type Chance } from "./chance.js"
 import { until } from "./program.js"
 import { Writer } from "./writer.js"
 
@@ -12,15 +13,6 @@ const chapters = ["storm", "calm", "night"].map((name, at) => ({ name, path: `ma
 const textOf = (name: string): string => [`# ${name}`, ...Array.from({ length: 40 }, (_, at) => `The ${name} went on for ${at + 2} days.`)].join("\n\n")
 const files: Files = Object.fromEntries(chapters.map(({ name, path }) => [path, `${textOf(name)}\n`]))
 const letters = (text: string): string => text.replace(/[#\s]/g, "")
-
-type Chance = <T>(choices: readonly T[]) => T
-function chanceFrom(seed: number): Chance {
-  let state = seed * 2654435761
-  return choices => {
-    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 0x9e3779b9) >>> 0
-    return choices[(state >>> 8) % choices.length]!
-  }
-}
 
 interface Seen {
   file: string // that the contents mark as open; "" on a page that the program writes

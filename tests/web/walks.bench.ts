@@ -14,19 +14,11 @@ import type { Block } from "../../web/src/api/blocks.js"
 import type { EditorCommands } from "../../web/src/editor/contract.js"
 import { schema } from "../../web/src/editor/schema.js"
 import { writeBook } from "./book_files.js"
+import { chanceFrom, type Chance } from "./chance.js"
 import { openEditor } from "./mounted_editor.js"
 import { seen } from "./seen.js"
 
 const [walks, firstSeed, steps] = [Number(process.env["WALKS"] ?? 20), Number(process.env["SEED"] ?? 1), Number(process.env["STEPS"] ?? 200)]
-
-type Chance = <T>(choices: readonly T[]) => T
-function chanceFrom(seed: number): Chance {
-  let state = seed * 2654435761
-  return choices => {
-    state = (Math.imul(state ^ (state >>> 15), 2246822519) + 0x9e3779b9) >>> 0
-    return choices[(state >>> 8) % choices.length]!
-  }
-}
 
 const words = ["It was late. ", "“No,” he said. ", "Anna: ", "1984. ", "* ", "# ", "— ", "a", "so ", "the sea ", "x_y ", "[a] ", "&amp; ", "~~", "| ", "Mr. Smith "]
 const keys = [
