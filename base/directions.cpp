@@ -29,18 +29,17 @@ std::vector<PartByDirection> parts_by_direction(Utf16Text const& text, bool righ
     return parts;
 }
 
-bool has_only_words_from_left(std::string_view text)
+bool runs_from_right(std::string_view paragraph, bool book_runs_from_right)
 {
-    auto found = false;
-    for (std::int32_t at = 0; at < static_cast<std::int32_t>(text.size());) {
+    auto has_words_from_right = false, has_words_from_left = false;
+    for (std::int32_t at = 0; at < static_cast<std::int32_t>(paragraph.size());) {
         UChar32 character;
-        U8_NEXT_OR_FFFD(text.data(), at, static_cast<std::int32_t>(text.size()), character);
+        U8_NEXT_OR_FFFD(paragraph.data(), at, static_cast<std::int32_t>(paragraph.size()), character);
         auto const direction = u_charDirection(character);
-        if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
-            return false;
-        found |= direction == U_LEFT_TO_RIGHT;
+        has_words_from_right |= direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC;
+        has_words_from_left |= direction == U_LEFT_TO_RIGHT;
     }
-    return found;
+    return has_words_from_right == has_words_from_left ? book_runs_from_right : has_words_from_right;
 }
 
 }

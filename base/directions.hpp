@@ -18,6 +18,7 @@ struct PartByDirection { // bytes of the text, in order, side by side
 // Of one paragraph. Where the levels of its UTF-16 units are known already, they count.
 std::vector<PartByDirection> parts_by_direction(Utf16Text const& text, bool right_to_left, std::vector<std::uint8_t> known_levels = {});
 
-bool has_only_words_from_left(std::string_view text); // such a paragraph keeps its last point at its end, also in a book that reads the other way
+// A paragraph whose words all run one way keeps its last point at its end, also in a book that reads the other way.
+bool runs_from_right(std::string_view paragraph, bool book_runs_from_right);
 
 }

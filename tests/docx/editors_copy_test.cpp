@@ -42,8 +42,9 @@ TEST(EditorsCopy, SaysInWhichDirectionItRuns)
     EXPECT_THAT(text, HasSubstr("<w:p><w:pPr><w:bidi w:val=\"0\"/></w:pPr>" + run("", "Not a word of it.")));
     EXPECT_THAT(hebrew.part("word/styles.xml"), HasSubstr("w:styleId=\"Normal\"><w:name w:val=\"Normal\"/><w:pPr><w:bidi/>"));
 
-    EditorsCopy const english(book, "He said שלום to *them*.\n", "en");
+    EditorsCopy const english(book, "He said שלום to *them*.\n\nשלום, חברים.\n", "en");
     EXPECT_THAT(english.part("word/document.xml"), HasSubstr("<w:p>" + run("", "He said ") + run("<w:rtl/>", "שלום") + run("", " to ")));
+    EXPECT_THAT(english.part("word/document.xml"), HasSubstr("<w:p><w:pPr><w:bidi/></w:pPr>" + run("<w:rtl/>", "שלום, חברים.")));
     EXPECT_THAT(english.part("word/styles.xml"), Not(HasSubstr("<w:bidi/>")));
 }
 

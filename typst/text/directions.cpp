@@ -50,10 +50,10 @@ void split_by_script(std::string_view text, DirectedText stretch, std::vector<Di
 
 std::vector<DirectedText> directions_of(ParagraphText const& text, bool right_to_left)
 {
-    right_to_left = right_to_left && !has_only_words_from_left(text.text);
     auto const size = static_cast<std::uint32_t>(text.text.size());
     if (text.simple && !right_to_left)
         return { { 0, size, HB_SCRIPT_LATIN, 0 } };
+    right_to_left = text.parted ? right_to_left : runs_from_right(text.text, right_to_left);
     std::vector<DirectedText> result;
     Utf16Text const wide(text.text);
     auto const known = right_to_left ? levels_around_code(text, wide) : std::vector<std::uint8_t> {};

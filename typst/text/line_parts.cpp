@@ -84,13 +84,20 @@ void LineParts::add_anew(ShapedRun const& run, std::uint32_t begin, std::uint32_
         parts_.push_back({ .run = &run, .text = anew.text, .glyphs = &anew.glyphs, .last = anew.glyphs.size(), .end = static_cast<std::uint32_t>(anew.text.size()), .offset = begin, .level = run.level });
 }
 
-// What stands between the letters goes with its neighbours where they agree.
+bool LineParts::takes_what_is_left(LinePart const& part) const
+{
+    auto const* gap = part.run ? nullptr : std::get_if<Gap>(&from_.paragraph.pieces[from_.text.placed[part.placed].piece]);
+    return gap && gap->share > 0;
+}
+
+// What stands between the letters goes with its neighbours where they agree. A gap that takes what the line has left parts
+// it: a page's number stands behind its title, whichever way the title runs.
 std::uint8_t LineParts::level_beside(std::size_t part) const
 {
     std::uint8_t const outer = from_.paragraph.right_to_left ? 1 : 0;
     auto const before = part > 0 ? parts_[part - 1].level : outer;
-    auto const next = std::find_if(parts_.begin() + static_cast<std::ptrdiff_t>(part), parts_.end(), [](LinePart const& other) { return other.run; });
-    return std::min(before, next != parts_.end() ? next->level : outer);
+    auto const next = std::find_if(parts_.begin() + static_cast<std::ptrdiff_t>(part), parts_.end(), [&](LinePart const& other) { return other.run || takes_what_is_left(other); });
+    return std::min(before, next != parts_.end() && next->run ? next->level : outer);
 }
 
 }

@@ -52,6 +52,7 @@ private:
     void add_run(ShapedRun const& run);
     void add_glyphs(ShapedRun const& run, std::size_t first, std::size_t last, std::uint32_t end);
     void add_anew(ShapedRun const& run, std::uint32_t begin, std::uint32_t end);
+    bool takes_what_is_left(LinePart const& part) const;
     std::uint8_t level_beside(std::size_t part) const;
 
     SetParagraph const& from_;

@@ -27,7 +27,10 @@ public:
             auto add = Match {
                 [&](TextPiece const& piece) { add_text(*piece.text, *piece.style); },
                 [&](Inset const&) { add_sign(inset_sign); },
-                [&](Gap const&) { add_sign(gap_sign); },
+                [&](Gap const& gap) {
+                    result_.parted |= gap.share > 0;
+                    add_sign(gap_sign);
+                },
                 [&](Break const& line_end) {
                     if (line_end.justify)
                         result_.full_line_ends.push_back(size());

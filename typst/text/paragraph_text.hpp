@@ -27,6 +27,7 @@ struct ParagraphText {
     std::vector<std::uint32_t> soft_hyphens; // the bytes that follow them, in order
     std::vector<std::uint32_t> full_line_ends; // the line feeds that end a line which is stretched all the same
     bool simple = true; // no character here needs a look at its script or direction
+    bool parted = false; // by a gap that takes what the line has left
 };
 
 // U+FFFC: a line may end beside it. U+2060: no line ends there.

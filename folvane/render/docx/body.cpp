@@ -126,8 +126,9 @@ PictureExtents extents_of_pictures(DocxWriter const& writer, Paragraph const& pa
 // Paragraphs run as the book does, unless they say otherwise. Word wants that said before how they stand.
 std::string with_direction(std::string properties, DocxWriter const& writer, Directions const& directions)
 {
-    if (is_right_to_left(writer.language) != directions.paragraph_runs_from_right())
-        properties.insert(std::min({ properties.size(), properties.find("<w:ind"), properties.find("<w:jc") }), "<w:bidi w:val=\"0\"/>");
+    auto const from_right = directions.paragraph_runs_from_right();
+    if (is_right_to_left(writer.language) != from_right)
+        properties.insert(std::min({ properties.size(), properties.find("<w:ind"), properties.find("<w:jc") }), from_right ? "<w:bidi/>" : "<w:bidi w:val=\"0\"/>");
     return properties;
 }
 

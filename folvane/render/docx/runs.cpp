@@ -88,7 +88,7 @@ DocxMedia const* embedded(DocxWriter& writer, std::string const& source)
 }
 
 Directions::Directions(std::string_view paragraph, bool book_runs_from_right)
-    : paragraph_runs_from_right_(book_runs_from_right && !has_only_words_from_left(paragraph))
+    : paragraph_runs_from_right_(runs_from_right(paragraph, book_runs_from_right))
     , parts_(parts_by_direction(Utf16Text(paragraph), paragraph_runs_from_right_))
 {
 }

@@ -280,8 +280,16 @@ TEST_F(Lines, RunFromRightToLeft)
 
     EXPECT_EQ(seen(lines(paragraph("He said אב גד, twice.", hebrew), 200)[0]), "He said דג בא, twice.");
     EXPECT_EQ(seen(lines({ .pieces = { piece("Go home!", hebrew) }, .right_to_left = true }, 200)[0]), "Go home!");
-    Paragraph const pushed { .pieces = { piece("אב", hebrew), Gap { 0, 1 }, piece("12", hebrew) }, .right_to_left = true };
-    EXPECT_EQ(lines(pushed, 200)[0].frame->items[0].at.x, 0) << "towards the line's end";
+    EXPECT_EQ(seen(lines(paragraph("אב, גד.", hebrew), 200)[0]), ".דג ,בא") << "also in a book that runs from the left";
+    for (std::string const title : { "אב", "Ann", "Ann אב", "אב Ann" }) {
+        for (auto const from_right : { false, true }) {
+            Paragraph const pushed { .pieces = { piece(title, hebrew), Gap { 10 }, Gap { 0, 1 }, piece("12", hebrew) }, .right_to_left = from_right };
+            auto const line = lines(pushed, 200)[0];
+            auto const words = seen(line);
+            EXPECT_TRUE(from_right ? words.starts_with("12") : words.ends_with("12")) << words << ": a page's number stands at the line's end";
+            EXPECT_NEAR(line.frame->items[0].at.x, 0, 1e-4) << words;
+        }
+    }
 
     auto tracked = hebrew;
     tracked.tracking = { 4, 0 };
