@@ -247,8 +247,10 @@ TEST(FinishedPictures, KeepWhatIsDrawnLastAsLinesAndText)
 TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutralOrNearlyBlack)
 {
     SKIP_WITHOUT("gs");
-    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n\n![](venn.svg)\n", "[theme]\ncolors.text = \"#1a1613\"\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
-    book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#101418'/><text y='60'>Plan</text>"));
+    SmallPrint const book("# One\n\nWords, [linked](https://example.org/), and *more*.\n\n![](plan.svg)\n\n![](venn.svg)\n\n![](chart.pdf)\n", "[theme]\ncolors.text = \"#1a1613\"\ncolors.muted = \"#141414\"\ncolors.accent = \"#333333\"");
+    book.write("plan.svg", svg_of("<rect width='40' height='40' fill='#101418'/><text y='60' fill='#0b1024'>Plan</text>"));
+    auto const chart = drawing::read(std::make_shared<std::string const>(svg_of("<text y='30' fill='#0b1024'>Sales</text><path d='M0 50H60' stroke='#0b1024'/>")));
+    book.write("chart.pdf", drawing::to_pdf(**chart, { 72, 72 }).value());
     book.write("venn.svg", svg_of("<rect width='40' height='40'/><rect x='20' width='40' height='40' fill='gray' opacity='.5'/>"));
     for (auto const standard : { render::PdfxStandard::X3, render::PdfxStandard::X1a }) {
         auto const plates = output_of("gs -q -dBATCH -dNOPAUSE -r72 -sDEVICE=pamcmyk32 -sOutputFile=- FILE", print_file(book, standard).value());

@@ -1,13 +1,36 @@
 #include "folvane/printing/separate.hpp"
+#include "pdf_builder/document.hpp"
 
 namespace folvane::separate {
+
+namespace {
+
+using drawing::Drawing;
+
+// Among pixels nobody can tell type and lines from surfaces. So what is nearly black in them becomes black before.
+Result<std::shared_ptr<Drawing const>> with_black_type(Drawing const& drawing)
+{
+    using pdf_builder::interchange::embed::SourcePdf;
+    auto const source = TRY(SourcePdf::read(std::make_shared<std::string const>(TRY(drawing::to_pdf(drawing, drawing::size(drawing))))));
+    auto const size = source.page_size(0);
+    pdf_builder::document::Document document({ .pdf_version = pdf_builder::configure::PdfVersion::Pdf20, .greys_in_black_ink = true, .type_alone_in_black_ink = true });
+    auto page = document.start_page_with(pdf_builder::page::PageSettings::of_size(size));
+    page.surface().draw_pdf_page(source, size, 0);
+    page.finish();
+    auto pdf = std::move(document).finish();
+    return pdf ? drawing::read(std::make_shared<std::string const>(*std::move(pdf))) : fail("Its page can't be copied.");
+}
+
+}
 
 Result<Pixels> rasterise_drawing(std::string file, rasterise::Options const& options)
 {
     auto print = options;
     print.filters = rasterise::filters_in(file);
     auto const drawn = TRY(in_context("reading the drawing", drawing::read(std::make_shared<std::string const>(std::move(file)))));
-    return rasterise::draw(*drawn, print);
+    // In a PDF, soft shadows would be pixels already, and be drawn twice.
+    auto const black = print.filters == 0 ? with_black_type(*drawn) : drawn;
+    return rasterise::draw(black ? **black : *drawn, print);
 }
 
 }
