@@ -234,7 +234,7 @@ private:
     {
         if (current_)
             title_notes::hang(std::exchange(notes_of_title_, {}), current_->blocks);
-        if (current_ && (!current_->blocks.empty() || current_->title)) {
+        if (current_ && (!current_->blocks.empty() || current_->title || current_->subtitle || current_->author)) {
             mark_first_paragraph(*current_);
             if (current_->kind == Kind::Dedication) { // the same as one that the program writes, unless its title is more than a name
                 current_->in_toc = false;

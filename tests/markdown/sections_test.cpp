@@ -48,6 +48,7 @@ TEST(Sections, AreCutAtHeadings)
         { "named by its file", "Text.\n", "prologue prologue “Prologue” +1 first\n", 1, "Prologue" },
         { "two of one name", "# Notes\n\nText.\n\n# Notes\n\nText.\n", "notes notes “Notes” +1 unnumbered\nnotes notes-2 “Notes” +1 unnumbered\n" },
         { "a heading without words and text", "#\n", "" },
+        { "all words in the smaller heading", "#\n\n## The Storm\n", "chapter section +0 subtitle “The Storm”\n" },
     };
     for (auto const& [why, markdown, expected, split_level, file_title] : cases)
         EXPECT_EQ(outline(markdown, split_level, file_title), expected) << why;
