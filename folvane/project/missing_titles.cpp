@@ -51,7 +51,9 @@ void Beginnings::read_once() const
 
 void Beginnings::read() const
 {
-    for (auto const& file : manuscript_files(project_).value_or(std::vector<Path> {})) {
+    auto const files = manuscript_files(project_).value_or(std::vector<Path> {});
+    file_count_ = files.size();
+    for (auto const& file : files) {
         auto const text = is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
         if (auto title = import::about::said_in_metadata(text).title)
             titles_.push_back(*std::move(title));
@@ -62,10 +64,11 @@ void Beginnings::read() const
     }
 }
 
+// All that have one, which are most of the book: two letters in a novel may well be called the same.
 bool Beginnings::all_have_title(std::string_view title) const
 {
     read_once();
-    return titles_.size() > 1 && std::ranges::count(titles_, title) == std::ssize(titles_);
+    return titles_.size() > 1 && 2 * titles_.size() > file_count_ && std::ranges::count(titles_, title) == std::ssize(titles_);
 }
 
 bool Beginnings::several_have_heading(std::string_view heading) const

@@ -29,6 +29,7 @@ private:
     Project const& project_;
     mutable std::once_flag is_read_;
     mutable std::vector<std::string> titles_, headings_;
+    mutable std::size_t file_count_ = 0;
 };
 
 enum class TitleFrom {

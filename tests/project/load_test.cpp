@@ -98,6 +98,7 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
             { { "1", "---\ntitle: 'Mum''s House: a memoir'\n---\n" }, { "2", "---\ntitle: \"The \\\"Big\\\" Storm\" # or so\n---\n" }, { "3", "---\ntitle: >-\n  By\n  the Sea\ntags: a\n---\n" }, { "4", "---\ntitle: The Long\n  Way\n---\n" } },
             "chapter 1 Mum’s House: a memoir, chapter 2 The “Big” Storm, chapter 3 By the Sea, chapter 4 The Long Way" },
         { "what all have is the book's title", { { "01-one", "---\ntitle: My Novel\n---\n\nText." }, { "02-two", "---\ntitle: My Novel\n---\n\nText." } }, "chapter 1 One, chapter 2 Two" },
+        { "two of many are called the same", { { "1", "# One" }, { "2", "---\ntitle: Letter\n---\n\nText." }, { "3", "# Three" }, { "4", "---\ntitle: Letter\n---\n\nText." } }, "chapter 1 One, chapter 2 Letter, chapter 3 Three, chapter 4 Letter" },
         { "a heading without words leaves its title there", { { "1", "---\ntitle: Salt\n---\n\n# {.interlude}\n\nText." } }, "interlude Salt" },
     };
     for (auto const& [why, files, expected] : cases) {
