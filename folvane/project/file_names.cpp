@@ -1,6 +1,7 @@
 #include "folvane/project/file_names.hpp"
 
 #include "base/files.hpp"
+#include "base/folded_name.hpp"
 #include "base/number.hpp"
 #include "base/unicode.hpp"
 
@@ -41,19 +42,23 @@ std::string slug_for_disk(std::string_view title, std::string_view fallback)
     return slug;
 }
 
-std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback)
+std::string chapter_file_name(Path const& folder, std::string_view prefix, std::string_view title, std::string_view fallback, std::set<std::string> const& given)
 {
     auto const stem = std::string(prefix) + slug_for_disk(title, fallback);
     auto name = stem + ".md";
-    for (int count = 2; files::exists(folder / name); ++count)
+    for (int count = 2; files::exists(folder / name) || given.contains(folded_name(name)); ++count)
         name = stem + "-" + std::to_string(count) + ".md";
     return name;
 }
 
-std::string name_before_removal(Path const& taken_out)
+std::set<std::string> names_taken_out(Path const& root)
 {
-    auto const name = taken_out.filename().string();
-    return name.substr(0, name.find('-', std::min(name.rfind('.'), name.size())));
+    std::set<std::string> names;
+    for (auto const& file : files::read_dir(root / "removed").value_or(std::vector<Path> {})) {
+        auto const name = file.filename().string(); // "storm.md-2" was "storm.md"
+        names.insert(folded_name(name.substr(0, name.find('-', std::min(name.rfind('.'), name.size())))));
+    }
+    return names;
 }
 
 }

@@ -272,8 +272,8 @@ public:
             patterns_.push_back(parts_of(pattern));
         for (auto const& copy : listing.copies)
             others_.insert(folded_name(copy.file.filename().string()));
-        for (auto const& file : files::read_dir(root_ / "removed").value_or(std::vector<Path> {}))
-            others_.insert(folded_name(name_before_removal(file)));
+        if (are_in_one_folder(patterns_)) // else the name alone doesn't say which chapter was taken out
+            others_.merge(names_taken_out(root_));
     }
 
     // None for an entry that no chapter could have, for what the author took out, and the second time.
@@ -291,6 +291,14 @@ public:
     }
 
 private:
+    static bool are_in_one_folder(std::span<Texts const> patterns)
+    {
+        auto const folder_of = [](Texts const& pattern) { return std::span(pattern).first(pattern.empty() ? 0 : pattern.size() - 1); };
+        return std::ranges::all_of(patterns, [&](Texts const& pattern) {
+            return std::ranges::equal(folder_of(pattern), folder_of(patterns.front())) && std::ranges::none_of(folder_of(pattern), has_wildcards);
+        });
+    }
+
     // Under this name or another way to write it.
     bool is_there(Path const& file)
     {

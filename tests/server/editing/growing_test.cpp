@@ -64,6 +64,9 @@ TEST(Growing, ASplitChapterJoinsAgainWithoutATrace)
     EXPECT_EQ(join["kept_at"], "removed/01-untitled-chapter.md");
     auto const heading = std::string("## Untitled chapter {#untitled-chapter}\n\n");
     EXPECT_EQ(replace_all(book.folder.read("manuscript/01-storm.md"), heading, ""), long_chapter);
+
+    // A name that lies in "removed" would not be missed if its file were lost.
+    EXPECT_EQ(book.ask("/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 3 } })["created"], "manuscript/01-untitled-chapter-2.md");
 }
 
 TEST(Growing, APartStaysAPartAndWhatIsCutOffBecomesAChapter)

@@ -180,7 +180,7 @@ Result<Json> new_chapter(BookContext& context, ir::SectionKind const& kind, std:
         auto const asked_title = collapse_whitespace(title);
         auto const used_title = asked_title.empty() ? project::default_title(kind) : asked_title;
         auto const folder = files.back().parent_path();
-        auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind.name());
+        auto const file = folder / project::chapter_file_name(folder, next_number(files), used_title, kind.name(), project::names_taken_out(project.root));
         TRY(changes.create(file, new_chapter_text(used_title, kind)));
 
         auto const created = below(context.folder, file);
@@ -249,7 +249,7 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         auto const name = file.filename().string();
         auto const number = std::string(leading_digits(name));
         auto const folder = file.parent_path();
-        auto const new_file = folder / project::chapter_file_name(folder, number.empty() ? "" : number + "-", title, "chapter");
+        auto const new_file = folder / project::chapter_file_name(folder, number.empty() ? "" : number + "-", title, "chapter", project::names_taken_out(context.folder));
         TRY(changes.create(new_file, without_empty_ends(tail_text), file));
         TRY(changes.rewrite(file, without_empty_ends(head_text)));
 
