@@ -7,9 +7,11 @@
 #include "base/unicode.hpp"
 #include "base/zip.hpp"
 #include "folvane/ir.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/project/word_documents.hpp"
 
 #include <algorithm>
+#include <map>
 #include <mutex>
 #include <optional>
 #include <tbb/parallel_for.h>
@@ -21,12 +23,27 @@ namespace {
 
 // ---- Names ----
 
+// How words for a copy and for a conflict begin, in the languages that systems speak.
+constexpr std::string_view words_for_copies[] = { "copy", "copi", "cópi", "còpi", "kopi", "kopy", "kópi", "másolat", "копи", "копі", "αντίγραφ", "副本", "複本", "拷贝", "拷貝",
+    "コピー", "사본", "bản sao", "salinan", "koopia", "afrit", "עותק", "نسخة", "duplic", "duplik", "conf(", "safebackup" };
+constexpr std::string_view words_for_conflicts[] = { "confli", "konfli", "конфл", "冲突", "衝突", "競合", "충돌" };
+
+bool says_any(std::string_view added, std::span<std::string_view const> words)
+{
+    auto const folded = folded_name(added);
+    return std::ranges::any_of(words, [&](std::string_view word) { return folded.contains(word); });
+}
+
+// "one - Copy (2)", "Copy of one", "one (Kopie)", "one_ANNA_2026_Conflict"
+bool says_copy(std::string_view added) { return says_any(added, words_for_copies) || says_any(added, words_for_conflicts); }
+
 // Some names say so themselves. Such a file stays a copy when its original is gone or was written anew.
 std::optional<std::string> original_name(std::string_view copy)
 {
-    // "chapter (Anna's conflicted copy 2026-12-01).md"
+    // "chapter (Anna's conflicted copy 2026-12-01).md", "chapter (Copie en conflit de Léa 2026-12-01).md"
     auto const open = copy.rfind(" ("), close = copy.find(')', std::min(open, copy.size()));
-    if (open != copy.npos && open > 0 && close != copy.npos && ascii_lower_case(copy.substr(open, close - open)).contains("conflicted copy"))
+    auto const added = copy.substr(std::min(open, copy.size()), close - open);
+    if (open != copy.npos && open > 0 && close != copy.npos && says_any(added, words_for_conflicts) && says_any(added, words_for_copies))
         return std::string(copy.substr(0, open)) + std::string(copy.substr(close + 1));
     // "chapter.sync-conflict-20261201-101500-ABCDEFG.md"
     auto const mark = copy.rfind(".sync-conflict-");
@@ -61,17 +78,6 @@ std::vector<NameWithin> names_within(std::string_view name)
         names.push_back({ .name = std::string(second).append(extension), .before = first });
     }
     return names;
-}
-
-// How a word for a copy or a conflict begins, in the languages that systems speak.
-constexpr std::string_view words_for_copies[] = { "copy", "copi", "cópi", "còpi", "kopi", "kopy", "kópi", "másolat", "копи", "копі", "αντίγραφ", "副本", "複本", "拷贝", "拷貝",
-    "コピー", "사본", "bản sao", "salinan", "koopia", "afrit", "עותק", "نسخة", "duplic", "duplik", "confli", "konfli", "conf(", "safebackup" };
-
-// "one - Copy (2)", "Copy of one", "one (Kopie)", "one_ANNA_2026_Conflict"
-bool says_copy(std::string_view added)
-{
-    auto const folded = folded_name(added);
-    return std::ranges::any_of(words_for_copies, [&](std::string_view word) { return folded.contains(word); });
 }
 
 // "one 2", "one (2)"
@@ -160,15 +166,24 @@ Runs runs_of_words(std::string_view text)
 
 Runs runs_of_file(StampedFile const& file) { return runs_of_words(text_of(file.path)); }
 
-// Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision. A
-// few lines may well begin alike, so the fewer words there are, the more of them must be the same. What counts is the shorter text:
-// either may have grown since.
-bool have_one_text(Runs const& runs, Runs const& others)
+// How many runs both have. What counts is the shorter text: either may have grown since.
+struct Common {
+    std::size_t runs, of_shorter;
+    bool is_over(std::size_t percent) const { return 100 * runs > percent * of_shorter + 750; } // a few lines may well begin alike
+    bool is_all() const { return runs > 0 && runs == of_shorter; }
+};
+Common common_of(Runs const& runs, Runs const& others)
 {
     Runs common;
     std::ranges::set_intersection(runs, others, std::back_inserter(common));
-    auto const shorter = std::min(runs.size(), others.size());
-    return !common.empty() && (common.size() == shorter || 4 * common.size() > shorter + 30);
+    return { common.size(), std::min(runs.size(), others.size()) };
+}
+
+// Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision.
+bool have_one_text(Runs const& runs, Runs const& others)
+{
+    auto const common = common_of(runs, others);
+    return common.is_all() || common.is_over(25);
 }
 
 // A window lists its manuscript all day.
@@ -236,17 +251,44 @@ std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files)
     return copies;
 }
 
-std::vector<ConflictedCopy> chapters_with_one_text(Project const& project)
+std::vector<ChapterPair> chapters_with_common_text(Project const& project)
 {
-    auto const files = stamped_manuscript(project).value_or(std::vector<StampedFile> {});
-    auto const by_name = files_by_name(files);
-    std::vector<ConflictedCopy> pairs;
-    for (auto const& file : files)
-        for (auto const& [name, behind, before] : names_within(file.path.filename().string()))
-            if (auto const found = by_name.find(key_of(file.path.parent_path(), name)); found != by_name.end() && have_one_text(file, *found->second)) {
-                pairs.push_back({ file.path, found->second->path });
-                break;
-            }
+    auto const files = manuscript_files(project).value_or(std::vector<Path> {});
+    std::vector<Runs> runs(files.size());
+    tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) {
+        runs[i] = runs_of_words(text_of(files[i]));
+        runs[i].erase(std::unique(runs[i].begin(), runs[i].end()), runs[i].end());
+    });
+    std::vector<std::pair<std::uint64_t, std::size_t>> places; // of each run
+    for (std::size_t i = 0; i < files.size(); ++i)
+        for (auto const run : runs[i])
+            places.emplace_back(run, i);
+    std::ranges::sort(places);
+
+    constexpr auto most_versions = 8; // what more chapters have is a form that their author fills in
+    std::map<std::pair<std::size_t, std::size_t>, std::size_t> common;
+    for (auto first = places.begin(); first != places.end();) {
+        auto const end = std::find_if(first, places.end(), [&](auto const& place) { return place.first != first->first; });
+        for (auto second = first; end - first <= most_versions && second != end; ++second)
+            for (auto other = first; other != second; ++other)
+                ++common[{ second->second, other->second }];
+        first = end;
+    }
+
+    auto const is_called_after = [&](std::size_t file, std::size_t other) {
+        return files[file].parent_path() == files[other].parent_path() && is_called_like_a_copy(files[file].filename().string(), files[other].filename().string());
+    };
+    std::vector<ChapterPair> pairs;
+    for (auto const& [pair, count] : common) {
+        auto const [file, other] = pair;
+        Common const both { count, std::min(runs[file].size(), runs[other].size()) };
+        if (!both.is_over(10))
+            continue;
+        if (is_called_after(other, file))
+            pairs.push_back({ files[other], files[file] });
+        else if (both.is_over(50) || is_called_after(file, other))
+            pairs.push_back({ files[file], files[other] });
+    }
     return pairs;
 }
 

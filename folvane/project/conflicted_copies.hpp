@@ -22,8 +22,12 @@ std::vector<ConflictedCopy> conflicted_copies(Project const& project); // of the
 
 std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files); // of one book
 
-// Other names with something added ("storm_draft.md") say nothing: both are chapters, whatever their text, but an author may want to know.
-std::vector<ConflictedCopy> chapters_with_one_text(Project const& project);
+// Chapters that may be one, and an older version of it: half of their text is the same, or one is called like a copy of the other and
+// has been until that was written anew. Both stay in the book until the author has looked.
+struct ChapterPair {
+    Path file, other;
+};
+std::vector<ChapterPair> chapters_with_common_text(Project const& project);
 
 bool is_called_like_a_copy(std::string_view name, std::string_view original); // "storm (2).md" of "storm.md"
 

@@ -32,6 +32,14 @@ TEST(CheckOfTheProject, NamesWhatKeepsWordsOutOfTheBook)
         ElementsAre("error manuscript: manuscript/02-end.md is a link to a file that isn't there, so it is not in the book. | Put the file back, or take the link away."));
     std::filesystem::remove(book.path / "manuscript/02-end.md");
 
+    for (auto const* name : { "part-1/02-calm.md", "03-END.MD", "04-notes.odt", "map.png" })
+        book.write("manuscript/" + std::string(name), "");
+    EXPECT_THAT(book.findings(), ElementsAre(StartsWith("warn manuscript: 3 texts in the folder “manuscript” are not in the book: ")));
+    book.say("[build]\nmanuscript = ['manuscript/01-storm.md']"); // one by one
+    EXPECT_THAT(book.findings(), IsEmpty());
+    for (auto const* name : { "part-1", "03-END.MD", "04-notes.odt", "map.png" })
+        std::filesystem::remove_all(book.path / "manuscript" / name);
+
     book.write_chapter("One <!-- who? --> two.\n\n<!-- ask Anna\n\nThree.\n");
     EXPECT_THAT(book.findings(),
         ElementsAre("warn structure: A comment is never closed, so its words are in the book: '<!-- ask Anna'. | Put --> at its end, or take <!-- away. @ manuscript/01-storm.md"));

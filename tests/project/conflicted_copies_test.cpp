@@ -112,9 +112,42 @@ TEST_F(Copies, AreKnownInEveryScriptAndFormat)
 // A name that says so itself needs no original.
 TEST_F(Copies, StayCopiesWhenTheOriginalIsRenamed)
 {
-    folder.write("manuscript/01-first.md", one);
-    folder.write("manuscript/01-one (Ann's conflicted copy 2026-12-01).md", one);
-    EXPECT_EQ(list(), "01-first.md\n01-one (Ann's conflicted copy 2026-12-01).md of manuscript/01-one.md\n");
+    for (std::string const added : { "Ann's conflicted copy 2026-12-01", "Copie en conflit de Léa 2026-12-01", "конфликтующая копия" }) {
+        folder.write("manuscript/01-first.md", one);
+        auto const copy = folder.write("manuscript/01-one (" + added + ").md", one);
+        EXPECT_EQ(list(), "01-first.md\n01-one (" + added + ").md of manuscript/01-one.md\n");
+        std::filesystem::remove(copy);
+    }
+}
+
+// An author who never meant to have an old copy in the book hears of it.
+TEST_F(Copies, ThatCameIntoTheBookAreNamed)
+{
+    auto const* novel = "tests/data/books/sherlock/manuscript";
+    auto chapters = files::read_dir(novel).value();
+    std::ranges::sort(chapters);
+    auto const text = files::read(chapters[0]).value(), other = files::read(chapters[1]).value();
+    auto const rewritten = text.substr(0, text.size() / 5) + other.substr(other.size() / 5);
+    struct {
+        std::string why, first, first_text, second, second_text, pairs;
+    } const cases[] = {
+        { "the original was rewritten", "storm.md", rewritten, "storm 2.md", text, "storm 2.md, storm.md" },
+        { "or renamed", "03-storm.md", text, "storm 2.md", text, "storm 2.md, 03-storm.md" },
+        { "a name that says nothing", "storm.md", text, "storm_draft.md", text, "storm_draft.md, storm.md" },
+        { "two chapters", "storm.md", text, "storm 2.md", other, "" },
+        { "a fifth is the same, under a name that says nothing", "storm.md", rewritten, "storm_draft.md", text, "" },
+        { "yet to be written", "storm.md", "# Chapter\n\nTo be written.\n", "calm.md", "# Chapter\n\nTo be written.\n", "" },
+    };
+    for (auto const& [why, first, first_text, second, second_text, expected] : cases) {
+        folder.write("manuscript/" + first, first_text);
+        folder.write("manuscript/" + second, second_text);
+        EXPECT_EQ(manuscript_files(open(folder.path).value())->size(), 2) << why;
+        std::string pairs;
+        for (auto const& [file, beside] : chapters_with_common_text(open(folder.path).value()))
+            pairs += file.filename().string() + ", " + beside.filename().string();
+        EXPECT_EQ(pairs, expected) << why;
+        std::filesystem::remove_all(folder.path / "manuscript");
+    }
 }
 
 TEST_F(Copies, OfABookFileAreNotOpened)

@@ -1,5 +1,6 @@
 // What the book file says and nothing heeds: patterns that find no chapter, import settings without effect, a second book file.
 #include "base/files.hpp"
+#include "base/unicode.hpp"
 #include "folvane/project/conflicted_copies.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/word_documents.hpp"
@@ -55,6 +56,23 @@ std::vector<std::string> lines_with_conflict_marks(Path const& file)
     return text.contains("\n>>>>>>> ") ? numbers : std::vector<std::string> {};
 }
 
+// What somebody sorted into a folder of its own there, or wrote with another program. An author who names single chapters means no others.
+std::vector<std::string> texts_left_out(Project const& project)
+{
+    auto const takes_all = [](std::string const& pattern) { return pattern.starts_with("manuscript/*."); };
+    if (std::ranges::none_of(project::patterns_of(project), takes_all))
+        return {};
+    auto known = project::manuscript_files(project).value_or(std::vector<Path> {});
+    for (auto const& copy : project::conflicted_copies(project))
+        known.push_back(copy.file);
+    constexpr std::string_view formats[] = { ".md", ".markdown", ".mdown", ".txt", ".docx", ".doc", ".odt", ".rtf" };
+    std::vector<std::string> names;
+    for (auto const& file : project::expand_manuscript_pattern(project.root, "manuscript/**/*.*").value_or(std::vector<Path> {}))
+        if (std::ranges::find(formats, lower_case(file.extension().string())) != std::end(formats) && std::ranges::find(known, file) == known.end() && files::is_file(file))
+            names.push_back(shown_path(project.root, file));
+    return names;
+}
+
 std::string hint_for_unknown(std::string const& key)
 {
     if (std::ranges::find(typography_keys, key) != std::end(typography_keys))
@@ -70,6 +88,10 @@ void check_manuscript_patterns(Project const& project, Findings& found)
         if (!matches_anything(project.root, pattern))
             found.push_back({ Level::Error, "manuscript", filled("Nothing matches {}.", folvane::quoted(pattern)),
                 "Whatever those files held is not in the book, and nothing else would have said so." });
+    if (auto const names = texts_left_out(project); !names.empty())
+        found.push_back({ Level::Warn, "manuscript",
+            filled("{} in the folder “manuscript” {} not in the book: {}.", names.size() == 1 ? "One text" : std::to_string(names.size()) + " texts", names.size() == 1 ? "is" : "are", first_three(names)),
+            filled("Its chapters are only the files that match {}. Put a chapter beside the others and save it in their format, or add a pattern for it to the book file, under [build].", project::manuscript_patterns(project)) });
     for (auto const& file : project::lost_manuscript_files(project))
         found.push_back({ Level::Error, "manuscript", filled("{} is a link to a file that isn't there, so it is not in the book.", shown_path(project.root, file)),
             "Put the file back, or take the link away." });
@@ -77,8 +99,8 @@ void check_manuscript_patterns(Project const& project, Findings& found)
         found.push_back({ Level::Warn, "manuscript",
             filled("{} is a copy of {}, so it is not in the book.", shown_path(project.root, copy), shown_path(project.root, original)),
             "Compare the two, take over what is missing, and throw the copy away. If it is a chapter of its own, give it a name of its own." });
-    for (auto const& [file, other] : project::chapters_with_one_text(project))
-        found.push_back({ Level::Warn, "manuscript", filled("{} has mostly the text of {}, and both are in the book.", shown_path(project.root, file), shown_path(project.root, other)),
+    for (auto const& [file, other] : project::chapters_with_common_text(project))
+        found.push_back({ Level::Warn, "manuscript", filled("{} has text of {}, and both are in the book.", shown_path(project.root, file), shown_path(project.root, other)),
             "If one is an older version of the other, take it out of the book." });
     for (auto const& file : project::manuscript_files(project).value_or(std::vector<Path> {}))
         if (auto const lines = project::is_markdown_file(file) ? lines_with_conflict_marks(file) : std::vector<std::string> {}; !lines.empty()) {
