@@ -181,6 +181,8 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
             "![](art/b.png) / {width=25%} / ![](word/media/a.png) / {width=31%}" },
         { "in a list, in its width", paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cx='1440000' cy='900000'/><a:blip r:embed='a'/>")), numbered("7")), "- a /   ![](word/media/a.png) /   {width=25%}" },
         { "in its width", paragraph(in_run(element("wp:inline", "<wp:extent cx='1440000' cy='90000'/><a:blip r:embed='a'/>"))), "![](word/media/a.png) / {width=25%}" },
+        { "as a sign among words, and large", paragraph(run("a") + in_run(element("wp:inline", "<wp:extent cx='180000' cy='90000'/><a:blip r:embed='a'/>"))) + paragraph(high + run("b")) + paragraph(high),
+            "a![](word/media/a.png) / ![](word/media/a.png)b / ![](word/media/a.png)" },
         { "what can't be printed", paragraph(picture("emf")) + paragraph(run("See ") + picture("emf")), "[picture: image1.emf] / See [picture: image1.emf]" },
         { "on a scene break", paragraph(run("***") + note("1")), "* * * / [^1] / [^1]: One." },
         { "in a title", paragraph(run("A") + note("1"), style("Heading1")) + paragraph(run("B") + picture("a"), style("Heading2")) + line("Text."),

@@ -327,7 +327,8 @@ void BodyWalk::take_picture(Element const& element)
     if (!relationship || relationship->is_external || !allowance_.spend(context_.relationships.folder.size() + relationship->target.size()))
         return;
     constexpr std::int64_t several_lines = units_per_inch / 2, usual_text_width = 5'760'000, as_wide_as_usual = 75;
-    auto member = context_.relationships.member_of(*relationship);
+    // One picture may be a sign among words here and large there.
+    auto member = context_.relationships.member_of(*relationship) + size_follows + std::to_string(drawing_.width) + "x" + std::to_string(drawing_.height);
     auto const width = drawing_.width / (usual_text_width / 100);
     if (width >= 1 && width < as_wide_as_usual)
         records_.picture_widths[member] = static_cast<std::uint32_t>(width);

@@ -32,6 +32,8 @@ struct Line { // a paragraph that may turn out to be a title
     Standing standing;
 };
 
+inline constexpr char size_follows = '\n'; // in a picture's name, until pictures have their widths
+
 struct WalkRecords {
     std::vector<ChangeSuggestion> suggestions = {};
     std::vector<ReviewParagraph> paragraphs = {};
