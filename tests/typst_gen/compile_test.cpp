@@ -1,10 +1,14 @@
+#include "base/unicode.hpp"
 #include "folvane/render/pdf.hpp"
 #include "tests/typst/page_words.hpp"
 #include "tests/typst_gen/small_books.hpp"
 #include "tests/typst_gen/whole_book.hpp"
+#include "typst/svg.hpp"
 
 #include <array>
 #include <cmath>
+#include <gmock/gmock.h>
+#include <set>
 
 namespace folvane::render::typst_gen {
 namespace {
@@ -101,6 +105,25 @@ TEST(DropCapitals, AreAsHighAsTheirParagraphWhereNoOtherStandsBesideThem)
     EXPECT_GT(two, 2 * one);
     EXPECT_GT(three, 1.3 * two);
     EXPECT_EQ(six, three);
+}
+
+TEST(Conversations, KeepTheSpeakerWithThePicture)
+{
+    auto const design = design_of("");
+    ir::Block const messages { ir::Messages { { { "Anna", { { ir::InlineImage { "figs/map.png", "" } } } } } } };
+    ir::Blocks blocks;
+    std::set<std::size_t> pages;
+    while (pages.size() < 2) { // from one paragraph above it to more than a page of them
+        blocks.push_back(para("It rained."));
+        auto text = blocks;
+        text.push_back(messages);
+        auto const document = pdf::compile_book(generate({ book_of({ { .id = "one", .blocks = std::move(text) } }), design, data, data }), data, data, "test").value();
+        auto const names_anna = [](typst::Page const& page) { return std::ranges::any_of(typst::words_on(page), [](auto const& run) { return lower_case(run.text) == "anna"; }); };
+        auto const page = std::ranges::find_if(document.pages, names_anna);
+        ASSERT_NE(page, document.pages.end());
+        EXPECT_THAT(typst::draw_svg(*page), testing::HasSubstr("<image")) << blocks.size();
+        pages.insert(static_cast<std::size_t>(page - document.pages.begin()));
+    }
 }
 
 TEST(Pieces, LookLikeTheWholeBook)
