@@ -32,11 +32,14 @@ std::size_t first_line_at_fault(std::string_view text)
 
 std::optional<std::string> fault_of(std::string_view bytes)
 {
+    constexpr std::string_view nothing("\0\0\0\0", 4);
     auto const start = bytes.substr(0, 4);
-    if (start.starts_with("\xFF\xFE") || start.starts_with("\xFE\xFF") || (start.contains('\0') && start != std::string_view("\0\0\0\0", 4)))
+    if (start.starts_with("\xFF\xFE") || start.starts_with("\xFE\xFF") || (start.contains('\0') && start != nothing))
         return "It is UTF-16 text. Save it as UTF-8 in the program that wrote it.";
     if (start.contains('\0'))
         return "It is empty but for its size. It may still be arriving from another machine.";
+    if (bytes.contains(nothing))
+        return "A part of it is empty but for its size, so words are missing. It may still be arriving from another machine.";
     if (is_utf8(bytes))
         return std::nullopt;
     if (is_cut_within_a_letter(bytes))

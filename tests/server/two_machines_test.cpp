@@ -45,6 +45,7 @@ TEST_F(TwoMachines, AChapterThatCannotBeReadKeepsNobodyFromTheOthers)
         { "without a mark at its start", "#\0 \0O\0n\0e\0\n\0"s, "It is UTF-16 text." },
         { "arrived in part", "# One\n\nIt was sch\xC3", "It ends in the middle of a letter" },
         { "made room for, and not there yet", std::string(200, '\0'), "It is empty but for its size." },
+        { "half of it is there", "# One\n\nIt was late." + std::string(200, '\0'), "A part of it is empty but for its size" },
         { "an old program's letters", "# One\n\nCaf\xE9.\n", "Line 3 is no UTF-8 text." },
     };
     for (auto const& [why, bytes, said] : cases) {
