@@ -376,7 +376,10 @@ std::optional<std::string> title_from_file_name(std::filesystem::path const& pat
     auto const stem = composed_name(valid_utf8(path.stem().string()));
     auto name = std::string_view(stem);
     auto const drop = [&](std::string_view characters) { name.remove_prefix(std::min(name.find_first_not_of(characters), name.size())); };
-    drop("0123456789");
+    auto const digits = std::min(name.find_first_not_of("0123456789"), name.size());
+    auto const letters = std::min(name.find_first_of(" -._", digits), name.size()) - digits;
+    if (letters == 0 || letters > 2) // "10th Floor" and "1920s" have a number in their titles
+        drop("0123456789");
     drop(" -._");
     auto const spaced = replace_all(replace_all(name, "-", " "), "_", " ");
     auto const title = trim(spaced);
