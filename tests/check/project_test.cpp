@@ -40,6 +40,13 @@ TEST(CheckOfTheProject, NamesWhatKeepsWordsOutOfTheBook)
     for (auto const* name : { "part-1", "03-END.MD", "04-notes.odt", "map.png" })
         std::filesystem::remove_all(book.path / "manuscript" / name);
 
+    book.say("[frontmatter]\ndedication = 'For Anna'\n");
+    EXPECT_THAT(book.findings(), IsEmpty());
+    book.write("manuscript/00-dedication.md", "# Dedication\n\nFor Tom\n");
+    EXPECT_THAT(book.findings(), Contains(StartsWith("warn manuscript: What [frontmatter] says as \"dedication\" is not in the book, because manuscript/00-dedication.md has that page.")));
+    std::filesystem::remove(book.path / "manuscript/00-dedication.md");
+    book.say("");
+
     book.write_chapter("One <!-- who? --> two.\n\n<!-- ask Anna\n\nThree.\n");
     EXPECT_THAT(book.findings(),
         ElementsAre("warn structure: A comment is never closed, so its words are in the book: '<!-- ask Anna'. | Put --> at its end, or take <!-- away. @ manuscript/01-storm.md"));

@@ -111,6 +111,21 @@ void check_manuscript_patterns(Project const& project, Findings& found)
         }
 }
 
+// Pages that the program writes give way to the author's own, and with them what was typed for them.
+void check_typed_pages(Project const& project, ir::Book const& book, Findings& found)
+{
+    using Kind = ir::SectionKind;
+    constexpr std::pair<std::string_view, Kind::Known> texts[] = { { "dedication", Kind::Dedication }, { "rights_statement", Kind::Copyright }, { "disclaimer", Kind::Copyright }, { "colophon", Kind::Copyright } };
+    auto const* frontmatter = toml_member<TomlTable>(project.config, "frontmatter");
+    for (auto const& [key, kind] : texts) {
+        auto const* text = frontmatter ? toml_member<std::string>(*frontmatter, key) : nullptr;
+        auto const page = std::ranges::find_if(book.sections, [&](ir::Section const& section) { return section.kind == kind && section.source; });
+        if (text && !trim(*text).empty() && page != book.sections.end())
+            found.push_back({ Level::Warn, "manuscript", filled("What [frontmatter] says as {} is not in the book, because {} has that page.", folvane::quoted(key), *page->source),
+                "Take it over into the chapter, and out of the book file.", *page->source });
+    }
+}
+
 void check_import_settings(Project const& project, Findings& found)
 {
     auto const* table = toml_member<TomlTable>(project.config, "import");
