@@ -205,7 +205,7 @@ private:
     // Subtitle and author stand right under the heading, before any other block. Where no title is shown, they wouldn't be either.
     bool belongs_to_title(ir::Block const& block)
     {
-        if (!current_->blocks.empty() || !current_->show_title || current_->kind == Kind::Dedication)
+        if (!current_->blocks.empty() || !current_->show_title || current_->kind == Kind::Dedication || current_->kind == Kind::Copyright)
             return false;
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         if (!pictures_in(block).empty())

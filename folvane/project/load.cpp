@@ -47,12 +47,15 @@ void add_front_matter(Project const& project, ir::Book& book, import::typography
         import::typography::apply_to_blocks(page.blocks, typography);
 }
 
-// "For my sister" may stand in the title of a dedication. There it looks like the words below it.
-void set_title_as_text(ir::Section& dedication)
+// "For my sister" may stand in the title of a dedication, and "© 2024 Anna Lee" in that of a copyright page. There it looks like the
+// words below it.
+void set_title_as_text(ir::Section& page)
 {
-    if (dedication.title && std::exchange(dedication.show_title, false))
-        dedication.blocks.insert(dedication.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *dedication.title } } } } });
+    if (page.title && std::exchange(page.show_title, false))
+        page.blocks.insert(page.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *page.title } } } } });
 }
+
+bool says_whose_rights(std::string_view title) { return title.contains("©") || title.find_first_of("0123456789") != title.npos; }
 
 // The author has yet to write them, and a number alone is of no use to readers.
 void leave_out_empty_notes(ir::Blocks& blocks)
@@ -78,7 +81,7 @@ static Result<ir::Book> load(Project const& project, Unreadable unreadable)
         leave_out_empty_notes(section.blocks);
         if (section.kind == ir::SectionKind::TitlePage && !section.image)
             section.image = book.meta.imprint_logo;
-        else if (section.kind == ir::SectionKind::Dedication)
+        else if (section.kind == ir::SectionKind::Dedication || (section.kind == ir::SectionKind::Copyright && says_whose_rights(section.title.value_or(""))))
             set_title_as_text(section);
     }
 

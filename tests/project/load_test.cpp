@@ -134,6 +134,20 @@ TEST_F(LoadedBook, PrintsTheTitleOfADedicationThatSaysMore)
     }
 }
 
+// A copyright page is printed without its title.
+TEST_F(LoadedBook, KeepsAllLinesOfACopyrightPage)
+{
+    write_book("a", no_pages, { { "manuscript/1.md", "# Copyright © 2024 Anna Lee\n\n## Second edition\n\nby Northgate Press\n" }, { "manuscript/2.md", "# Copyright\n\nText.\n" } });
+    auto const book = load("a").value();
+    std::string text;
+    ir::visit_inlines(book.sections.at(0).blocks, [&](ir::Inline const& run) {
+        if (auto const* words = std::get_if<ir::Str>(&run.kind))
+            text += words->v + "\n";
+    });
+    EXPECT_EQ(text, "Copyright © 2024 Anna Lee\nSecond edition\nby Northgate Press\n");
+    EXPECT_EQ(book.sections.at(1).blocks.size(), 1);
+}
+
 TEST_F(LoadedBook, LeavesOutNotesThatAreYetToBeWritten)
 {
     write_book("a", no_pages, { { "manuscript/1.md", "# One\n\nThe *boat[^1]* left[^2] at dawn[^3].\n\n[^1]:\n\n[^2]: Late.\n\n[^3]: ![](sea.png)\n" } });
