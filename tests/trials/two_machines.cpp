@@ -547,8 +547,8 @@ std::string words_in_files(fs::path const& folder)
         return all;
     auto found = project::manuscript_files(*project).value_or(std::vector<fs::path> {});
     std::ranges::transform(project::conflicted_copies(*project), std::back_inserter(found), &project::ConflictedCopy::file);
-    std::ranges::move(files::read_dir(folder / "removed").value_or(std::vector<fs::path> {}), std::back_inserter(found));
-    found.push_back(folder / others_chapter);
+    for (auto const& place : { folder / "removed", (folder / others_chapter).parent_path() })
+        std::ranges::move(files::read_dir(place).value_or(std::vector<fs::path> {}), std::back_inserter(found));
     for (auto const& file : found)
         all += files::read(file).value_or("") + "\n";
     return all;
