@@ -57,6 +57,7 @@ using Decisions = std::map<std::string, bool>; // by the id of a proposal; true 
 struct Answers {
     std::vector<Answered> answered = {}; // until the latest reading of the copy
     Decisions decisions = {};
+    bool operator==(Answers const&) const = default;
 };
 
 // ---- Proposals ----

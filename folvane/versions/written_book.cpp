@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/hash.hpp"
+#include "base/latest_few.hpp"
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
@@ -11,9 +12,7 @@
 #include "folvane/versions/book_at_version.hpp"
 
 #include <algorithm>
-#include <deque>
 #include <map>
-#include <mutex>
 #include <tbb/parallel_for.h>
 #include <unordered_map>
 #include <unordered_set>
@@ -201,37 +200,13 @@ std::vector<std::optional<std::size_t>> homes_of(std::span<ir::Section const> se
 std::string_view without_extension(std::string_view name) { return name.substr(0, name.rfind('.')); }
 
 // A version never changes, and the margin asks for the same ones after every answer.
-class KeptVersions {
-public:
-    Shared find(project::Project const& project, std::string const& version_id)
-    {
-        std::lock_guard const lock(mutex_);
-        auto const found = std::ranges::find(kept_, version_id + project.book_file.string(), &Entry::key);
-        return found == kept_.end() ? nullptr : found->book;
-    }
-
-    void add(project::Project const& project, std::string const& version_id, Shared book)
-    {
-        constexpr std::size_t most_kept = 8;
-        std::lock_guard const lock(mutex_);
-        kept_.push_front({ version_id + project.book_file.string(), std::move(book) });
-        kept_.resize(std::min(kept_.size(), most_kept));
-    }
-
-private:
-    struct Entry {
-        std::string key;
-        Shared book;
-    };
-    std::mutex mutex_; // of kept_
-    std::deque<Entry> kept_; // the latest first
-};
-
-KeptVersions& kept_versions()
+LatestFew<std::string, Shared>& kept_versions()
 {
-    static KeptVersions versions;
+    static LatestFew<std::string, Shared> versions(8);
     return versions;
 }
+
+std::string key_of(project::Project const& project, std::string const& version_id) { return version_id + project.book_file.string(); }
 
 }
 
@@ -276,8 +251,8 @@ Result<Shared> read(project::Project project)
 
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id)
 {
-    if (auto const kept = kept_versions().find(project, version_id))
-        return kept;
+    if (auto const kept = kept_versions().find(key_of(project, version_id)))
+        return *kept;
 
     Shared book;
     TRY(visit_version(repo, project.book_file, version_id, [&](project::Project const& then) -> Result<void> {
@@ -290,7 +265,7 @@ Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project
 
 void keep_version(project::Project const& project, std::string const& version_id, Shared book)
 {
-    kept_versions().add(project, version_id, std::move(book));
+    kept_versions().add(key_of(project, version_id), std::move(book));
 }
 
 std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenBook const& after)

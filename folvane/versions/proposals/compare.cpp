@@ -1,11 +1,13 @@
 #include "base/common_run.hpp"
 #include "base/hash.hpp"
+#include "base/latest_few.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/proposals/answered.hpp"
 #include "folvane/versions/proposals/pairing.hpp"
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 namespace folvane::proposals {
 
@@ -313,6 +315,12 @@ void link_by_id(Steps& steps)
 
 Result<Steps> compare(written_book::Shared const& sent, written_book::Shared const& copy, Answers const& answers)
 {
+    using Question = std::tuple<written_book::Shared, written_book::Shared, Answers>;
+    static LatestFew<Question, Steps> known(8); // the margin asks for the same ones again, also for those of the other editors
+    Question question { sent, copy, answers };
+    if (auto steps = known.find(question))
+        return *std::move(steps);
+
     Names names(*sent, answers.decisions);
     auto const row = answered_row(sent, answers.answered, names);
     Side own(row.parts), theirs(parts_of(copy, sent->typography));
@@ -325,6 +333,7 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
     auto steps = EarlierSteps(row, placed).among_the_others();
     names.give(steps);
     link_by_id(steps);
+    known.add(std::move(question), steps);
     return steps;
 }
 

@@ -1,6 +1,7 @@
 #include "folvane/versions/suggest/merge.hpp"
 
 #include "base/common_run.hpp"
+#include "base/hash.hpp"
 #include "base/text.hpp"
 #include "folvane/styled_text.hpp"
 
@@ -16,12 +17,8 @@ using styled_text::Pieces;
 using Word = Pieces; // with the white space before it: two words with nothing but a space between them touch
 using Words = std::vector<Word>;
 
-// A line end of the author's is a space. Each word of a paragraph is compared with each of another: what tells most of them apart
-// comes first.
-bool have_same_text(std::string_view one, std::string_view other)
-{
-    return one.size() == other.size() && (one == other || (one.back() == other.back() && trim(one) == trim(other)));
-}
+// A line end of the author's is a space.
+bool have_same_text(std::string_view one, std::string_view other) { return one.size() == other.size() && trim(one) == trim(other); }
 bool is_same(Piece const& one, Piece const& other)
 {
     if (!have_same_text(one.text, other.text))
@@ -61,9 +58,24 @@ Words words_of(ir::Inlines const& text)
 
 using Places = std::vector<std::optional<std::size_t>>; // for each word of the first text, the same one in another
 
+std::vector<std::uint64_t> keys_of(Words const& words) // other keys tell that two words are not the same
+{
+    std::vector<std::uint64_t> keys;
+    for (auto const& word : words) {
+        std::string text;
+        for (auto const& piece : word)
+            text.append(trim(piece.text)).append(1, '\0');
+        keys.push_back(fnv1a_64(text));
+    }
+    return keys;
+}
+
 std::optional<Places> places_in(Words const& words, Words const& from)
 {
-    auto const weight = [&](std::size_t one, std::size_t other) { return std::ranges::equal(from[one], words[other], is_same) ? 1U : 0U; };
+    auto const keys = keys_of(words), keys_from = keys_of(from);
+    auto const weight = [&](std::size_t one, std::size_t other) {
+        return keys_from[one] == keys[other] && std::ranges::equal(from[one], words[other], is_same) ? 1U : 0U;
+    };
     auto const common = common_run(from.size(), words.size(), weight, 1, 25'000'000);
     if (!common)
         return std::nullopt;

@@ -156,10 +156,13 @@ void Places::find_changed_by_others(std::size_t step)
         if (whose.empty())
             continue;
         whose_[step] = whose;
-        auto const changed = with_change(mine, *seen.block, *wanted.block);
+        auto changed = with_change(mine, *seen.block, *wanted.block);
         if (!changed)
             return;
-        standing_[step] = Standing { says_the_same(*changed, mine) ? other(expected) : expected, { part } };
+        if (says_the_same(*changed, mine))
+            standing_[step] = Standing { other(expected), { part } };
+        else
+            standing_[step] = Standing { .side = expected, .parts = { part }, .as_other_side = std::make_shared<ir::Block const>(*std::move(changed)) };
         is_known_[part] = true;
         return;
     }
@@ -322,6 +325,8 @@ std::optional<Places::Blocks> Places::blocks(std::size_t step, Side side) const
     if (!words || (is_moving && blocks.empty()))
         return blocks;
     auto const& standing = *standing_[*words];
+    if (standing.as_other_side && side != standing.side)
+        return Blocks { standing.as_other_side };
     auto const& seen = parts_on(*words, standing.side);
     auto stands_as_seen = !is_moving;
     for (std::size_t number = 0; number < seen.size() && stands_as_seen; ++number)

@@ -41,6 +41,7 @@ private:
         Side side;
         std::vector<std::size_t> parts; // its places there; none for a paragraph that one side has not
         bool is_mixed = false; // they are paragraphs of both sides, or not all of one
+        std::shared_ptr<ir::Block const> as_other_side = {}; // where another editor has changed it: what it becomes
     };
     struct Gap { // where a step would stand that has no part in the author's book
         std::size_t at; // the part before it, or behind it when it is the first
