@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace folvane::suggest {
 
@@ -13,6 +14,16 @@ namespace {
 
 using proposals::Step;
 using Suggestions = std::vector<Suggestion>;
+
+// Or the title of its chapter. Its neighbours may wait for an answer of their own.
+std::string text_before(proposals::Steps const& steps, std::size_t at)
+{
+    for (auto const chapter = steps[at].chapter; at-- > 0 && steps[at].chapter == chapter;)
+        for (auto const& part : steps[at].expected() | std::views::reverse)
+            if (!part.text.empty())
+                return part.text;
+    return "";
+}
 
 Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_book::WrittenBook const& sent, Places const& places)
 {
@@ -27,7 +38,7 @@ Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_
         suggestion.kind = Suggestion::Kind::Split;
     } else if (step.moved_to) {
         suggestion.kind = Suggestion::Kind::Move;
-        suggestion.moves_behind = steps[*step.moved_to].follows;
+        suggestion.moves_behind = text_before(steps, *step.moved_to);
     }
     if (suggestion.source.empty())
         suggestion.source = sent.book.sections[step.chapter].source.value_or("");

@@ -178,6 +178,16 @@ TEST_F(SavedOften, AParagraphThatMovesWithAnotherWordIsOneCard)
     }
 }
 
+TEST_F(SavedOften, AMovedParagraphSaysWhatItComesToFollow)
+{
+    std::string const rain = "It rained all day on the hills.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
+    send_one(rain + "\n\n" + road + "\n\n" + sea + "\n");
+    save(road + "\n\nBehind it lay the grey sea.\n\n" + rain);
+    EXPECT_EQ(find("rained")["moves_behind"], sea) << "as the book has it today";
+    save(sea + "\n\n" + rain + "\n\n" + road);
+    EXPECT_EQ(find("sea")["moves_behind"], "One");
+}
+
 TEST_F(SavedOften, AShortLineWithAnotherNameIsAnotherLine)
 {
     std::string const anna = "“I do not think so,” said Anna.", ben = "“I do not think so,” said Ben.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
