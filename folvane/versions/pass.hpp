@@ -103,6 +103,7 @@ Json landing_to_json(std::optional<Landing> const& landing);
 // ---- Line, note and document. The note lies in the repository's own folder, outside every version. ----
 
 Result<Texts> open_passes(vcs::Repo const& repo); // of this book: their slugs
+bool is_pass_of_another_book(vcs::Repo const& repo, std::string const& line); // an author may call a line of her own "review/…"
 Path document_path(Path const& book_folder, std::string_view name, std::string_view book_title);
 Result<Path> review_document_path(Path const& book_folder, std::string_view document); // refuses all but the name of a file there
 std::uint64_t file_modified_ms(Path const& file); // 0 when there is none

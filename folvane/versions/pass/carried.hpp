@@ -7,6 +7,7 @@
 
 namespace folvane::pass {
 
+inline constexpr std::string_view sent_name_start = "Before the ", sent_name_end = " pass"; // of the version that goes out
 inline constexpr std::string_view copy_name_start = "Read in the "; // of the version that holds a copy
 inline constexpr std::string_view still_open = "Still open — "; // leads a question that the author has not answered
 

@@ -30,6 +30,17 @@ bool is_noted_for(std::string const& record, NotedStart const& noted)
     return !sent || !then || (*then >= *sent && *then - *sent < std::chrono::minutes(1));
 }
 
+bool is_named_by_pass(std::string_view version_name, std::string_view slug)
+{
+    if (version_name.starts_with(copy_name_start))
+        return true;
+    if (!version_name.starts_with(sent_name_start) || !version_name.ends_with(sent_name_end))
+        return false;
+    version_name.remove_prefix(sent_name_start.size());
+    version_name.remove_suffix(sent_name_end.size());
+    return slug_of(version_name) == slug;
+}
+
 // Whoever sends a pass out writes a record, and the version that goes out has it.
 bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
 {
@@ -71,6 +82,14 @@ Result<Texts> open_passes(vcs::Repo const& repo)
             slugs.push_back(slug_of_line(line));
     }
     return slugs;
+}
+
+bool is_pass_of_another_book(vcs::Repo const& repo, std::string const& line)
+{
+    if (!line.starts_with(lines_start) || is_of_this_book(repo, line))
+        return false;
+    auto const latest = vcs::version_entry(repo, line);
+    return noted_start(repo, line) || (latest && is_named_by_pass(latest->message, slug_of_line(line)));
 }
 
 Result<vcs::VersionEntry> first_version(vcs::Repo const& repo, std::string const& line)

@@ -181,7 +181,7 @@ void ignore_review_folder(Path const& book_folder, FileChanges& changes)
 
 Result<std::string> record_start(vcs::Repo const& repo, std::string const& name, vcs::Snapshot const& files)
 {
-    auto version = TRY(vcs::record_version(repo, "Before the " + name + " pass", files));
+    auto version = TRY(vcs::record_version(repo, std::string(sent_name_start) + name + std::string(sent_name_end), files));
     if (!version)
         version = TRY(vcs::head_version(repo));
     if (!version)

@@ -31,11 +31,13 @@ TEST_F(SharedRepository, EachBookHasItsOwnPasses)
     send();
     bring_in(patched({ { "late", "early" } }));
     auto const card = suggestions().at(0);
+    run("git branch review/ending HEAD~1"); // the author's own, whatever it is called
+    EXPECT_EQ(get("/api/history")["branches"], Json({ "main", "review/copyedit", "review/ending" }));
 
     open("two");
     auto const history = get("/api/history");
     EXPECT_THAT(history["stages"], IsEmpty());
-    EXPECT_EQ(history["branches"], Json({ "main" }));
+    EXPECT_EQ(history["branches"], Json({ "main", "review/ending" }));
     EXPECT_THAT(suggestions(), IsEmpty());
     EXPECT_EQ(refusal(finish(Json::object(), "copyedit")), "there is no pass called copyedit");
     EXPECT_EQ(refusal(post("/api/review/give-up", { { "pass", "copyedit" } })), "there is no pass called copyedit open on this book.");
@@ -54,7 +56,7 @@ TEST_F(SharedRepository, EachBookHasItsOwnPasses)
     take_all();
     EXPECT_EQ(refusal(finish()), "");
     EXPECT_EQ(text_of("one") + text_of("two"), "# Night\n\nIt was early in book one.\n\nThe end.\n# Night\n\nIt was dark in book two.\n\nThe end.\n");
-    EXPECT_EQ(run("git branch --format='%(refname:short)'; ls .git/folvane"), "main\n");
+    EXPECT_EQ(run("git branch --format='%(refname:short)'; ls .git/folvane"), "main\nreview/ending\n");
 }
 
 // Both have answered something in a pass of that name when one of them sends another out: the version holds both records.

@@ -108,14 +108,10 @@ Json passes_to_json(Path const& book_folder, vcs::Repo const& repo)
     return { { "stages", stages }, { "stage", stage }, { "pass", stage.value("pass", Json()) } };
 }
 
-// Without the passes of other books in the repository.
 std::vector<std::string> lines_of_this_book(vcs::Repo const& repo)
 {
     auto lines = vcs::lines_of_work(repo).value_or(std::vector<std::string> {});
-    std::erase_if(lines, [](std::string const& line) { return line.starts_with("review/"); });
-    for (auto const& name : pass::open_passes(repo).value_or(pass::Texts {}))
-        lines.push_back(pass::line_name(repo, name));
-    std::ranges::sort(lines);
+    std::erase_if(lines, [&](std::string const& line) { return pass::is_pass_of_another_book(repo, line); });
     return lines;
 }
 
