@@ -46,6 +46,9 @@ Result<void> allow_history_elsewhere(std::filesystem::path const& folder, std::f
 Result<std::vector<std::filesystem::path>> book_files(std::filesystem::path const& folder);
 Result<void> walk_book_files(std::filesystem::path const& root, std::filesystem::path const& folder, std::vector<std::filesystem::path>& found);
 
+// Those that no version takes in, though nothing keeps them out: a file can have 500 MB.
+Result<std::vector<std::filesystem::path>> files_too_large(Repo const& repo);
+
 struct VersionEntry {
     std::string id; // 40 hexadecimal digits
     std::string message; // its first line

@@ -236,6 +236,26 @@ TEST_F(LargeFiles, AreRecordedAsGitDoesItAndComeBack)
     EXPECT_EQ(get("/api/history")["tracked"], true);
 }
 
+TEST_F(LargeFiles, ThatNoVersionTakesInAreNamed)
+{
+    turn_on();
+    run("mkdir -p figures && truncate -s 600M " + map);
+    EXPECT_EQ(post("/api/save", { { "message", "With the map" } })["saved"], false);
+    EXPECT_EQ(get("/api/history")["too_large"], Json({ map }));
+
+    // Git LFS has taken it in, and then it was drawn anew.
+    auto const recorded = "version https://git-lfs.github.com/spec/v1\noid sha256:" + std::string(64, 'a') + "\nsize 629145600\n";
+    book.write(".gitattributes", "*.png filter=lfs diff=lfs merge=lfs -text\n");
+    book.write("text", recorded);
+    run("git add .gitattributes && git update-index --add --cacheinfo 100644,$(git hash-object -w text)," + map + " && rm text && git commit -qm Map");
+    EXPECT_FALSE(get("/api/history").contains("too_large"));
+    run("truncate -s 601M " + map);
+    EXPECT_EQ(get("/api/history")["too_large"], Json({ map }));
+    book.write(morning, "The sun set.\n");
+    record();
+    EXPECT_EQ(run("git show HEAD:" + map), recorded);
+}
+
 TEST_F(LargeFiles, StayAsTheyAreWhereAFolderHasTheAttributes)
 {
     begin("figures/.gitattributes");

@@ -53,8 +53,10 @@ test("History is turned on, and a version holds the word typed a moment ago", as
   assert.equal(run(book, `git show HEAD:${storm}; git status --short; git fsck --no-dangling`), chapter("It was late. Thunder"))
 
   writeFileSync(join(book.folder, "notes.txt"), "a note")
+  run(book, "truncate -s 600M film.mov")
   await openVersions(page)
   await page.getByText("Something has changed since the last version that a comparison does not show.").waitFor()
+  await page.getByText("film.mov is larger than 500 MB. Versions leave it out, so keep a copy elsewhere.").waitFor()
 })
 
 test("A history outside of the book is used only when the author says so", async t => {

@@ -5,6 +5,7 @@
 #include "folvane/built_files.hpp"
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/vcs/ignored.hpp"
+#include "folvane/versions/vcs/large_files.hpp"
 #include "folvane/versions/vcs/store.hpp"
 
 #include <algorithm>
@@ -148,6 +149,8 @@ public:
                     ignored, inner));
             } else if (is_kept && (is_link || may_be_recorded(entry))) {
                 found_.push_back(entry.lexically_relative(root_));
+            } else if (is_kept && files::is_file(entry)) {
+                too_large_.push_back(entry.lexically_relative(root_));
             }
             if (found_.size() > most_files)
                 return fail("There are more than 200,000 files in " + root_.string() + ", too many for versions.");
@@ -170,6 +173,8 @@ public:
                 add_if_named(hidden, hidden.names.back(), text);
         }
     }
+
+    std::vector<Path> const& too_large() const { return too_large_; }
 
 private:
     struct Hidden {
@@ -196,6 +201,7 @@ private:
 
     Path const& root_;
     std::vector<Path>& found_;
+    std::vector<Path> too_large_;
     Forgotten forgotten_;
     std::vector<std::string> names_; // of the folders on the way, and of the entry that is looked at
     std::deque<Ignored> ignored_; // of each folder on the way so far
@@ -216,6 +222,24 @@ std::string lines_for_all(git_repository* repository)
     return lines;
 }
 
+struct BookWalk {
+    std::vector<Path> files, too_large;
+};
+Result<BookWalk> walk_book(Repo const& repo)
+{
+    auto* repository = repo.repository.get();
+    Ignored const everywhere(lines_for_all(repository));
+    Ignored const here(lines_in(Path(git_repository_commondir(repository)) / "info/exclude"), 0, &everywhere);
+    auto const current = find_version(repository, "HEAD");
+    RecordedFolder recorded(current ? TRY(made<Tree>(git_commit_tree, current->get())) : Tree {});
+    std::vector<Path> found;
+    Walk walk(repo.folder, found, repository);
+    TRY(walk.go_through(repo.folder, Walk::Takes::Writing, here, recorded));
+    walk.add_hidden_ones_that_are_shown();
+    std::ranges::sort(found);
+    return BookWalk { std::move(found), walk.too_large() };
+}
+
 }
 
 bool is_nobodys_writing(std::string const& name)
@@ -233,18 +257,17 @@ bool is_text(Path const& file)
     return std::ranges::find(extensions, file.extension().string()) != std::end(extensions);
 }
 
-Result<std::vector<Path>> book_files(Repo const& repo)
+Result<std::vector<Path>> book_files(Repo const& repo) { return TRY(walk_book(repo)).files; }
+
+Result<std::vector<Path>> files_too_large(Repo const& repo)
 {
-    auto* repository = repo.repository.get();
-    Ignored const everywhere(lines_for_all(repository));
-    Ignored const here(lines_in(Path(git_repository_commondir(repository)) / "info/exclude"), 0, &everywhere);
-    auto const current = find_version(repository, "HEAD");
-    RecordedFolder recorded(current ? TRY(made<Tree>(git_commit_tree, current->get())) : Tree {});
-    std::vector<Path> found;
-    Walk walk(repo.folder, found, repository);
-    TRY(walk.go_through(repo.folder, Walk::Takes::Writing, here, recorded));
-    walk.add_hidden_ones_that_are_shown();
-    std::ranges::sort(found);
+    auto found = TRY(walk_book(repo)).too_large;
+    auto const current = find_version(repo.repository.get(), "HEAD");
+    std::erase_if(found, [&](Path const& name) { // Git LFS may have put it there
+        auto const last = current ? entry_at(current->get(), name).value_or(std::nullopt) : std::nullopt;
+        auto const size = "\nsize " + std::to_string(files::size(repo.folder / name).value_or(0)) + "\n";
+        return last && text_for_large_file(repo.repository.get(), *last).contains(size);
+    });
     return found;
 }
 

@@ -28,6 +28,7 @@ export type History =
       stages: Stage[]
       unrecorded: boolean // there is writing that no version holds
       author_unknown?: true // to git, which records nothing then
+      too_large?: string[] // files that versions leave out
     }
 
 export type KeptHistory = Extract<History, { tracked: true }>

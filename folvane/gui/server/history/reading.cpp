@@ -2,6 +2,7 @@
 #include "folvane/gui/server/history.hpp"
 
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 #include "folvane/book_length.hpp"
 #include "folvane/gui/server/context.hpp"
 #include "folvane/gui/server/or_null.hpp"
@@ -142,6 +143,8 @@ Result<Json> get_history(BookContext& context, std::uint64_t limit)
     answer["unrecorded"] = vcs::has_unrecorded_writing(*repo).value_or(false);
     if (!vcs::knows_the_author(*repo))
         answer["author_unknown"] = true;
+    for (auto const& name : vcs::files_too_large(*repo).value_or(std::vector<Path> {}))
+        answer["too_large"].push_back(valid_utf8(name.generic_string()));
     return answer;
 }
 

@@ -1,11 +1,11 @@
 // The book's versions and its lines of work.
 import { getDiff, getHistory, saveVersion, switchLine, type History, type KeptHistory, type Version } from "../../api/history.js"
 import { moveTheBook, saveEverything } from "../../chapter/rewriting.js"
-import { signed } from "../../text/numbers.js"
+import { listText, signed } from "../../text/numbers.js"
 import { act } from "../../ui/act.js"
 import { h } from "../../ui/elements.js"
 import { onScreen, panelOf, type Screen } from "../../ui/screens.js"
-import { explanation, failure, waiting } from "../../ui/sentences.js"
+import { explanation, failure, hint, waiting } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { inTurn } from "../../ui/turns.js"
 import { catchUp } from "../pass/copies.js"
@@ -72,7 +72,13 @@ function createAVersion(history: KeptHistory): HTMLElement {
   }
   const unsaved = h("p", { class: "fv-hint fv-unrecorded", role: "status" })
   if (history.versions.length) void showUnsavedWork(unsaved, history)
-  return h("section", {}, [h("h3", {}, "Create a version"), h("form", { class: "fv-ask-row", onsubmit: submit }, [versionName, button]), unsaved])
+  return h("section", {}, [h("h3", {}, "Create a version"), h("form", { class: "fv-ask-row", onsubmit: submit }, [versionName, button]), unsaved, leftOut(history)])
+}
+
+const leftOut = ({ too_large: files }: KeptHistory): HTMLElement | undefined => {
+  if (!files) return undefined
+  const [are, them] = files.length > 1 ? ["are", "them"] : ["is", "it"]
+  return hint(`${listText(files)} ${are} larger than 500 MB. Versions leave ${them} out, so keep a copy elsewhere.`)
 }
 
 async function record(): Promise<unknown> {
