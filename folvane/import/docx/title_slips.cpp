@@ -19,12 +19,19 @@ namespace {
 ir::Heading* heading_at(Draft& draft, std::size_t position) { return std::get_if<ir::Heading>(&draft.blocks[position].kind); }
 std::string text_of(ir::Heading const& heading) { return std::string(trim(ir::plain_text(heading.c))); }
 
+bool goes_on(std::string_view title)
+{
+    auto const words = characters_of(title);
+    auto const is_listed = words.size() > 1 && (words[1] == U'.' || words[1] == U')'); // "a. The Storm"
+    return is_lower_case(words.front()) && !is_listed && !title.starts_with("by ");
+}
+
 void join_cut_titles(Draft& draft)
 {
     for (std::size_t i = 1; i < draft.blocks.size(); ++i) {
         auto *above = heading_at(draft, i - 1), *heading = heading_at(draft, i);
         auto const text = heading ? text_of(*heading) : "";
-        if (text.empty() || !above || above->level != heading->level || !is_lower_case(characters_of(text).front()) || text.starts_with("by "))
+        if (text.empty() || !above || above->level != heading->level || !goes_on(text))
             continue;
         above->c.push_back({ ir::Str { " " } });
         std::ranges::move(heading->c, std::back_inserter(above->c));
