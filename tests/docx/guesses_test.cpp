@@ -97,6 +97,7 @@ TEST(WordGuesses, FindTheStructure)
         { "pages around numbered chapters", "# A Word / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers / …",
             "# A Word {.preface} / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers {.afterword} / …" },
         { "a number on the line of its text", "1 / … / 2  It rained. / … / 3 / …", "# 1 / … / # 2 / It rained. / … / # 3 / …" },
+        { "lines between chapters", "# Ash / --- / … / --- / … / --- / |# Oak / … / ⁂ / # Elm / … / --- / ## Twig / …", "# Ash / … / * * * / … / <!-- page break --> / # Oak / … / * * * / # Elm / … / * * * / ## Twig / …" },
         { "scenes parted by a gap, or by signs", "# Ash / … /  / … / … / >> / …", "# Ash / … / \n… / … / * * * / …" },
         { "a gap between many paragraphs", "# Ash / … /  / … /  / … / a / b / c / d /  / …", "# Ash / … / … / … / a / b / c / d / …" },
         { "stanzas of two lines", "# Ash / The ferry / Leaves /  / The pier / At dawn /  / No one / Waits", "# Ash / The ferry / Leaves / \nThe pier / At dawn / \nNo one / Waits" },

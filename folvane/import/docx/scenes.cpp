@@ -36,6 +36,21 @@ struct Gaps {
 // ">>", "/ / /"
 bool is_row_of_signs(std::string_view text) { return text.size() > 1 && text.find_first_not_of("<>|/^~ ") == text.npos; }
 
+// A text file has gaps around its titles. And who draws a line between two chapters parts no scenes.
+bool belongs_to_title(ir::Blocks const& blocks, std::size_t position)
+{
+    auto const* gap = std::get_if<ir::SceneBreak>(&blocks[position].kind);
+    auto const is_blank = gap && gap->style == "blank", is_line = gap && gap->style.value_or("rule") == "rule";
+    auto const is_title = [&](ir::Block const& block) {
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        return heading && (is_blank || (is_line && heading->level == 1));
+    };
+    auto next = position + 1;
+    while (next < blocks.size() && std::holds_alternative<ir::PageBreak>(blocks[next].kind))
+        ++next;
+    return (next < blocks.size() && is_title(blocks[next])) || (position > 0 && is_title(blocks[position - 1]));
+}
+
 // A motto, or a letter's place and date, stands between the title and the text. A poem has nothing but such lines.
 std::size_t begins_behind_motto(ir::Blocks const& blocks, std::size_t first)
 {
@@ -62,12 +77,9 @@ void mark_scenes(Draft& draft)
     constexpr std::size_t most_words_of_subhead = 12;
     auto const of_prose = Gaps::of_share(draft, 1. / 3), of_verse = Gaps::of_share(draft, 0.7);
     auto const is_text = [&](std::size_t i) { return std::holds_alternative<ir::Para>(draft.blocks[i].kind); };
-    auto const is_heading = [&](std::size_t i) { return i < draft.blocks.size() && std::holds_alternative<ir::Heading>(draft.blocks[i].kind); };
-    for (std::size_t i = draft.blocks.size(); i-- > 0;) {
-        auto const* gap = std::get_if<ir::SceneBreak>(&draft.blocks[i].kind);
-        if (gap && gap->style == "blank" && (is_heading(i + 1) || (i > 0 && is_heading(i - 1))))
-            draft.take_out(i, i + 1); // a text file has gaps around its titles
-    }
+    for (std::size_t i = draft.blocks.size(); i-- > 0;)
+        if (belongs_to_title(draft.blocks, i))
+            draft.take_out(i, i + 1);
     std::size_t text_begins = 0;
     auto usual = is_verse(draft.blocks, 0) ? of_verse : of_prose;
     for (std::size_t i = 1; i < draft.blocks.size(); ++i) {
