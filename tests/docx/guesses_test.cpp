@@ -72,6 +72,7 @@ TEST(WordGuesses, FindTheStructure)
             "# **Introduction** / … / **Part One: North** / It rains. / **Part Two: South** / It snows. / **Part Three: East** / A storm. / <!-- page break --> / # **Ash** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / …" },
         { "a title page that looks like the titles", "# The / # Sea / Ann Lee / # Part One / # Ash / … / # Oak / … / # Elm / … / # Fir / …", "The / Sea / Ann Lee / # Part One / # Ash / … / # Oak / … / # Elm / … / # Fir / …" },
         { "numbers and letters above one text", "# Ash / ## 1. Leaves / ## a. Veins / … / # Oak / …", "# Ash / ## 1. Leaves / ## a. Veins / … / # Oak / …" },
+        { "and one chapter that isn't written yet", "# The / # Sea / # Ann Lee / # Ash / … / # Oak / # Elm / … / # Fir / … / # Yew / …", "The / Sea / Ann Lee / # Ash / … / # Oak / # Elm / … / # Fir / … / # Yew / …" },
         { "a title page with one heading", "# The Sea / Ann Lee / # Preface / … / # Ash / … / # Oak / … / # Elm / …", "# The Sea / Ann Lee / # Preface / … / # Ash / … / # Oak / … / # Elm / …" },
         { "chapters that aren't written yet", "# Ash / # Oak / # Elm / … / # Fir / # Yew", "# Ash / # Oak / # Elm / … / # Fir / # Yew" },
         { "the first chapter of the second part", "# Part One / # 1 / … / # 2 / … / # 3 / … / # Part Two / ## 1 / …", "# Part One / # 1 / … / # 2 / … / # 3 / … / # Part Two / # 1 / …" },

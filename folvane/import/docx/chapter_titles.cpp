@@ -149,14 +149,13 @@ void Roles::find_title_page()
     if (!guesses_.lone_title || !guesses_.headings) // the headings of a Markdown document say what they are
         return;
     constexpr std::uint64_t running_text = 25;
-    std::vector<std::size_t> bare;
+    std::vector<std::size_t> in_front, behind;
     for (std::size_t i = 0; i < lines_.size(); ++i)
         if (roles_[i] == Role::Chapter && !lines_[i].number && is_bare(i))
-            bare.push_back(i);
-    auto const is_told = [&](std::size_t i) { return document_.words_between(0, lines_[i].position) >= running_text; };
-    auto const is_one_heading = bare.size() == 1 && lines_[bare.front()].level > 0; // a manuscript that is kept as it is has no other title there
-    if (!is_one_heading && 2 * bare.size() <= series_.lines.size() && std::ranges::none_of(bare, is_told)) // else chapters aren't written yet, or have titles on two lines
-        for (auto const i : bare)
+            (document_.words_between(0, lines_[i].position) < running_text ? in_front : behind).push_back(i);
+    auto const is_one_heading = in_front.size() == 1 && lines_[in_front.front()].level > 0; // a manuscript that is kept as it is has no other title there
+    if (!is_one_heading && 2 * in_front.size() <= series_.lines.size() && 2 * behind.size() < in_front.size()) // else chapters aren't written yet, or have titles on two lines
+        for (auto const i : in_front)
             roles_[i] = Role::TitlePage;
 }
 
