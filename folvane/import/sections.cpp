@@ -96,6 +96,14 @@ bool has_note(ir::Para const& para)
     return std::ranges::any_of(styled_text::flatten(para.c), [](auto const& piece) { return piece.kind == styled_text::Piece::Kind::Note; });
 }
 
+// "1.1 The Storm" below the title of chapter 1 is no subtitle: "1.2" follows.
+bool begins_counting(std::string_view heading, std::string_view title)
+{
+    constexpr std::string_view digits = "0123456789";
+    auto const number = heading.substr(0, heading.find_first_not_of(digits)), behind = heading.substr(number.size());
+    return !number.empty() && title.contains(number) && behind.starts_with(".1") && behind.find_first_of(digits, 2) != 2;
+}
+
 class Cutter {
 public:
     Cutter(std::uint8_t split_level, std::optional<std::string> const& source, std::optional<std::string> const& file_title)
@@ -211,7 +219,10 @@ private:
         if (!pictures_in(block).empty())
             return false;
         if (heading && heading->level == split_level_ + 1 && !current_->subtitle) {
-            current_->subtitle = ir::plain_text(heading->c);
+            auto words = ir::plain_text(heading->c);
+            if (begins_counting(words, current_->title.value_or("")))
+                return false;
+            current_->subtitle = std::move(words);
             return true;
         }
         auto const* para = std::get_if<ir::Para>(&block.kind);

@@ -39,6 +39,7 @@ TEST(Sections, AreCutAtHeadings)
     } const cases[] = {
         { "deeper headings stay in their section", "# One\n\nText.\n\n## The Storm\n\nText.\n\n# Two\n", "chapter one “One” +3 first\nchapter two “Two” +0\n" },
         { "a heading right below is the subtitle", "# One\n\n## The Storm\n\nText.\n", "chapter one “One” +1 subtitle “The Storm” first\n" },
+        { "a numbered one begins the text", "# Sail 2\n\n## 2.1 The Storm\n\nText.\n\n# 8\n\n## 8.15 p.m.\n\nText.\n", "chapter sail-2 “Sail 2” +2\nchapter 8 “8” +1 subtitle “8.15 p.m.” first\n" },
         { "two levels open sections", "# One\n\n## Two\n\n### Three\n\nText.\n", "chapter one “One” +0\nchapter two “Two” +1 subtitle “Three” first\n", 2 },
         { "a class names the kind", "# Contents {.part}\n\nText.\n", "part contents “Contents” +1\n" },
         { "the attribute counts more, as written", "# Notes {.part kind=Chapter}\n\nText.\n", "Chapter notes “Notes” +1 unnumbered\n" },
