@@ -23,12 +23,12 @@ constexpr struct {
     { Kind::Dedication, Sure::WhenShort, "opdracht" },
     { Kind::Epigraph, Sure::Always, "epigraph" },
     { Kind::Contents, Sure::AtItsPlace, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, sumário, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
-                                        "оглавление" },
-    { Kind::Foreword, Sure::Always, "foreword, vorwort, geleitwort, avant-propos, prefacio, prefácio, prefazione, voorwoord, förord, forord, przedmowa, předmluva, предисловие, הקדמה, تمهيد" },
+                                        "оглавление, daftar isi" },
+    { Kind::Foreword, Sure::Always, "foreword, vorwort, geleitwort, avant-propos, prefacio, prefácio, prefazione, voorwoord, förord, forord, przedmowa, předmluva, предисловие, הקדמה, تمهيد, kata pengantar" },
     { Kind::Preface, Sure::Always, "preface, list of illustrations, list of maps, a note on names, how to use this book, how to read this book, content warning, content warnings, content note, content notes, "
                                    "trigger warning, trigger warnings, triggerwarnung, inhaltswarnung, vorbemerkung, préface, avertissement, advertencia" },
     { Kind::Preface, Sure::AtItsPlace, "illustrations, abbreviations, abstract, summary, zusammenfassung, résumé" },
-    { Kind::Introduction, Sure::AtItsPlace, "introduction, einleitung, einführung, introducción, introduzione, introdução, inleiding, inledning, indledning, innledning, wstęp, wprowadzenie, úvod, введение, מבוא" },
+    { Kind::Introduction, Sure::AtItsPlace, "introduction, einleitung, einführung, introducción, introduzione, introdução, inleiding, inledning, indledning, innledning, wstęp, wprowadzenie, úvod, введение, מבוא, pendahuluan" },
     { Kind::Cast, Sure::Always, "cast of characters, dramatis personae, personenverzeichnis" },
     { Kind::Cast, Sure::WhenShort, "cast, characters, personen, personnages, personajes, personaggi, personagens, personages" },
     { Kind::Prologue, Sure::Always, "prologue, prologo, prólogo, proloog, prolog, пролог" },
@@ -43,14 +43,14 @@ constexpr struct {
                                            "благодарности" },
     { Kind::Acknowledgments, Sure::AtItsPlace, "thanks, with thanks, dank, tack, tak, takk" },
     { Kind::AboutAuthor, Sure::Always, "about the author, about the authors, about me, über die autorin, über den autor, à propos de l'autrice, à propos de l'auteur, sobre la autora, sobre el autor, sobre a autora, "
-                                       "sobre o autor, l'autrice, l'autore, over de auteur, om författaren, om forfatteren, o autorce, o autorze, o autorovi, об авторе" },
+                                       "sobre o autor, l'autrice, l'autore, over de auteur, om författaren, om forfatteren, o autorce, o autorze, o autorovi, об авторе, tentang penulis, profil penulis" },
     { Kind::Appendix, Sure::Always, "annexe, annexes, apéndice, appendice, apêndice, bijlage, приложение, index of names, subject index, namensregister, answers to the exercises, discussion questions, "
                                     "questions for discussion, book club questions, reading group questions, reading group guide, reader's guide" },
     { Kind::Appendix, Sure::AtItsPlace, "index, register" },
     { Kind::Appendix, Sure::WhenShort, "answers, timeline, family tree, playlist" },
     { Kind::Glossary, Sure::Always, "glossary, glossar, glossaire, glosario, glossario, glossário, woordenlijst, глоссарий" },
     { Kind::Blurbs, Sure::Always, "what people are saying, blurbs" },
-    { Kind::Bibliography, Sure::Always, "bibliography, works cited, further reading, selected bibliography, literaturverzeichnis, bibliographie, bibliografía, bibliografia, bibliografie, список литературы" },
+    { Kind::Bibliography, Sure::Always, "bibliography, works cited, further reading, selected bibliography, literaturverzeichnis, bibliographie, bibliografía, bibliografia, bibliografie, список литературы, daftar pustaka" },
     { Kind::Bibliography, Sure::AtItsPlace, "references, sources, literatur, quellen, literatura" },
     { Kind::Notes, Sure::AtItsPlace, "notes, endnotes" },
     { Kind::Newsletter, Sure::Always, "newsletter, join my newsletter, join the newsletter" },

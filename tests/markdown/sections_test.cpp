@@ -113,6 +113,7 @@ TEST(Sections, AreKnownByTheirHeadings)
         { "Danksagung", "acknowledgments" },
         { "ÉPILOGUE", "epilogue" },
         { "À propos de l’auteur", "about-author" },
+        { "KATA PENGANTAR", "foreword" },
         { "Danksagungen eines Narren", "chapter" },
         { "", "chapter" },
         { std::nullopt, "untitled" },
