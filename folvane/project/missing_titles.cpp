@@ -8,6 +8,7 @@
 #include "folvane/page_names.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/unreadable.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <tbb/task_arena.h>
@@ -39,6 +40,15 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
     auto const level = std::get<ir::Heading>(blocks.front().kind).level;
     auto const next = std::find_if(blocks.begin() + 1, blocks.end(), [&](ir::Block const& block) { return is_heading_above(block, level); });
     return next == blocks.end() || is_heading_above(*next, title_level);
+}
+
+// "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "ch03-01.md" only says its place,
+// and so does "Chapter 3.md".
+bool is_typed_title(Path const& file, std::string_view title, std::string_view heading)
+{
+    auto const number = title_number::read(title);
+    auto const name = letters_and_digits(title), words = letters_and_digits(heading);
+    return file.stem().string().contains(' ') && !words.contains(name) && !name.contains(words) && !(number && number->title.empty());
 }
 
 }
@@ -110,7 +120,8 @@ TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks
         title = std::nullopt;
     auto const from = title ? TitleFrom::Metadata : TitleFrom::FileName;
     auto const names_chapter = [&] {
-        return is_markdown_file(file) && import::sections::pictures_in(blocks.front()).empty() && stands_alone(blocks, title_level) && !others.several_have_heading(words_of_heading(*heading));
+        return is_markdown_file(file) && import::sections::pictures_in(blocks.front()).empty() && stands_alone(blocks, title_level)
+            && !is_typed_title(file, file_title.value_or(""), words_of_heading(*heading)) && !others.several_have_heading(words_of_heading(*heading));
     };
     auto const is_page = file_title && lower_case(*file_title) != "index" && import::sections::canonical_kind(file_title) != Kind::Chapter; // web sites call any page "index"
     if (!title && !is_page && heading && title_level > 0 && names_chapter()) {

@@ -92,6 +92,8 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
             "prologue Prologue (London, 1888), dedication Dedication (For Anna), chapter 1 The ferry, about-author About the author (Anna Lee), acknowledgments Thanks to all" },
         { "many have the same smaller headings", { { "01-apple-pie", "## Ingredients\n\nText." }, { "02-lemon-bars", "## Ingredients\n\nText." }, { "03-the-storm", "## I\n\nText.\n\n## II\n\nText." } },
             "chapter 1 Apple pie (Ingredients), chapter 2 Lemon bars (Ingredients), chapter 3 The storm (I) (II)" },
+        { "a name that is typed as titles are", { { "1 What the Sea Left", "### The Shell\n\nText." }, { "2 Chapter 2", "## The Mill\n\nText." }, { "3 Night - The Storm", "## The Storm\n\nText." } },
+            "chapter 1 What the Sea Left (The Shell), chapter 2 The Mill, chapter 3 The Storm" },
         { "a picture is no title", { { "03-the-coast", "### " + picture + "\n\nText." }, { "04-the-hill", "# " + picture + "\n\nText." }, { "05-sea", "# The Sea " + picture + "\n\n## " + picture } },
             "chapter 1 The coast (picture), chapter 2 The hill [map.png], chapter 3 The Sea [map.png] (picture)" },
         { "as YAML has it",
