@@ -212,14 +212,17 @@ bool has_lines_of_its_own(std::span<Passage const> passages, std::size_t positio
     return passage.size() >= fewest;
 }
 
-// The places among the lines where a paragraph begins right below another line.
-std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view const> lines)
+// The places among the lines that lack an empty line: where a paragraph begins right below another line, and where stanzas or scenes
+// of such paragraphs are parted by no more than others are.
+std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> lines)
 {
     auto const passages = passages_of(lines);
     auto const are_cut = lines_are_cut(passages), are_parted = are_cut && empty_lines_part(passages);
     std::set<std::size_t> places;
+    auto end_of_stanza = lines.end();
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];
+        auto const first = static_cast<std::size_t>(passage.begin() - lines.begin()), known = places.size();
         auto const width = width_of(passage);
         auto const keeps_lines = !are_cut || width < narrowest || (are_parted && has_lines_of_its_own(passages, position));
         for (std::size_t i = 1; i < passage.size(); ++i) {
@@ -227,8 +230,12 @@ std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view 
             auto const is_title = i == 1 && 2 * character_count(trim(above)) < width, is_speech = begins_with_dash(trim(below)) && ends_like_sentence(above);
             auto const is_parted = keeps_lines || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
             if (is_parted && !belong_together(trim(above), trim(below)))
-                places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
+                places.insert(first + i);
         }
+        auto const is_stanza = passage.size() > 1 && places.size() - known == passage.size() - 1;
+        if (is_stanza && end_of_stanza + 1 == passage.begin())
+            places.insert(first);
+        end_of_stanza = is_stanza ? passage.end() : lines.end();
     }
     return places;
 }
@@ -284,10 +291,10 @@ Decoded decode(std::string_view bytes)
 std::string with_paragraphs(std::string_view text)
 {
     auto const lines = lines_of(text);
-    auto const begin_paragraph = paragraphs_without_empty_lines(lines);
+    auto const missing = missing_empty_lines(lines);
     std::string written;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        if (begin_paragraph.contains(i))
+        if (missing.contains(i))
             written += '\n';
         auto const line = trim(lines[i]);
         if (is_scene_break(line) && line.starts_with('#'))

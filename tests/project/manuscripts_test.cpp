@@ -176,6 +176,11 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
     auto const written = files::read(project.root / "manuscript/01-chapter-one.md").value();
     EXPECT_EQ(split(written, replace_all(verse, "\n", "\n\n")).size(), 3U) << written;
     EXPECT_TRUE(written.contains("in silence until the rain stopped")) << written;
+
+    std::string poems;
+    for (auto const* title : { "FERRY", "LAMPS", "SNOW" })
+        poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n\n";
+    EXPECT_EQ(files::read(start("poems.txt", poems).root / "manuscript/02-lamps.md"), "# LAMPS\n\nThe ferry leaves the pier\n\nand nobody is on it\n\n\nbut the gulls\n\nand the wind\n");
 }
 
 TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
