@@ -448,8 +448,11 @@ private:
         if (!is_title_page(page, said))
             return TitlePage::No;
         // Title, subtitle and author may stand in smaller and smaller headings.
-        if (auto const last = std::max(std::ranges::find(said, Says::Title), std::ranges::find(said, Says::Author)); last != said.end())
-            std::ranges::for_each(std::span(page).first(static_cast<std::size_t>(last - said.begin()) + 1), make_line);
+        auto const last = std::max(std::ranges::find(said, Says::Title), std::ranges::find(said, Says::Author));
+        auto const has_only_subtitle = page.size() == 2 && sections::canonical_kind(text_of(page.back())) == ir::SectionKind::Chapter;
+        std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
+                                                                                                                       : 0),
+            make_line);
         find_address(page, said);
         take_subtitle(page, said);
         for (std::size_t i = 0; i < page.size(); ++i)
