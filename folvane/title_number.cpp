@@ -36,6 +36,7 @@ constexpr CountingWords counting_words[] = {
     { "nb", "kapittel", "del", "bok" },
     { "pl", "rozdział", "część", "księga" },
     { "cs", "kapitola", "část", "kniha" },
+    { "id", "bab", "jilid", "buku" },
     { "ru", "глава", "часть", "книга" },
     { "ar", "الفصل", "الجزء", "كتاب" },
     { "he", "פרק", "חלק", "ספר" },

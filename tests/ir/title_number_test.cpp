@@ -39,6 +39,7 @@ TEST(TitleNumber, IsReadHoweverItIsWritten)
         { "3. Kapitel: Der Brief", "chapter 3: Der Brief" },
         { "Chapitre premier", "chapter 1" },
         { "Segunda parte", "part 2" },
+        { "BAB IV", "chapter 4" },
         { "Глава первая", "chapter 1" },
         { "פרק ג׳", "chapter 3" },
         { "First Part of the Way", "1~ Part of the Way" },
