@@ -14,6 +14,7 @@
 #include <map>
 #include <mutex>
 #include <optional>
+#include <ranges>
 #include <tbb/parallel_for.h>
 #include <unordered_map>
 
@@ -135,7 +136,12 @@ std::string text_of(Path const& file)
     return is_word_document(file) ? text_of_word_document(bytes) : bytes;
 }
 
-bool is_ascii_letter(char32_t character) { return (character | 0x20) >= 'a' && (character | 0x20) <= 'z'; }
+bool is_part_of_word(char32_t character)
+{
+    if (character >= 0x80)
+        return is_letter_or_digit(character);
+    return ((character | 0x20) >= 'a' && (character | 0x20) <= 'z') || (character >= '0' && character <= '9');
+}
 
 // Each word with the two before it, as a number, sorted. Where words are written without spaces, each character is one.
 using Runs = std::vector<std::uint64_t>;
@@ -153,7 +159,7 @@ Runs runs_of_words(std::string_view text)
     };
     for (std::size_t at = 0; at < text.size();) {
         auto const character = next_character(text, at);
-        auto const is_part = is_ascii_letter(character) || is_letter_or_digit(character);
+        auto const is_part = is_part_of_word(character);
         if (is_part)
             word = (word + character) * factor;
         if (!is_part || character >= first_without_spaces)
@@ -259,9 +265,12 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
         runs[i] = runs_of_words(text_of(files[i]));
         runs[i].erase(std::unique(runs[i].begin(), runs[i].end()), runs[i].end());
     });
+
+    // One run in eight is enough to see which chapters are worth a closer look.
+    auto const is_sample = [](std::uint64_t run) { return run >> 61 == 0; };
     std::vector<std::pair<std::uint64_t, std::size_t>> places; // of each run
     for (std::size_t i = 0; i < files.size(); ++i)
-        for (auto const run : runs[i])
+        for (auto const run : std::views::filter(runs[i], is_sample))
             places.emplace_back(run, i);
     std::ranges::sort(places);
 
@@ -281,7 +290,9 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
     std::vector<ChapterPair> pairs;
     for (auto const& [pair, count] : common) {
         auto const [file, other] = pair;
-        Common const both { count, std::min(runs[file].size(), runs[other].size()) };
+        if (100 * 8 * count < 5 * std::min(runs[file].size(), runs[other].size()))
+            continue;
+        auto const both = common_of(runs[file], runs[other]);
         if (!both.is_over(10))
             continue;
         if (is_called_after(other, file))

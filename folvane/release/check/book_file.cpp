@@ -9,6 +9,7 @@
 #include "folvane/shown_path.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::check {
 
@@ -62,13 +63,14 @@ std::vector<std::string> texts_left_out(Project const& project)
     auto const takes_all = [](std::string const& pattern) { return pattern.starts_with("manuscript/*."); };
     if (std::ranges::none_of(project::patterns_of(project), takes_all))
         return {};
-    auto known = project::manuscript_files(project).value_or(std::vector<Path> {});
+    auto const chapters = project::manuscript_files(project).value_or(std::vector<Path> {});
+    std::set<Path> known(chapters.begin(), chapters.end());
     for (auto const& copy : project::conflicted_copies(project))
-        known.push_back(copy.file);
+        known.insert(copy.file);
     constexpr std::string_view formats[] = { ".md", ".markdown", ".mdown", ".txt", ".docx", ".doc", ".odt", ".rtf" };
     std::vector<std::string> names;
     for (auto const& file : project::expand_manuscript_pattern(project.root, "manuscript/**/*.*").value_or(std::vector<Path> {}))
-        if (std::ranges::find(formats, lower_case(file.extension().string())) != std::end(formats) && std::ranges::find(known, file) == known.end() && files::is_file(file))
+        if (std::ranges::find(formats, lower_case(file.extension().string())) != std::end(formats) && !known.contains(file) && files::is_file(file))
             names.push_back(shown_path(project.root, file));
     return names;
 }
