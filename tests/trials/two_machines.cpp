@@ -362,7 +362,7 @@ private:
         finish_what_git_began();
     }
 
-    // Keeps both texts, and then types what the refusal says, until git has come to its end.
+    // Keeps both texts but one book file, and then types what the refusal says, until git has come to its end.
     void finish_what_git_began()
     {
         for (int tries = 0; tries < 20; ++tries) {
@@ -370,6 +370,7 @@ private:
             auto const parts = split(refusal, "“git ");
             if (parts.size() < 2)
                 return;
+            git("diff --name-only --diff-filter=U -- book.toml | xargs -r git checkout --ours --");
             git("grep -lE '^(<<<<<<<|>>>>>>>)' | xargs -r sed -i -E '/^(<<<<<<<|=======|>>>>>>>)/d'");
             for (auto const part : std::span(parts).subspan(1))
                 git("-c core.editor=true " + std::string(part.substr(0, part.find("”"))));
