@@ -209,6 +209,9 @@ Result<SentOut> send_out(
     if (vcs::has_line_of_work(repo, line))
         return fail("there is already a pass called " + quoted(sending.name)
             + ". Finish or abandon it before starting another:\n    git branch -D " + line);
+    if (vcs::has_line_of_work(repo, "review"))
+        return fail("There is a line of work called review, and beside it git has no room for those of passes. Give it another name:\n"
+                    "    git branch -m review <another name>");
     auto const draft = vcs::current_line(repo);
     if (!draft)
         return fail("a book with a detached head cannot start a pass");

@@ -93,6 +93,16 @@ TEST_F(SharedRepository, APassStaysWhateverTheAuthorRecordsOnItsLine)
     EXPECT_THAT(changes(), testing::Contains("It was late. → It was early."));
 }
 
+TEST_F(SharedRepository, ALineThatStandsInTheWayOfPassesIsNamed)
+{
+    turn_on();
+    run("git branch review");
+    EXPECT_THAT(refusal(post("/api/review/start", { { "pass", "copyedit" } })), HasSubstr("git branch -m review"));
+    EXPECT_EQ(run("git status --short; git log --format=%s"), "What was here when Folvane started keeping history\n");
+    run("git branch -m review old");
+    send();
+}
+
 TEST_F(SharedRepository, APassIsThereThoughNoVersionHoldsItsRecord)
 {
     write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" } });
