@@ -2,6 +2,7 @@
 
 #include "base/files.hpp"
 #include "base/folded_name.hpp"
+#include "base/path_pattern.hpp"
 #include "base/percent.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
@@ -385,14 +386,15 @@ bool is_part_heading(std::string_view heading)
 std::optional<std::string> title_from_file_name(std::filesystem::path const& path)
 {
     auto const stem = composed_name(valid_utf8(path.stem().string()));
-    auto name = std::string_view(stem);
+    std::string const day = matches_pattern(stem, "[12][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*") ? stem.substr(0, 10) : ""; // of a diary
+    auto name = std::string_view(stem).substr(day.size());
     auto const drop = [&](std::string_view characters) { name.remove_prefix(std::min(name.find_first_not_of(characters), name.size())); };
     auto const digits = std::min(name.find_first_not_of("0123456789"), name.size());
     auto const letters = std::min(name.find_first_of(" -._", digits), name.size()) - digits;
     if (letters == 0 || letters > 2) // "10th Floor" and "1920s" have a number in their titles
         drop("0123456789");
     drop(" -._");
-    auto const spaced = replace_all(replace_all(name, "-", " "), "_", " ");
+    auto const spaced = day + " " + replace_all(replace_all(name, "-", " "), "_", " ");
     auto const title = trim(spaced);
     if (title.empty())
         return std::nullopt;
