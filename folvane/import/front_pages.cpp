@@ -6,6 +6,7 @@
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/locale_words.hpp"
+#include "folvane/styled_text.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -571,8 +572,21 @@ private:
     ir::Blocks front_;
 };
 
+// A whole title page may be typed as one paragraph.
+ir::Blocks lines_of_title(ir::Block block, BookDetails const& book)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    ir::Blocks lines;
+    for (auto const& line : paragraph ? styled_text::lines_of(styled_text::flatten(paragraph->c)) : std::vector<styled_text::Pieces> {})
+        if (!line.empty())
+            lines.push_back({ ir::Para { .c = styled_text::inlines_of(line) } });
+    if (has_title(lines, book))
+        return lines;
+    return { std::move(block) };
+}
+
 // The pages before the text, taken out of the blocks. Headings are lines like any other there.
-std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count)
+std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count, BookDetails const& book)
 {
     auto const end = blocks.begin() + static_cast<std::ptrdiff_t>(count);
     std::vector<ir::Blocks> pages(1);
@@ -585,7 +599,7 @@ std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count)
             continue;
         if (auto const* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level == 1)
             make_line(block);
-        pages.back().push_back(std::move(block));
+        std::ranges::move(lines_of_title(std::move(block), book), std::back_inserter(pages.back()));
     }
     blocks.erase(blocks.begin(), end);
     return pages;
@@ -614,7 +628,7 @@ static ir::Blocks heading_of_text(ir::Blocks const& text, BookDetails const& boo
 Arranged arrange(ir::Blocks& blocks, BookDetails const& book)
 {
     auto const [end, runs_into_text] = find_front(blocks, book);
-    auto pages = take_pages(blocks, end);
+    auto pages = take_pages(blocks, end, book);
     Arranger arranger(book, pages, blocks);
     auto page_with_text = runs_into_text ? std::exchange(pages.back(), {}) : ir::Blocks {};
     for (auto& page : pages)
@@ -635,7 +649,7 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
     if (runs_into_text)
         return;
     ir::Blocks front;
-    for (auto& page : take_pages(blocks, end)) {
+    for (auto& page : take_pages(blocks, end, book)) {
         if (page.empty())
             continue;
         front.push_back(heading_of_page("Opening page"));

@@ -290,6 +290,7 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "# The Long Winter / # by Anna Lee", "…" },
         { "# The Long Winter / ## A Novel / ### by Anna Lee", "subtitle: A Novel; …" },
         { "# The Long Winter / ## A Novel", "subtitle: A Novel; …" },
+        { "The Long\\\nWinter\\\nA Novel\\\nby Anna Lee", "subtitle: A Novel; …" },
         { "# For my mother", "dedication: For my mother; dedication: (For my mother) / …" },
         { "# To the North {.part}", "part: 1 To the North () / …" },
         { "For my brother / Tom Carter / 1990-2020", "dedication: For my brother/Tom Carter/1990-2020; dedication: (For my brother) / …" },
