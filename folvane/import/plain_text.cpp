@@ -212,8 +212,8 @@ bool has_lines_of_its_own(std::span<Passage const> passages, std::size_t positio
     return passage.size() >= fewest;
 }
 
-// The places among the lines that lack an empty line: where a paragraph begins right below another line, and where stanzas or scenes
-// of such paragraphs are parted by no more than others are.
+// The places among the lines that lack an empty line: where a paragraph begins right below another line, and where nothing more parts
+// two stanzas, whose lines are paragraphs now.
 std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> lines)
 {
     auto const passages = passages_of(lines);
@@ -222,7 +222,7 @@ std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> line
     auto end_of_stanza = lines.end();
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];
-        auto const first = static_cast<std::size_t>(passage.begin() - lines.begin()), known = places.size();
+        auto const first = static_cast<std::size_t>(passage.begin() - lines.begin());
         auto const width = width_of(passage);
         auto const keeps_lines = !are_cut || width < narrowest || (are_parted && has_lines_of_its_own(passages, position));
         for (std::size_t i = 1; i < passage.size(); ++i) {
@@ -232,7 +232,7 @@ std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> line
             if (is_parted && !belong_together(trim(above), trim(below)))
                 places.insert(first + i);
         }
-        auto const is_stanza = passage.size() > 1 && places.size() - known == passage.size() - 1;
+        auto const is_stanza = width < narrowest && passage.size() > 1 && !begins_construct(trim(passage.front()));
         if (is_stanza && end_of_stanza + 1 == passage.begin())
             places.insert(first);
         end_of_stanza = is_stanza ? passage.end() : lines.end();

@@ -179,8 +179,13 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
 
     std::string poems;
     for (auto const* title : { "FERRY", "LAMPS", "SNOW" })
-        poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n\n";
-    EXPECT_EQ(files::read(start("poems.txt", poems).root / "manuscript/02-lamps.md"), "# LAMPS\n\nThe ferry leaves the pier\n\nand nobody is on it\n\n\nbut the gulls\n\nand the wind\n");
+        poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n- gulls\n- wind\n\n- gulls\n\n\n";
+    EXPECT_EQ(files::read(start("poems.txt", poems).root / "manuscript/02-lamps.md"), "# LAMPS\n\nThe ferry leaves the pier\n\nand nobody is on it\n\n\nbut the gulls\n\nand the wind\n\n- gulls\n- wind\n- gulls\n");
+
+    std::string const line = "The road went on between wet hedges, and they walked it in silence until the rain stopped.\n", lines = line + line;
+    auto const grouped = files::read(start("groups.txt", "Chapter One\n\n" + lines + "\n" + lines + "\n" + lines + "\nChapter Two\n\n" + lines).root / "manuscript/01-chapter-one.md").value();
+    EXPECT_FALSE(grouped.contains("\n\n\n")) << "where many paragraphs stand behind an empty line, it parts no scenes\n"
+                                             << grouped;
 }
 
 TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
