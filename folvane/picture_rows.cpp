@@ -47,6 +47,7 @@ using styled_text::Piece;
 using styled_text::Pieces;
 
 bool is_picture(Piece const& piece) { return piece.kind == Piece::Kind::Picture; }
+bool is_note(Piece const& piece) { return piece.kind == Piece::Kind::Note; }
 
 // A line of Markdown ends so beside one that holds nothing but pictures.
 bool ends_line(Piece const& piece) { return piece.kind == Piece::Kind::Break || (piece.is_blank() && piece.text.contains('\n')); }
@@ -57,11 +58,17 @@ bool goes_on_with_word(Pieces const& pieces, std::size_t at)
     return at < pieces.size() && pieces[at].kind == Piece::Kind::Text && !pieces[at].text.empty() && is_lower_case(characters_of(pieces[at].text).front());
 }
 
+enum class Captions {
+    Shown,
+    LeftOut // in the cells of a table
+};
+
 class Parting {
 public:
-    Parting(ir::Para const& paragraph, IsTooLarge const& is_too_large)
+    Parting(ir::Para const& paragraph, IsTooLarge const& is_too_large, Captions captions)
         : role_(paragraph.role)
         , is_too_large_(is_too_large)
+        , captions_(captions)
     {
         auto pieces = styled_text::flatten(paragraph.c);
         styled_text::settle_white_space(pieces);
@@ -82,7 +89,7 @@ public:
 private:
     void add_line(Pieces const& line, bool has_initial)
     {
-        auto const among_words = std::ranges::any_of(line, [](Piece const& piece) { return piece.is_visible() && !is_picture(piece); });
+        auto const among_words = std::ranges::any_of(line, [](Piece const& piece) { return piece.is_visible() && !is_picture(piece) && !is_note(piece); });
         Pieces above, words, below;
         for (auto const& piece : line) {
             auto const is_initial = has_initial && &piece == &line.front();
@@ -91,9 +98,21 @@ private:
             else if (!piece.is_blank() || (!words.empty() && !words.back().is_blank()))
                 words.push_back(piece);
         }
+        auto const has_caption = captions_ == Captions::Shown && above.size() == 1 && above.front().marks.empty() && !above.front().text.empty();
+        if (has_caption && !words.empty() && std::ranges::all_of(words, is_note))
+            return add_with_notes(above.front(), words);
         add_row(std::move(above));
         std::ranges::move(words, std::back_inserter(text_));
         add_row(std::move(below));
+    }
+
+    // “![The harbour](harbour.jpg)[^1]”
+    void add_with_notes(Piece const& picture, Pieces caption)
+    {
+        end_text();
+        any_apart = true;
+        caption.insert(caption.begin(), Piece { .text = picture.text });
+        blocks.push_back({ ir::Image { .src = picture.src, .alt = picture.text, .caption = styled_text::inlines_of(caption) } });
     }
 
     void add_row(Pieces row)
@@ -119,6 +138,7 @@ private:
 
     std::string role_;
     IsTooLarge const& is_too_large_;
+    Captions captions_;
     Pieces text_;
 };
 
@@ -134,7 +154,7 @@ void part_heading(ir::Heading& heading, IsTooLarge const& is_too_large, ir::Bloc
         heading.c = styled_text::inlines_of(pieces);
 }
 
-void part(ir::Blocks& blocks, IsTooLarge const& is_too_large)
+void part(ir::Blocks& blocks, IsTooLarge const& is_too_large, Captions captions = Captions::Shown)
 {
     ir::Blocks parted;
     for (auto& block : blocks) {
@@ -147,7 +167,7 @@ void part(ir::Blocks& blocks, IsTooLarge const& is_too_large)
         }
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
         if (paragraph && holds_picture(paragraph->c) && rows_of(paragraph->c).empty()) {
-            if (Parting parting(*paragraph, is_too_large); parting.any_apart) {
+            if (Parting parting(*paragraph, is_too_large, captions); parting.any_apart) {
                 std::ranges::move(parting.blocks, std::back_inserter(parted));
                 continue;
             }
@@ -165,9 +185,10 @@ void set_apart(ir::Blocks& blocks, IsTooLarge const& is_too_large)
     auto const part_in_block = Match {
         [&](ir::List& list) { std::ranges::for_each(list.items, part_in); },
         [&](ir::Table& table) {
-            std::ranges::for_each(table.header, part_in);
+            auto const part_in_cell = [&](ir::Blocks& cell) { part(cell, is_too_large, Captions::LeftOut); };
+            std::ranges::for_each(table.header, part_in_cell);
             for (auto& row : table.rows)
-                std::ranges::for_each(row, part_in);
+                std::ranges::for_each(row, part_in_cell);
         },
         [&](auto& other) {
             if constexpr (requires { other.blocks; })

@@ -61,6 +61,12 @@ TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
     auto const page = book.one_page();
     EXPECT_THAT(page.texts("p"), ElementsAre("", "The harbour in 1920", "A line", "of text.")) << "a picture in a line of its own is no part of the text";
     EXPECT_THAT(page.all(".inline-image"), IsEmpty());
+
+    book.write("manuscript/01.md", "# One\n\n![The quay](high.png)[^1]\n\n![](high.png)[^1]\n\n| ![The quay](high.png)[^1] | b |\n|---|---|\n\n[^1]: Kept in Leith.\n");
+    auto const with_notes = book.one_page();
+    EXPECT_THAT(with_notes.all(".inline-image"), IsEmpty());
+    EXPECT_THAT(with_notes.all(".noteref"), testing::SizeIs(3));
+    EXPECT_THAT(with_notes.texts("figcaption"), ElementsAre("Figure 1: The quay1")) << "a note behind a picture belongs to its caption";
 }
 
 TEST(EpubMarkup, TablesWithoutAHeadBeginWithTheirFirstRow)
