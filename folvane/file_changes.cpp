@@ -71,10 +71,12 @@ Result<void> FileChanges::make_link(Path const& name, Path const& target)
     return {};
 }
 
-Result<void> FileChanges::rewrite(Path const& name, std::string_view text)
+Result<void> FileChanges::rewrite(Path const& name, std::string_view text, std::optional<std::string_view> made_from)
 {
     auto const file = TRY(files::inside(book_folder_, name));
     auto const old_text = TRY(in_context("reading " + file.string(), files::read(file)));
+    if (made_from && *made_from != old_text)
+        return fail("Another program has just written to " + file.lexically_relative(book_folder_).generic_string() + ", so nothing was changed. Try it again.");
     if (text == old_text)
         return {};
     if (note_)

@@ -7,6 +7,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -29,7 +30,7 @@ public:
     Result<void> make_folder(Path const& folder);
     Result<void> create(Path const& file, std::string_view text, Path const& model = {}); // never replaces; with the model's permissions
     Result<void> make_link(Path const& link, Path const& target); // never replaces either
-    Result<void> rewrite(Path const& file, std::string_view text);
+    Result<void> rewrite(Path const& file, std::string_view text, std::optional<std::string_view> made_from = {}); // refused if the file no longer has the text that this one was made from
     Result<void> write(Path const& file, std::string_view text); // the one or the other
     Result<void> move(Path const& from, Path const& to); // a link still leads where it led
     Result<void> remove(Path const& file); // of a link, the link

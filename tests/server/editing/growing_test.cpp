@@ -159,6 +159,21 @@ TEST(Growing, AFailureHalfwayLeavesTheFolderAsItWas)
     }
 }
 
+// As a synchroniser may at any moment.
+TEST(Growing, NothingReplacesWhatAnotherProgramHasJustWritten)
+{
+    GrowingBook const book;
+    auto const storm = book.folder.path / "manuscript/01-storm.md";
+    auto const result = change_files(*book.context, [&](FileChanges& changes) -> Result<Json> {
+        auto const text = book.folder.read("manuscript/01-storm.md");
+        book.write("manuscript/01-storm.md", "Words of the other machine.");
+        TRY(changes.rewrite(storm, text + "More.", text));
+        return Json {};
+    });
+    EXPECT_THAT(full_text(result.error()), HasSubstr("Another program has just written to manuscript/01-storm.md"));
+    EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "Words of the other machine.");
+}
+
 TEST(Growing, WhatCannotBeUndoneIsNamed)
 {
     GrowingBook const book;

@@ -211,7 +211,7 @@ Result<Json> set_element_kind(BookContext& context, std::string_view path, std::
 
         auto const title = mark_kind(TRY(open_project(context)), file, kind, blocks);
         auto const new_text = TRY(chapter::chapter_text(text, blocks, chapter::Kind::FromTitle));
-        TRY(changes.rewrite(file, new_text));
+        TRY(changes.rewrite(file, new_text, text));
 
         auto const old_part = parts.find(below(context.folder, file));
         TRY(changes.remember(TRY(open_project(context)).book_file));
@@ -251,7 +251,7 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         auto const folder = file.parent_path();
         auto const new_file = folder / project::chapter_file_name(folder, number.empty() ? "" : number + "-", title, "chapter", project::names_taken_out(context.folder));
         TRY(changes.create(new_file, without_empty_ends(tail_text), file));
-        TRY(changes.rewrite(file, without_empty_ends(head_text)));
+        TRY(changes.rewrite(file, without_empty_ends(head_text), text));
 
         auto const created = below(context.folder, new_file);
         auto order = TRY(manuscript_names_with(context, created));
@@ -291,7 +291,8 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
         if (auto const record = reuse::load_reuse(context.folder); record && reuse::find_page(*record, path))
             TRY(reuse::detach_page(context.folder, changes, std::string(path)));
         auto const kept_at = TRY(chapter_files::take_out(TRY(open_project(context)), changes, chapter.file()));
-        TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n")); // last: with the other's text, "storm 2.md" would be a copy of "storm.md"
+        TRY(changes.rewrite(kept_at, text, text)); // it went with all its words
+        TRY(changes.rewrite(before, std::string(trim_end(joined_text)) + "\n", text_before)); // last: with the other's text, "storm 2.md" would be a copy of "storm.md"
         return Json { { "into", below(context.folder, before) }, { "join", path }, { "kept_at", kept_at }, { "was_called", was_called } };
     });
 }
