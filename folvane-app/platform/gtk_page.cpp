@@ -101,8 +101,10 @@ void send_answer(WebKitURISchemeRequest* request, PageAnswer const& answer)
     Owned<WebKitURISchemeResponse> const response(webkit_uri_scheme_response_new(stream.get(), static_cast<gint64>(answer.body.size())));
     webkit_uri_scheme_response_set_status(response.get(), answer.status, nullptr);
     auto* headers = soup_message_headers_new(SOUP_MESSAGE_HEADERS_RESPONSE); // the response takes them over
+    auto const is_picture = std::ranges::any_of(answer.headers, [](auto const& header) { return header.first == "Content-Type" && header.second.starts_with("image/"); });
     for (auto const& [name, value] : answer.headers) {
-        soup_message_headers_append(headers, name.c_str(), value.c_str());
+        if (!is_picture || name != "Cache-Control") // else the web view would read and unpack a picture anew for each frame that shows it
+            soup_message_headers_append(headers, name.c_str(), value.c_str());
         if (name == "Content-Type")
             webkit_uri_scheme_response_set_content_type(response.get(), value.c_str());
     }

@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { test } from "node:test"
 import { writeBook } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
-import { storm, twoChapters } from "./storm_book.js"
+import { morning, storm, twoChapters } from "./storm_book.js"
 
 test("typed, undone from the menu, typed again and closed at once: the words are in the file", async t => {
   const desktop = await Desktop.open(t)
@@ -83,6 +83,38 @@ test("chapters that were shown as printed pages leave no memory behind", async t
   const more = desktop.memoryOfPages() - before
   t.diagnostic(`${more} MB`)
   assert.ok(more < 300, `${more} MB`) // 500 when they stay
+})
+
+test("pictures are held in memory once, however often they are shown, and replaced ones are seen", async t => {
+  const desktop = await Desktop.open(t)
+  const strips = Array.from({ length: 24 }, (_, at) => `strip${at}.png`)
+  const book = writeBook(join(desktop.home, "book"), { [storm]: "# Storm\n\nIt was late.\n", [morning]: `# Strips\n\n${strips.map(name => `![](${name})`).join("\n\n")}\n` })
+  const program = await Program.start(desktop, [book])
+  // Flat, so that all are on the screen together: 4 MB of pixels each.
+  const paint = async (name: string, width: number): Promise<void> => {
+    const picture = "const canvas = document.createElement('canvas'); canvas.width = arguments[0]; canvas.height = 250; canvas.getContext('2d').fillRect(0, 0, 9, 9); return canvas.toDataURL()"
+    writeFileSync(join(book, name), Buffer.from((await program.run<string>(picture, width)).split(",")[1]!, "base64"))
+  }
+  for (const name of strips) await paint(name, 4000)
+  // In the text, and beside it, where the whole book is.
+  const areThere = `
+    const shown = place => [...(place?.images ?? [])].filter(({ naturalWidth }) => naturalWidth === 4000).length
+    return shown(document) === arguments[0] && shown(document.getElementById("preview")?.contentDocument) === 24 && !document.querySelector(".fv-coming")`
+  const visit = async (): Promise<number> => {
+    for (const [at, count] of [0, strips.length].entries()) {
+      await program.run("document.querySelectorAll('.fv-item[data-file]')[arguments[0]].click()", at)
+      await until(`${count} pictures`, () => program.run<boolean>(areThere, count))
+    }
+    return desktop.memoryOfPages()
+  }
+  const before = await visit()
+  let most = 0
+  for (let times = 0; times < 6; ++times) most = Math.max(most, await visit())
+  t.diagnostic(`${before} MB, then ${most} MB`)
+  assert.ok(most - before < 600, `${most - before} MB more`) // 1600 when each load of the pages has its own
+
+  await paint(strips[0]!, 2000)
+  await until("the new picture beside the text", () => program.run<boolean>("return document.getElementById('preview').contentDocument.images[0]?.naturalWidth === 2000"))
 })
 
 test("a note is written in under its sign, and no accent replaces it", async t => {

@@ -22,6 +22,7 @@ struct PreviewQuestion {
     std::optional<std::string> at = {}; // the passage that the author is in
     bool alone = false;
     std::optional<std::string> fit = {};
+    std::optional<std::string> round = {}; // as the page counts it in the addresses of its pictures
 };
 Result<std::string> get_preview(BookContext& context, PreviewQuestion const& question); // a page
 Result<Json> preview_ready(BookContext& context, std::optional<std::string> const& theme);

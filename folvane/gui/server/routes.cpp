@@ -87,6 +87,7 @@ Result<ApiReply> preview(Fields const& in)
         .at = filled(in.maybe_asked("at")),
         .alone = query_flag(in.request.query, "alone"),
         .fit = filled(in.maybe_asked("fit")),
+        .round = in.maybe_asked("round"),
     };
     return add_page_nonce(html_reply(TRY(get_preview(in.book(), question))));
 }

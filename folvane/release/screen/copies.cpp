@@ -180,7 +180,12 @@ std::vector<Picture> screen_pictures(std::span<std::string const> sources, Path 
     return pictures;
 }
 
-std::optional<std::string> small_copy(Path const& picture) { return copy_of(picture, settings_of(theme::defaults())); }
+std::optional<std::string> small_copy(Path const& picture, std::uint32_t longest_side)
+{
+    auto settings = settings_of(theme::defaults());
+    settings.longest_side = std::min(settings.longest_side, longest_side);
+    return copy_of(picture, settings);
+}
 
 std::optional<std::string> drawn_for_readers(Path const& svg, Path const& book_folder, std::string_view language)
 {

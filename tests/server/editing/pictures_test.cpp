@@ -76,7 +76,7 @@ TEST(Pictures, PhotographsAreShownNoLargerThanAScreen)
     book.write("figures/small.jpg", small);
     auto const shown = picture_info(book.get("/api/media", "path=figures/large.jpg").body);
     ASSERT_TRUE(shown);
-    EXPECT_LE(shown->size.width, 2000);
+    EXPECT_LE(shown->size.width, 1100);
     EXPECT_EQ(shown->size.width * 3, shown->size.height * 4);
     EXPECT_EQ(book.get("/api/media", "path=figures/small.jpg").body, small);
 }

@@ -1,5 +1,6 @@
 import { addressOf, get, type Answer } from "./api.js"
 import type { DeviceId } from "./book.js"
+import { roundOfPictures } from "./pictures.js"
 
 export interface PreviewQuestion {
   theme: string
@@ -11,7 +12,7 @@ export interface PreviewQuestion {
 }
 // `tag` tells this load from the others.
 export const previewAddress = ({ at, ...question }: PreviewQuestion, tag: string): string =>
-  addressOf("/api/preview", { ...question, ...(at ? { at } : {}), _: tag })
+  addressOf("/api/preview", { ...question, ...(at ? { at } : {}), ...roundOfPictures(), _: tag })
 
 // Lets the server set the pages, so that a frame gets them at once.
 export const preparePreview = (question: PreviewQuestion): Promise<Answer<unknown>> => get("/api/preview", { ...question })

@@ -1,9 +1,11 @@
 // Hears from the server what changes in the book's folder, whoever did it.
 import { getChanges } from "../api/book.js"
+import { forgetPictures } from "../api/pictures.js"
 import { current } from "./current.js"
 import { lookAtTheFile } from "./chapter.js"
 import { load } from "../workspace/book.js"
 import { refreshPreview } from "../workspace/preview.js"
+import { isPicture } from "../text/paths.js"
 import { tell } from "../ui/events.js"
 import { inTurn } from "../ui/turns.js"
 import { pause } from "../ui/typing.js"
@@ -18,6 +20,7 @@ export const betweenReports = inTurn()
 
 async function theseChanged(files: string[], missedSome: boolean): Promise<void> {
   const others = files.filter(file => !justWrote.delete(file))
+  if (missedSome || files.some(isPicture)) forgetPictures()
   await load()
   tell("files changed")
   const isOnlyShown = !current.editor // a Word chapter: all its words come from another program

@@ -1,3 +1,5 @@
+export const isPicture = (name: string): boolean => /\.(png|jpe?g|gif|webp|svg)$/i.test(name)
+
 const segmentsOf = (path: string): string[] => path.replace(/[\\/]+$/, "").split(/[\\/]/)
 
 // A folder beside this book is written as such, so that the two can move together. Any other keeps its whole path.

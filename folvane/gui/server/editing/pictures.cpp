@@ -55,7 +55,8 @@ Result<Picture> read_picture(Path const& file, std::string const& name)
 // be cut.
 std::optional<Picture> small_photograph(Path const& file)
 {
-    auto copy = content_type(file) == "image/jpeg" ? screen::small_copy(file) : std::nullopt;
+    constexpr std::uint32_t width_of_the_text = 1100; // in the editor, where a screen has two pixels for each
+    auto copy = content_type(file) == "image/jpeg" ? screen::small_copy(file, width_of_the_text) : std::nullopt;
     auto const info = copy ? picture_info(*copy) : fail("");
     if (!info)
         return std::nullopt;

@@ -68,7 +68,7 @@ Result<std::string> reading_page(BookContext& context, PreviewQuestion const& qu
         .device = question.device.value_or("kindle"),
         .source = question.alone ? std::nullopt : question.source,
         .at = question.alone ? std::nullopt : question.at,
-        .picture_base = "/api/media?t=" + context.window_token + "&path=",
+        .picture_base = "/api/media?t=" + context.window_token + (question.round ? "&round=" + *question.round : "") + "&path=",
     };
     auto const id = question.alone && question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
     if (!id)

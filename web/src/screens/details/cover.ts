@@ -3,6 +3,7 @@ import { coverAddress, setDetails } from "../../api/details.js"
 import type { BookState } from "../../api/book.js"
 import { h } from "../../ui/elements.js"
 import { openScreen } from "../../ui/screens.js"
+import { isPicture } from "../../text/paths.js"
 import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { book, load } from "../../workspace/book.js"
@@ -65,7 +66,7 @@ export function makeCover(): { element: HTMLElement; show(): void } {
     element.classList.remove("fv-catch")
     const file = event.dataTransfer?.files[0]
     if (!file) return
-    if (/\.(png|jpe?g|gif|svg|webp)$/i.test(file.name)) void useAsTheCover(file)
+    if (isPicture(file.name)) void useAsTheCover(file)
     else toast(`${file.name} is not an image Folvane can use as a cover.`, 6000)
   })
   let shown = ""

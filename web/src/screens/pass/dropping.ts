@@ -1,4 +1,5 @@
 // A copy may be let go anywhere on the window.
+import { isPicture } from "../../text/paths.js"
 import { byId } from "../../ui/elements.js"
 import { toast } from "../../ui/toast.js"
 import { sayHowPicturesComeIn } from "../../workspace/pictures.js"
@@ -15,7 +16,7 @@ function drop(event: DragEvent): void {
   const files = [...(event.dataTransfer?.files ?? [])]
   const copy = files.find(isWordDocument)
   if (copy) void bringIn(copy)
-  else if (files.some(({ name }) => /\.(png|jpe?g|gif|webp|svg)$/i.test(name))) sayHowPicturesComeIn()
+  else if (files.some(({ name }) => isPicture(name))) sayHowPicturesComeIn()
   else toast("Drop the Word document your collaborator sent back.", 6000)
 }
 

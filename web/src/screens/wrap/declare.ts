@@ -41,7 +41,7 @@ export function declareACover({ why, front, pages, papers, paper }: NoCover, dra
 }
 
 function shown(path: string): HTMLElement {
-  const picture = h("img", { src: pictureAddress(path), alt: "" })
+  const picture = h("img", { src: `${pictureAddress(path)}&_=${Date.now()}`, alt: "" }) // another file may have come under the old name
   picture.addEventListener("error", () => picture.remove())
   return h("figure", {}, [picture, h("figcaption", { dir: "auto" }, path)])
 }
