@@ -1,6 +1,7 @@
 // Keys write where the author sees the cursor. After a press with the pointer the program's own web view may leave the keyboard,
 // the cursor that one sees and the selected text in three places, so all of this goes through the real window.
 import assert from "node:assert/strict"
+import { join } from "node:path"
 import { test } from "node:test"
 import type { Files } from "./book_files.js"
 import { until } from "./program.js"
@@ -33,24 +34,36 @@ const choose = (menu: string, ...items: string[]): Step => writer => writer.choo
 const shows = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.querySelector(arguments[0])", selector))
 const says = (words: string): Step => writer => until(words, () => writer.program.run<boolean>("return document.getElementById('toast').textContent.includes(arguments[0])", words))
 
-// In the pages of the ebook, by dragging.
-const selectLine = (line: string): Step => async ({ desktop, program }) => {
-  const find = `
-    const frame = document.getElementById("preview"), { left, top, width } = frame.getBoundingClientRect(), scale = width / frame.offsetWidth
-    const paragraph = [...frame.contentDocument.querySelectorAll("p")].find(({ textContent }) => textContent.trim() === arguments[0])
-    if (!paragraph) return null
-    frame.contentWindow.getSelection().removeAllRanges() // or the press would take the words up
-    paragraph.scrollIntoView({ block: "center" })
-    const range = frame.contentDocument.createRange()
-    range.selectNodeContents(paragraph)
-    const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
-    return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
+// In the pages of the ebook, which may still move: where a line begins and ends, and how far down it stands.
+const findLine = `
+  const frame = document.getElementById("preview"), { left, top, width } = frame.getBoundingClientRect(), scale = width / frame.offsetWidth
+  const paragraph = [...frame.contentDocument.querySelectorAll("p")].find(({ textContent }) => textContent.trim() === arguments[0])
+  if (!paragraph) return null
+  frame.contentWindow.getSelection().removeAllRanges() // or the press would take the words up
+  paragraph.scrollIntoView({ block: "center" })
+  const range = frame.contentDocument.createRange()
+  range.selectNodeContents(paragraph)
+  const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
+  return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
+const select = (words: string, line: string, how: (from: string, to: string, y: string) => string[]): Step => async ({ desktop, program }) => {
   const isSelected = "return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]"
-  await until(`the selected “${line}”`, async () => {
-    const [from, to, y] = await until(line, () => program.run<string[] | null>(find, line)) // the pages may still move
-    desktop.use("mousemove", from!, y!, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y!, "sleep", "0.1", "mousemove", to!, y!, "sleep", "0.1", "mouseup", "1")
-    return until("it", () => program.run<boolean>(isSelected, line), 5).catch(() => false)
+  await until(`the selected “${words}”`, async () => {
+    const [from, to, y] = await until(line, () => program.run<string[] | null>(findLine, line))
+    desktop.use(...how(from!, to!, y!))
+    return until("it", () => program.run<boolean>(isSelected, words), 5).catch(() => false)
   })
+}
+const selectLine = (line: string): Step =>
+  select(line, line, (from, to, y) => ["mousemove", from, y, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y, "sleep", "0.1", "mousemove", to, y, "sleep", "0.1", "mouseup", "1"])
+const selectFirstWord = (line: string): Step => select(line.split(" ")[0]!, line, (from, _, y) => ["mousemove", String(Number(from) + 9), y, "click", "--repeat", "2", "--delay", "120", "1"])
+
+const dropOnTheText = (file: string): Step => async writer => {
+  const { desktop, program } = writer
+  const manager = await desktop.offerFile(join(process.cwd(), file))
+  await program.dragFileOver("#editor p", "#catching:not([hidden])")
+  program.letGo()
+  await says("choose Insert, then Picture")(writer)
+  manager.kill()
 }
 
 const gale = "manuscript/03-gale.md"
@@ -74,9 +87,13 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), selectLine("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
+  ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), selectFirstWord("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
+  ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
+  ["a first change to the design, where the book file had that setting", [atTheEnd, async writer => writer.write("book.toml", '[book]\ntitle = "Storm"\n\n[theme.type]\nsize = "12pt"\n'), screen("design"), press("[data-key=body_size] [value=larger]"), says("Took a copy of the style"), key("Escape"), type(" And on.")], goesOn],
+  ["a picture that is dropped on the text", [atTheEnd, dropOnTheText("tests/data/pictures/photo.jpg")], {}], // the last: the window lacks the focus afterwards
 ]
 
 test("words stand where the cursor was seen, and nothing else changes", async t => {

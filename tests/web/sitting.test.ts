@@ -52,6 +52,12 @@ test("a book is started, written in, added to, searched and closed", async t => 
   assert.equal(await program.run<number>(rows), 1, "the toolbar's rows")
 
   await program.clickInto("#editor p", ".ProseMirror")
+  const isOnDisk = (text: string) => until(`“${text.slice(0, 20)}” on the disk`, async () => readFileSync(join(manuscript, "01-chapter-one.md"), "utf8").trim() === text.trim())
+  program.press("ctrl+a")
+  program.press("Delete")
+  await isOnDisk("#")
+  program.press("ctrl+z")
+  await isOnDisk(first)
   program.press("ctrl+End")
   program.write("\nIt was late.")
   await shows(program, "#editor", "It was late.")

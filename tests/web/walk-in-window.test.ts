@@ -74,7 +74,8 @@ test("whatever is pressed, the next word stands where the cursor is, or nowhere"
     // Where there is no text, a menu that Escape has closed leaves the keyboard to its button, as for somebody without a pointer.
     const word = `${hasText ? " " : ""}k${String(step).replace(/\d/g, digit => "abcdefghij"[Number(digit)]!)}`
     const before = await program.run<Seen>(look)
-    await writer.type(word)
+    if (hasText) await writer.type(word)
+    else program.write(word) // pages that are just being replaced hear no key, and count none
     const after = await program.run<Seen>(look)
     const story = walk.slice(-5).join(", ")
     if (!hasText) {

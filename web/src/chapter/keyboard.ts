@@ -58,9 +58,11 @@ export function keepTheKeyboardInTheText(): void {
   when("screen changed", unlessAnybodyHasIt)
 }
 
-// The pages beside the text take no letters either, but who has selected words there may copy them.
+// The pages beside the text take no letters either, but who has selected words there may copy them. The second press of a double
+// click selects a word, and leaves the keyboard where the first one has put it.
+export const hasSelectedWords = (pages: Window): boolean => pages.getSelection()?.isCollapsed === false
 export function keepTheKeyboardFrom(pages: Window): void {
-  pages.addEventListener("click", () => void (pages.getSelection()?.isCollapsed !== false && backToTheText()))
+  pages.addEventListener("click", () => (hasSelectedWords(pages) ? pages.focus() : backToTheText()))
   pages.addEventListener("keydown", event => {
     if (!/^\S$/u.test(event.key) || isShortcut(event) || !isShown()) return
     event.preventDefault()

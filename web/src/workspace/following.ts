@@ -1,6 +1,7 @@
 // The text and the pages beside it lead each other: the pages follow the cursor, and a pressed page or paragraph brings
 // the text there.
 import { current } from "../chapter/current.js"
+import { hasSelectedWords } from "../chapter/keyboard.js"
 import { bareWords, sameWords } from "../text/words.js"
 import { byId } from "../ui/elements.js"
 import { when } from "../ui/events.js"
@@ -72,8 +73,9 @@ export function goToPassageFromPreview(passage: string, isPageOpening: boolean):
     const here = isFound ? passageHere() : null
     notePassage(here?.words || passage)
     followed = here?.start ?? null
-    if (isFound) editor.focus()
-    else toast("Those words are not in the chapter that is open.")
+    const pages = shownPages()?.frame.contentWindow
+    if (isFound && !(pages && hasSelectedWords(pages))) editor.focus() // a second press may have selected a word meanwhile
+    else if (!isFound) toast("Those words are not in the chapter that is open.")
   })
   clearTimeout(light)
   light = setTimeout(() => editor.point("", false), 2600) // it says where, and goes away
