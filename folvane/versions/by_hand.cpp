@@ -59,12 +59,17 @@ Counts counts_of(WrittenBook const& book)
 
 std::vector<Correction> corrections(WrittenBook const& sent, WrittenBook const& copy, WrittenBook const& mine)
 {
-    // Whole chapters that come or leave are settled when the pass lands.
-    std::vector<std::optional<std::size_t>> own(sent.chapters.size()), theirs(copy.chapters.size());
-    for (auto const& [before, after] : written_book::pair_chapters(sent, copy))
-        own[before] = theirs[after] = before;
+    // Whole chapters that come or leave are settled when the pass lands. The title that splits one stands in the margin.
+    auto const paths = written_book::trace_chapters(sent, copy);
+    std::vector<std::optional<std::size_t>> own(sent.chapters.size());
+    for (auto const& [before, after] : paths.pairs)
+        own[before] = before;
+    auto known = counts_of(sent);
+    for (std::size_t number = 0; number < copy.chapters.size(); ++number)
+        if (auto const& chapter = copy.chapters[number]; paths.came_from[number] && !paths.is_paired_after(number) && chapter.first < chapter.end)
+            ++known[written(copy.file_of(number).blocks[chapter.first])];
     auto const was = places_of(sent, sent, own, counts_of(copy));
-    auto now = places_of(copy, sent, theirs, counts_of(sent));
+    auto now = places_of(copy, sent, paths.came_from, known);
     auto const in_mine = counts_of(mine);
 
     std::vector<Correction> corrections;

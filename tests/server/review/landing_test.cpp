@@ -215,6 +215,16 @@ TEST_F(Landing, WhatDoesNotLandIsCountedAndShown)
     EXPECT_EQ(get("/api/pass", "name=copyedit")["by_hand"].size(), cases.size());
 }
 
+TEST_F(Landing, WhatTheEditorAddedToAPartOfAChapterIsShownToo)
+{
+    std::string const boat = "The boat left at six.\n\n", sea = "The sea was calm, and the moon was up.\n\nNobody waved from the pier.\n";
+    write_book({ { "manuscript/1.md", "# Opening\n\n" + boat + sea } });
+    send();
+    auto const answer = bring_in(retyped("# Opening\n\n" + boat + "# At Sea\n\n> Good night.\n\n" + sea));
+    EXPECT_THAT(changes(), ElementsAre(" → At Sea"));
+    EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"> Good night.","before":"","chapter":"Opening"}])");
+}
+
 TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)
 {
     std::string const sea = "The sea was calm, and the moon was up.", rope = "She took the rope and made it fast to the post.";
