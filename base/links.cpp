@@ -2,6 +2,7 @@
 
 #include "base/common_run.hpp"
 
+#include <algorithm>
 #include <unordered_map>
 
 namespace folvane {
@@ -36,18 +37,16 @@ public:
         for (std::size_t at = 0; at + length <= now_.size(); ++at)
             ++runs[key_of_run(now_, at, length)].times_now;
 
-        std::vector<CommonItem> sure;
+        Items sure;
         for (std::size_t at = 0; at + length <= now_.size(); ++at) {
             if (auto const& places = runs[key_of_run(now_, at, length)];
                 places.times_before == 1 && places.times_now == 1 && try_link(places.before, at))
                 sure.push_back({ places.before, at });
         }
-        for (auto item : sure) {
-            while (try_link(++item.before, ++item.now)) { }
-        }
-        for (auto item : sure) {
-            while (item.before > 0 && item.now > 0 && try_link(--item.before, --item.now)) { }
-        }
+        // What has moved may stand before a line that only reads like the one that followed it.
+        auto const [in_order, moved] = parted_by_order(sure);
+        link_neighbours(in_order);
+        link_neighbours(moved);
     }
 
     void link_gaps()
@@ -61,6 +60,41 @@ public:
     }
 
 private:
+    using Items = std::vector<CommonItem>;
+
+    // The longest run that kept its order, and all others.
+    static std::pair<Items, Items> parted_by_order(Items const& items)
+    {
+        std::vector<std::size_t> ends; // for each length, where such a run can end the earliest
+        std::vector<std::optional<std::size_t>> previous(items.size());
+        for (std::size_t at = 0; at < items.size(); ++at) {
+            auto const place = std::ranges::lower_bound(ends, items[at].before, {}, [&](std::size_t end) { return items[end].before; });
+            if (place != ends.begin())
+                previous[at] = place[-1];
+            if (place == ends.end())
+                ends.push_back(at);
+            else
+                *place = at;
+        }
+        std::vector<bool> is_in_order(items.size());
+        for (auto on_run = ends.empty() ? std::nullopt : std::optional(ends.back()); on_run; on_run = previous[*on_run])
+            is_in_order[*on_run] = true;
+        std::pair<Items, Items> parted;
+        for (std::size_t at = 0; at < items.size(); ++at)
+            (is_in_order[at] ? parted.first : parted.second).push_back(items[at]);
+        return parted;
+    }
+
+    void link_neighbours(Items const& items)
+    {
+        for (auto item : items) {
+            while (try_link(++item.before, ++item.now)) { }
+        }
+        for (auto item : items) {
+            while (item.before > 0 && item.now > 0 && try_link(--item.before, --item.now)) { }
+        }
+    }
+
     static std::uint64_t key_of_run(Keys const& keys, std::size_t first, std::size_t length)
     {
         std::uint64_t key = 0;

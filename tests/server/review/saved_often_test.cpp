@@ -251,6 +251,17 @@ TEST_F(SavedOften, EachLineOfWorkHasItsOwnAnswers)
     EXPECT_EQ(text(), second + "\n");
 }
 
+TEST_F(SavedOften, AnEqualLineIsFoundBehindAParagraphThatMoved)
+{
+    std::string const rain = "It rained all day on the hills.\n\n", road = "The road was long and wet.\n\nNobody came.\n\n", sea = "Behind it lay the sea.\n\n";
+    std::string const what = "“What?”\n\n", what_now = "“What now?”\n\n", end = what + "By noon the boat was gone.\n";
+    send_one(rain + what + road + sea + end);
+    save(rain + what_now + road + sea + end);
+    book.write(storm, "# One\n\n" + rain + sea + what + road + end);
+    take_all();
+    EXPECT_EQ(text(), rain + sea + what_now + road + end);
+}
+
 TEST_F(SavedOften, OfEqualLinesTheOneBetweenItsNeighboursIsCut)
 {
     auto const with = [](std::string const& first, std::string const& second, std::string const& weather) {
