@@ -15,6 +15,7 @@
 #include <mutex>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <tbb/parallel_for.h>
 #include <unordered_map>
 
@@ -170,8 +171,6 @@ Runs runs_of_words(std::string_view text)
     return runs;
 }
 
-Runs runs_of_file(StampedFile const& file) { return runs_of_words(text_of(file.path)); }
-
 // How many runs both have. What counts is the shorter text: either may have grown since.
 struct Common {
     std::size_t runs, of_shorter;
@@ -185,11 +184,37 @@ Common common_of(Runs const& runs, Runs const& others)
     return { common.size(), std::min(runs.size(), others.size()) };
 }
 
-// Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision.
-bool have_one_text(Runs const& runs, Runs const& others)
+// Of a text, the lines that the other doesn't have. Empty ones never count.
+struct OwnLines {
+    std::string text;
+    std::size_t count = 0;
+    bool are_few_of(OwnLines const& all) const { return 3 * count < all.count && 3 * text.size() < all.text.size(); }
+};
+OwnLines own_lines(std::string_view text, std::string_view other)
 {
-    auto const common = common_of(runs, others);
-    return common.is_all() || common.is_over(25);
+    auto const others = lines_of(other);
+    std::set<std::string_view> known(others.begin(), others.end());
+    known.insert("");
+    OwnLines own;
+    for (auto const line : lines_of(text)) {
+        if (known.contains(line))
+            continue;
+        own.text.append(line) += '\n';
+        ++own.count;
+    }
+    return own;
+}
+
+// Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision.
+// Chapters that were made from one form share its lines, and what the author filled in is another text.
+bool have_one_text(std::string_view text, std::string_view other)
+{
+    auto const common = common_of(runs_of_words(text), runs_of_words(other));
+    if (common.is_all() || !common.is_over(25))
+        return common.is_all();
+    auto const own = own_lines(text, other), others = own_lines(other, text);
+    return own.are_few_of(own_lines(text, "")) || others.are_few_of(own_lines(other, ""))
+        || common_of(runs_of_words(own.text), runs_of_words(others.text)).is_over(25);
 }
 
 // A window lists its manuscript all day.
@@ -205,7 +230,7 @@ bool have_one_text(StampedFile const& file, StampedFile const& other)
         if (auto const found = known.find(key); found != known.end())
             return found->second;
     }
-    auto const is_one = have_one_text(runs_of_file(file), runs_of_file(other));
+    auto const is_one = have_one_text(text_of(file.path), text_of(other.path));
     std::lock_guard const lock(mutex);
     if (known.size() >= most_known)
         known.clear();
@@ -260,9 +285,11 @@ std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files)
 std::vector<ChapterPair> chapters_with_common_text(Project const& project)
 {
     auto const files = manuscript_files(project).value_or(std::vector<Path> {});
+    std::vector<std::string> texts(files.size());
     std::vector<Runs> runs(files.size());
     tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) {
-        runs[i] = runs_of_words(text_of(files[i]));
+        texts[i] = text_of(files[i]);
+        runs[i] = runs_of_words(texts[i]);
         runs[i].erase(std::unique(runs[i].begin(), runs[i].end()), runs[i].end());
     });
 
@@ -297,7 +324,7 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
             continue;
         if (is_called_after(other, file))
             pairs.push_back({ files[other], files[file] });
-        else if (both.is_over(50) || is_called_after(file, other))
+        else if (is_called_after(file, other) || (both.is_over(50) && have_one_text(texts[file], texts[other])))
             pairs.push_back({ files[file], files[other] });
     }
     return pairs;

@@ -34,6 +34,15 @@ constexpr std::string_view one = "# One\n\nThe train had left without her. She s
 constexpr std::string_view revised = "# One\n\nThe train had left without her. She sat down on the wet bench and counted what money there was, and then she counted it again. It rained.\n";
 constexpr std::string_view evening = "# One: Evening\n\nNobody met him at the station. He asked for the way to the harbour, and was told that there was none.\n";
 
+// Most of it is the form that its author fills in.
+std::string interview(std::string const& who, std::string const& first, std::string const& second, std::string const& third)
+{
+    return "# " + who + "\n\n> Ask this in a quiet place, and write down what was said word for word.\n\n## Where were you when the war came to the harbour?\n\n" + first
+        + "\n\n## Who told you that the boats would leave, and what did you take along?\n\n" + second + "\n\n## What do you still have of that time?\n\n" + third + "\n";
+}
+std::string const anna = interview("Anna Lee", "At my aunt's, peeling potatoes.", "The priest. I took the cat.", "A spoon.");
+std::string const tom = interview("Tom Reed", "In school.", "Nobody told us; we heard the bells and ran.", "Nothing at all, only the songs.");
+
 TEST_F(Copies, AreKnownByWhatTheyAre)
 {
     for (std::string const name : { "01-one 2", "01-one (1)", "01-one-LAPTOP", "01-one-LAPTOP-safeBackup-0001", "01-One (Copie en conflit de Léa 2026-12-01)", "01-one (conflicted copy 2026-12-01)",
@@ -60,6 +69,8 @@ TEST_F(Copies, AreNoChaptersOfTheirOwn)
         { "only begun", "the-end.md", title_alone, "the-end-2.md", title_alone },
         { "begun from one template", "day.md", "# Monday\n\nTo be written.\n", "day-2.md", "# Tuesday\n\nTo be written.\n" },
         { "begun like another letter", "Letter.md", letter, "Letter 2.md", other },
+        { "a form that was filled in again", "Interview.md", anna, "Interview (2).md", tom },
+        { "copied for that", "Interview.md", anna, "Interview - Copy.md", tom },
         { "another number", "chapter 1.md", std::string(one), "chapter 10.md", std::string(one) },
         { "another word", "storm.md", std::string(one), "storms.md", std::string(one) },
         { "a name that this program gives", "letter.md", std::string(one), "letter-2.md", std::string(one) },
@@ -136,6 +147,7 @@ TEST_F(Copies, ThatCameIntoTheBookAreNamed)
         { "a name that says nothing", "storm.md", text, "storm_draft.md", text, "storm_draft.md, storm.md" },
         { "two chapters", "storm.md", text, "storm 2.md", other, "" },
         { "a fifth is the same, under a name that says nothing", "storm.md", rewritten, "storm_draft.md", text, "" },
+        { "a form that was filled in again", "anna.md", anna, "tom.md", tom, "" },
         { "yet to be written", "storm.md", "# Chapter\n\nTo be written.\n", "calm.md", "# Chapter\n\nTo be written.\n", "" },
     };
     for (auto const& [why, first, first_text, second, second_text, expected] : cases) {
