@@ -55,7 +55,12 @@ void set_title_as_text(ir::Section& page)
         page.blocks.insert(page.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *page.title } } } } });
 }
 
-bool says_whose_rights(std::string_view title) { return title.contains("©") || title.find_first_of("0123456789") != title.npos; }
+// By the sign or a year. "Copyright v2" is only a file's name.
+bool says_whose_rights(std::string_view title)
+{
+    auto const is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+    return title.contains("©") || !std::ranges::search_n(title, 4, true, {}, is_digit).empty();
+}
 
 // The author has yet to write them, and a number alone is of no use to readers.
 void leave_out_empty_notes(ir::Blocks& blocks)

@@ -139,7 +139,7 @@ TEST_F(LoadedBook, PrintsTheTitleOfADedicationThatSaysMore)
 // A copyright page is printed without its title.
 TEST_F(LoadedBook, KeepsAllLinesOfACopyrightPage)
 {
-    write_book("a", no_pages, { { "manuscript/1.md", "# Copyright © 2024 Anna Lee\n\n## Second edition\n\nby Northgate Press\n" }, { "manuscript/2.md", "# Copyright\n\nText.\n" } });
+    write_book("a", no_pages, { { "manuscript/1.md", "# Copyright © 2024 Anna Lee\n\n## Second edition\n\nby Northgate Press\n" }, { "manuscript/2.md", "# Copyright\n\nText.\n" }, { "manuscript/copyright-v2.md", "Text.\n" } });
     auto const book = load("a").value();
     std::string text;
     ir::visit_inlines(book.sections.at(0).blocks, [&](ir::Inline const& run) {
@@ -148,6 +148,7 @@ TEST_F(LoadedBook, KeepsAllLinesOfACopyrightPage)
     });
     EXPECT_EQ(text, "Copyright © 2024 Anna Lee\nSecond edition\nby Northgate Press\n");
     EXPECT_EQ(book.sections.at(1).blocks.size(), 1);
+    EXPECT_EQ(book.sections.at(2).blocks.size(), 1) << "a file's name";
 }
 
 TEST_F(LoadedBook, LeavesOutNotesThatAreYetToBeWritten)
