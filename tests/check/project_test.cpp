@@ -34,7 +34,7 @@ TEST(CheckOfTheProject, NamesWhatKeepsWordsOutOfTheBook)
 
     for (auto const* name : { "part-1/02-calm.md", "03-END.MD", "04-notes.odt", "map.png" })
         book.write("manuscript/" + std::string(name), "");
-    EXPECT_THAT(book.findings(), ElementsAre(StartsWith("warn manuscript: 3 texts in the folder “manuscript” are not in the book: ")));
+    EXPECT_THAT(book.findings(), ElementsAre(StartsWith("note manuscript: 3 texts in the folder “manuscript” are not in the book: ")));
     book.say("[build]\nmanuscript = ['manuscript/01-storm.md']"); // one by one
     EXPECT_THAT(book.findings(), IsEmpty());
     for (auto const* name : { "part-1", "03-END.MD", "04-notes.odt", "map.png" })

@@ -91,7 +91,7 @@ void check_manuscript_patterns(Project const& project, Findings& found)
             found.push_back({ Level::Error, "manuscript", filled("Nothing matches {}.", folvane::quoted(pattern)),
                 "Whatever those files held is not in the book, and nothing else would have said so." });
     if (auto const names = texts_left_out(project); !names.empty())
-        found.push_back({ Level::Warn, "manuscript",
+        found.push_back({ Level::Note, "manuscript", // many an author keeps research there
             filled("{} in the folder “manuscript” {} not in the book: {}.", names.size() == 1 ? "One text" : std::to_string(names.size()) + " texts", names.size() == 1 ? "is" : "are", first_three(names)),
             filled("Its chapters are only the files that match {}. Put a chapter beside the others and save it in their format, or add a pattern for it to the book file, under [build].", project::manuscript_patterns(project)) });
     for (auto const& file : project::lost_manuscript_files(project))
