@@ -3,7 +3,7 @@ import { test } from "node:test"
 import { EditorState, type Plugin } from "prosemirror-state"
 import type { DecorationSet } from "prosemirror-view"
 import { light, lighting, type Lit } from "../../web/src/editor/lighting.js"
-import { findOpening, findPassage, paragraphAt, passageAt, printedWords, squash, survivingRanges } from "../../web/src/editor/passages.js"
+import { findFound, findOpening, findPassage, paragraphAt, passageAt, printedWords, squash, survivingRanges } from "../../web/src/editor/passages.js"
 import { decide, markedToDoc, openChanges } from "../../web/src/editor/proposals.js"
 import { sides } from "../../web/src/editor/sides.js"
 import { docToIr } from "../../web/src/editor/to-blocks.js"
@@ -50,6 +50,20 @@ test("a printed page opens with the paragraph that its first words stand in", ()
   ]
   const starts = doc.children.map((_, index) => doc.resolve(0).posAtIndex(index))
   for (const [opening, found] of cases) assert.equal(starts.indexOf(findOpening(doc, opening)), found, opening)
+})
+
+test("words that were found in the book are found in the text, on both sides of a note and in it", () => {
+  const doc = read(`paragraph("The second line", footnote(paragraph("An old note.")), " of Alpha."), paragraph("The second line.")`)
+  const cases: [before: string, found: string, after: string, place: string][] = [
+    ["The ", "second line", " of Alpha.", "second line"],
+    ["The second line ", "of", " Alpha.", "of"],
+    ["An ", "old", " note.", "old"],
+    ["The ", "third", " line", ""],
+  ]
+  for (const [before, found, after, place] of cases) {
+    const { from, to } = findFound(doc, before, found, after) ?? { from: 0, to: 0 }
+    assert.equal(doc.textBetween(from, to), place, found)
+  }
 })
 
 test("what is left of a passage in a rewritten paragraph", () => {

@@ -149,9 +149,10 @@ export function findFound(doc: DocNode, before: string, found: string, after: st
         }
         index += written.length
       }
+      return run.type.name !== "footnote" // its words follow, as paragraphs of their own
     })
     const start = context ? text.indexOf(context) : -1
-    if (start < 0) return false
+    if (start < 0) return true
     const first = places[start + ahead.length] ?? at + node.nodeSize - 1
     place = { from: first, to: wanted.length ? places[start + ahead.length + wanted.length - 1]! + 1 : first }
     return false
