@@ -103,7 +103,7 @@ TEST(MarkdownReader, FindsNotes)
             "quotation by “bnote(paragraph “x”)”; paragraph “a”; paragraph “picture[c]()note(paragraph “y”)”; table; header; cell; paragraph “d”; row; cell; paragraph “enote(paragraph “z”)”" },
         { "a note in a note", "a[^1] b[^2]\n\n[^1]: x[^2]\n[^2]: y[^3]\n[^3]: z", "paragraph “anote(paragraph “xnote(paragraph “ynote(paragraph “z”)”)”) bnote(paragraph “ynote(paragraph “z”)”)”" },
         { "but not in itself", "a[^1]\n\n[^1]: x[^2]\n[^2]: y[^1]", "paragraph “anote(paragraph “xnote(paragraph “y[^1]”)”)”" },
-        { "and one in the words for a picture goes", "![a[^1]](b) c[^2]\n\n[^1]: x\n[^2]: y", "paragraph “picture[b](a) cnote(paragraph “y”)”" },
+        { "one in the words for a picture follows it", "![a[^1]](b) c[^2]\n\n[^1]: x\n[^2]: y", "paragraph “picture[b](a)note(paragraph “x”) cnote(paragraph “y”)”" },
     };
     for (auto const& [why, text, outline] : cases)
         EXPECT_EQ(outline_of(text), outline) << why;
@@ -146,6 +146,7 @@ TEST(MarkdownReader, FindsItsOwnConstructs)
         { "nothing but the mark of a quotation in between", "![](c)\n\n>\n\n{#a}", "picture c “” #a" },
         { "plates and names", "![a](b)\n\n{#fig-1}\n\n{#x}\n\n![](c)\n\n{.plate}\n\n{.plate}", "picture b “a” caption “a” #fig-1; paragraph “{#x}”; plate c “”; paragraph “{.plate}”" },
         { "a name with a note is none", "![](b)\n\n{#x}[^1] c[^2]\n\n![](b)\n\n{#x}[^1]\n\n[^1]: d\n[^2]: e", "picture b “”; paragraph “{#x}note(paragraph “d”) cnote(paragraph “e”)”; picture b “”; paragraph “{#x}note(paragraph “d”)”" },
+        { "of a picture with a note", "![a[^1]](b)\n\n{width=40%}\n\n{#c}\n\n[^1]: d", "picture b “a” caption “anote(paragraph “d”)” #c 40% wide" },
         { "no names", "![](b)\n\n{#a b}\n\n![](b)\n\n{#}", "picture b “”; paragraph “{#a b}”; picture b “”; paragraph “{#}”" },
     };
     for (auto const& [why, text, outline] : cases)

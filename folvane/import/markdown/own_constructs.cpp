@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <numeric>
 #include <utility>
 
 namespace folvane::import::markdown {
@@ -19,18 +18,6 @@ constexpr std::string_view fence = ":::";
 ir::Para* paragraph_of(WalkedBlock& block) { return std::get_if<ir::Para>(&block.block.kind); }
 
 void append(std::vector<std::string>& labels, std::vector<std::string>& more) { std::ranges::move(more, std::back_inserter(labels)); }
-
-std::size_t count_notes(ir::Inlines const& inlines)
-{
-    auto count = Match {
-        [](ir::Str const&) -> std::size_t { return 0; },
-        [](ir::Break const&) -> std::size_t { return 0; },
-        [](ir::InlineImage const&) -> std::size_t { return 0; },
-        [](ir::Note const&) -> std::size_t { return 1; },
-        [](auto const& styled) { return count_notes(styled.c); },
-    };
-    return std::accumulate(inlines.begin(), inlines.end(), std::size_t { 0 }, [&](std::size_t sum, auto const& run) { return sum + std::visit(count, run.kind); });
-}
 
 // ---- Divisions ----
 
@@ -268,8 +255,27 @@ bool take_width(ir::Block& before, ir::Para const& paragraph)
     return image->width.has_value();
 }
 
+// "![The harbour](harbour.jpg)[^1]"
+static std::optional<ir::Block> figure_of(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const* picture = paragraph && !paragraph->c.empty() ? std::get_if<ir::InlineImage>(&paragraph->c.front().kind) : nullptr;
+    auto const is_note = [](ir::Inline const& run) { return std::holds_alternative<ir::Note>(run.kind); };
+    if (!picture || !std::all_of(paragraph->c.begin() + 1, paragraph->c.end(), is_note))
+        return {};
+    auto caption = paragraph->c;
+    caption.front() = { ir::Str { picture->alt } };
+    return { { ir::Image { .src = picture->src, .alt = picture->alt, .caption = std::move(caption) } } };
+}
+
 bool take_marker(ir::Block& before, ir::Para const& paragraph)
 {
+    if (auto figure = figure_of(before)) {
+        auto const is_marked = take_marker(*figure, paragraph);
+        if (is_marked)
+            before = *std::move(figure);
+        return is_marked;
+    }
     if (take_width(before, paragraph))
         return true;
     auto table = std::get_if<ir::Table>(&before.kind);

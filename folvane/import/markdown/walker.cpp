@@ -9,6 +9,7 @@
 #include "folvane/import/typography.hpp"
 
 #include <algorithm>
+#include <numeric>
 #include <utility>
 
 namespace folvane::import::markdown {
@@ -132,6 +133,18 @@ bool holds_picture_or_note(ir::Inlines const& inlines)
         [](auto const& styled) { return holds_picture_or_note(styled.c); },
     };
     return std::ranges::any_of(inlines, [&](auto const& run) { return std::visit(is_one, run.kind); });
+}
+
+std::size_t count_notes(ir::Inlines const& inlines)
+{
+    auto count = Match {
+        [](ir::Str const&) -> std::size_t { return 0; },
+        [](ir::Break const&) -> std::size_t { return 0; },
+        [](ir::InlineImage const&) -> std::size_t { return 0; },
+        [](ir::Note const&) -> std::size_t { return 1; },
+        [](auto const& styled) { return count_notes(styled.c); },
+    };
+    return std::accumulate(inlines.begin(), inlines.end(), std::size_t { 0 }, [&](std::size_t sum, auto const& run) { return sum + std::visit(count, run.kind); });
 }
 
 bool MarkdownWalker::OpenContainer::holds_inlines() const
@@ -362,16 +375,16 @@ void MarkdownWalker::push_line_end(std::size_t next_line)
 void MarkdownWalker::push_note(std::string_view label)
 {
     push_inline({ ir::Note {} });
-    if (open_pictures_ > 0)
-        return;
     auto definition = std::ranges::find_if(stack_.rbegin(), stack_.rend(), &OpenContainer::is<NoteDefinition>);
     auto& labels = definition == stack_.rend() ? note_labels : definition->notes;
     labels.emplace_back(label);
 }
 
+// A picture's words are plain. A note in them follows the picture.
 void MarkdownWalker::close_span(ir::Inline span)
 {
     auto inlines = typography::tie_abbreviations(take_innermost().inlines);
+    auto const notes_behind = std::holds_alternative<ir::InlineImage>(span.kind) ? count_notes(inlines) : 0;
     auto fill = Match {
         [](ir::Str&) {},
         [](ir::Break&) {},
@@ -381,6 +394,8 @@ void MarkdownWalker::close_span(ir::Inline span)
     };
     std::visit(fill, span.kind);
     push_inline(std::move(span));
+    for (std::size_t note = 0; note < notes_behind; ++note)
+        push_inline({ ir::Note {} });
 }
 
 void MarkdownWalker::close_loose_paragraph()

@@ -21,6 +21,7 @@ struct WalkedBlock {
 };
 
 bool holds_picture_or_note(ir::Inlines const& inlines); // neither has words, but both are there to be seen
+std::size_t count_notes(ir::Inlines const& inlines);
 
 class MarkdownWalker {
 public:
