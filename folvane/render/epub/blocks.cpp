@@ -21,13 +21,13 @@ std::string write_paragraph(XhtmlWriter& writer, ir::Para const& paragraph)
     if (auto const rows = picture_rows::rows_of(paragraph.c); !rows.empty())
         return filled(R"(<p class="pictures">{}</p>)", write_picture_rows(writer, paragraph.c, rows));
     auto const has_class = paragraph.role == "noindent" || paragraph.role == "first";
-    return filled("<p{}>{}</p>", has_class ? filled(R"( class="{}")", paragraph.role) : "", write_inlines(writer, paragraph.c));
+    return filled("<p{}{}>{}</p>", has_class ? filled(R"( class="{}")", paragraph.role) : "", direction_of_paragraph(writer.book.meta, paragraph.c), write_inlines(writer, paragraph.c));
 }
 
 std::string write_heading(XhtmlWriter& writer, ir::Heading const& heading)
 {
     auto const level = std::clamp<int>(heading.level, 2, 6); // the first is the section's title
-    return filled("<h{}>{}</h{}>", level, write_inlines(writer, heading.c), level);
+    return filled("<h{}{}>{}</h{}>", level, direction_of_paragraph(writer.book.meta, heading.c), write_inlines(writer, heading.c), level);
 }
 
 std::string write_scene_break(Design const& design, ir::SceneBreak const& scene_break)
@@ -49,7 +49,7 @@ std::string write_quotation(XhtmlWriter& writer, ir::BlockQuote const& quotation
     auto const with_poems = typed_poems::with_verse(quotation.blocks);
     auto out = "<blockquote>\n" + write_blocks(writer, with_poems ? *with_poems : quotation.blocks);
     if (quotation.attribution)
-        fill(out, "\n<p class=\"attribution\">{}</p>", write_inlines(writer, *quotation.attribution));
+        fill(out, "\n<p class=\"attribution\"{}>{}</p>", direction_of_paragraph(writer.book.meta, *quotation.attribution), write_inlines(writer, *quotation.attribution));
     return out + "\n</blockquote>";
 }
 
@@ -61,7 +61,7 @@ std::string write_verse(XhtmlWriter& writer, ir::Verse const& verse)
         auto const indent = std::min(markup.find_first_not_of(' '), markup.size());
         auto const text = replace_all(markup.substr(0, indent), " ", "\u00A0") + markup.substr(indent); // plain blanks would collapse
         auto const end = &line == &verse.lines.back() ? "" : "<br/>"; // for readers that leave the book's styles out
-        lines.push_back(filled(R"(<span class="verse-line">{}{}</span>)", text.empty() ? "\u00A0" : text, end));
+        lines.push_back(filled(R"(<span class="verse-line"{}>{}{}</span>)", direction_of_paragraph(writer.book.meta, line), text.empty() ? "\u00A0" : text, end));
     }
     return filled(R"(<p class="verse">{}</p>)", join(lines, "\n"));
 }

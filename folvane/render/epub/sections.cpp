@@ -81,9 +81,9 @@ std::string_view lead_class(std::string_view lead_case)
     return lead_case == "uppercase" ? "lead-upper" : "lead-plain";
 }
 
-std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, std::string_view style)
+std::string write_opening(XhtmlWriter& writer, opener::Opening const& opening, std::string_view style, std::string_view direction)
 {
-    auto out = filled(R"(<p class="first {}-para">)", capital_class(style));
+    auto out = filled(R"(<p class="first {}-para"{}>)", capital_class(style), direction);
     if (!opening.capital.empty())
         fill(out, R"(<span class="{}">{}</span>)", capital_class(style), xml_escape(opening.capital));
     if (!opening.lead.empty()) {
@@ -102,7 +102,7 @@ std::string write_after_scene_break(XhtmlWriter& writer, ir::Block const& block)
     if (words.lead.empty())
         return write_block(writer, block);
     auto const lead = write_inlines(writer, words.lead);
-    return filled(R"(<p class="noindent"><span class="after-break-lead">{}</span>{}</p>)", lead, write_inlines(writer, words.rest));
+    return filled(R"(<p class="noindent"{}><span class="after-break-lead">{}</span>{}</p>)", direction_of_paragraph(writer.book.meta, paragraph->c), lead, write_inlines(writer, words.rest));
 }
 
 std::string_view class_of(lead_ins::Part part) // of a paragraph
@@ -131,10 +131,11 @@ void write_text(XhtmlWriter& writer, ir::Blocks const& typed, Pieces& lines)
     auto const parts = lead_ins::parts_of_play(blocks, lead_ins::LeadIns(blocks));
     for (auto block = blocks.begin(); block != blocks.end(); ++block) {
         auto const part_class = class_of(parts[static_cast<std::size_t>(block - blocks.begin())]);
+        auto const* paragraph = std::get_if<ir::Para>(&block->kind);
         if (opening && block == first_paragraph)
-            lines.add(write_opening(writer, *opening, style));
+            lines.add(write_opening(writer, *opening, style, direction_of_paragraph(writer.book.meta, paragraph->c)));
         else if (!part_class.empty())
-            lines.add(filled(R"(<p class="{}">{}</p>)", part_class, write_inlines(writer, std::get<ir::Para>(block->kind).c)));
+            lines.add(filled(R"(<p class="{}"{}>{}</p>)", part_class, direction_of_paragraph(writer.book.meta, paragraph->c), write_inlines(writer, paragraph->c)));
         else if (block != blocks.begin() && std::holds_alternative<ir::SceneBreak>(std::prev(block)->kind))
             lines.add(write_after_scene_break(writer, *block));
         else

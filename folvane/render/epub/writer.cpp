@@ -1,5 +1,6 @@
 #include "folvane/render/epub/writer.hpp"
 
+#include "base/directions.hpp"
 #include "base/language.hpp"
 #include "base/text.hpp"
 #include "base/xml.hpp"
@@ -135,6 +136,16 @@ std::string_view title_of(ir::Metadata const& meta) { return is_blank(meta.title
 std::string language_of(ir::Metadata const& meta) { return is_blank(meta.language) ? "en" : replace_all(trim(meta.language), "_", "-"); }
 
 std::string_view direction_attribute(ir::Metadata const& meta) { return is_right_to_left(language_of(meta)) ? R"( dir="rtl")" : ""; }
+
+std::string_view direction_of_paragraph(ir::Metadata const& meta, ir::Inlines const& words)
+{
+    auto const book_runs_from_right = is_right_to_left(language_of(meta));
+    auto const from_right = runs_from_right(ir::plain_text(words), book_runs_from_right);
+    if (from_right == book_runs_from_right)
+        return {};
+    return from_right ? R"( dir="rtl")" : R"( dir="ltr")";
+}
+
 std::string_view direction_of_code(ir::Metadata const& meta) { return is_right_to_left(language_of(meta)) ? R"( dir="ltr")" : ""; }
 
 }

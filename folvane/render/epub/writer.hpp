@@ -70,6 +70,7 @@ bool is_blank(std::string_view text);
 std::string_view title_of(ir::Metadata const& meta); // never blank
 std::string language_of(ir::Metadata const& meta); // never blank; "en_GB" is "en-GB"
 std::string_view direction_attribute(ir::Metadata const& meta); // ` dir="rtl"` or nothing
+std::string_view direction_of_paragraph(ir::Metadata const& meta, ir::Inlines const& words); // nothing where it runs as the book does
 std::string_view direction_of_code(ir::Metadata const& meta); // which never turns: ` dir="ltr"` where all else does
 
 }
