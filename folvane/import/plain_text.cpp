@@ -2,6 +2,7 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/docx/lines.hpp"
 #include "folvane/import/scene_breaks.hpp"
 
 #include <algorithm>
@@ -212,17 +213,14 @@ bool has_lines_of_its_own(std::span<Passage const> passages, std::size_t positio
     return passage.size() >= fewest;
 }
 
-// The places among the lines that lack an empty line: where a paragraph begins right below another line, and where nothing more parts
-// two stanzas, whose lines are paragraphs now.
-std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> lines)
+// The places among the lines where a paragraph begins right below another line.
+std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view const> lines)
 {
     auto const passages = passages_of(lines);
     auto const are_cut = lines_are_cut(passages), are_parted = are_cut && empty_lines_part(passages);
     std::set<std::size_t> places;
-    auto end_of_stanza = lines.end();
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];
-        auto const first = static_cast<std::size_t>(passage.begin() - lines.begin());
         auto const width = width_of(passage);
         auto const keeps_lines = !are_cut || width < narrowest || (are_parted && has_lines_of_its_own(passages, position));
         for (std::size_t i = 1; i < passage.size(); ++i) {
@@ -230,12 +228,8 @@ std::set<std::size_t> missing_empty_lines(std::span<std::string_view const> line
             auto const is_title = i == 1 && 2 * character_count(trim(above)) < width, is_speech = begins_with_dash(trim(below)) && ends_like_sentence(above);
             auto const is_parted = keeps_lines || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
             if (is_parted && !belong_together(trim(above), trim(below)))
-                places.insert(first + i);
+                places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
         }
-        auto const is_stanza = width < narrowest && passage.size() > 1 && !begins_construct(trim(passage.front()));
-        if (is_stanza && end_of_stanza + 1 == passage.begin())
-            places.insert(first);
-        end_of_stanza = is_stanza ? passage.end() : lines.end();
     }
     return places;
 }
@@ -291,10 +285,10 @@ Decoded decode(std::string_view bytes)
 std::string with_paragraphs(std::string_view text)
 {
     auto const lines = lines_of(text);
-    auto const missing = missing_empty_lines(lines);
+    auto const begin_paragraph = paragraphs_without_empty_lines(lines);
     std::string written;
     for (std::size_t i = 0; i < lines.size(); ++i) {
-        if (missing.contains(i))
+        if (begin_paragraph.contains(i))
             written += '\n';
         auto const line = trim(lines[i]);
         if (is_scene_break(line) && line.starts_with('#'))
@@ -317,6 +311,31 @@ std::string as_markdown(std::string_view text)
         written += (is_sign ? "\\" : "") + std::string(first_word) + (is_definition ? "\\" : "") + replace_all(line.substr(first_word.size()), "<", "\\<") + "\n";
     }
     return written;
+}
+
+void part_stanzas(ir::Blocks& blocks, std::string_view text)
+{
+    auto const lines = lines_of(text);
+    auto const passages = passages_of(lines);
+    std::set<std::pair<std::string, std::string>> gaps; // the lines above and below
+    auto const is_stanza = [](Passage passage) { return passage.size() > 1 && width_of(passage) < narrowest; };
+    for (std::size_t i = 1; i < passages.size(); ++i)
+        if (is_stanza(passages[i - 1]) && is_stanza(passages[i]))
+            gaps.emplace(letters_and_digits(passages[i - 1].back()), letters_and_digits(passages[i].front()));
+
+    ir::Blocks parted;
+    auto is_verse = docx::is_verse(blocks, 0);
+    std::string above;
+    for (std::size_t i = 0; i < blocks.size(); ++i) {
+        auto below = letters_and_digits(docx::paragraph_text(blocks[i]).value_or(""));
+        if (is_verse && !above.empty() && gaps.contains({ above, below }))
+            parted.push_back({ ir::SceneBreak { "blank" } });
+        if (std::holds_alternative<ir::Heading>(blocks[i].kind))
+            is_verse = docx::is_verse(blocks, i + 1);
+        above = std::move(below);
+        parted.push_back(std::move(blocks[i]));
+    }
+    blocks = std::move(parted);
 }
 
 bool lacks_empty_lines(std::string_view text)

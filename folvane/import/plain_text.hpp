@@ -2,6 +2,8 @@
 // line between any two paragraphs.
 #pragma once
 
+#include "folvane/ir.hpp"
+
 #include <string>
 #include <string_view>
 
@@ -18,6 +20,9 @@ std::string with_paragraphs(std::string_view text);
 
 // The same, with what Markdown would take for signs of its own escaped: "<sigh>", and the dashes of speech.
 std::string as_markdown(std::string_view text);
+
+// Puts the gaps between the stanzas of poems whose lines have become paragraphs. Their titles must be known: they stand behind gaps, too.
+void part_stanzas(ir::Blocks& blocks, std::string_view text);
 
 // Whether a Markdown file was written in such a way, so that it would be read as one paragraph, or as program code.
 bool lacks_empty_lines(std::string_view text);

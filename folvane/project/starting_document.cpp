@@ -42,6 +42,7 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         said = import::about::said_in_metadata(text);
         text.erase(0, import::markdown::length_of_metadata(text)); // its lines are no paragraphs
     }
+    auto const typed = text;
     if (is_plain)
         text = import::plain_text::as_markdown(text);
     else if (import::plain_text::lacks_empty_lines(text))
@@ -54,6 +55,7 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         of_text.lone_title = guesses.lone_title;
     }
     import::docx::guess_structure(content.blocks, of_text, content.source.report);
+    import::plain_text::part_stanzas(content.blocks, typed);
     content.source.details.author = said.author.value_or("");
     content.source.is_encoding_sure = is_sure;
     return content;

@@ -182,6 +182,13 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
         poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n- gulls\n- wind\n\n- gulls\n\n\n";
     EXPECT_EQ(files::read(start("poems.txt", poems).root / "manuscript/02-lamps.md"), "# LAMPS\n\nThe ferry leaves the pier\n\nand nobody is on it\n\n\nbut the gulls\n\nand the wind\n\n- gulls\n- wind\n- gulls\n");
 
+    std::string collection; // a stanza's first line is no title, though one looks the same
+    for (auto const* title : { "The Ferry", "The Lamp", "The Snow", "The Road", "The Mill" })
+        collection += std::string(title) + "\n\nThe boat is in the field\nand no rope holds it.\n\nMy hand is on the door\nand the river is near.\n\nA crow sits on the mill\nand the winter comes.\n\n\n\n";
+    auto const poems_of_stanzas = start("collection.txt", collection);
+    EXPECT_EQ(contents(poems_of_stanzas), "1 The Ferry (The boat is) / 2 The Lamp (The boat is) / 3 The Snow (The boat is) / 4 The Road (The boat is) / 5 The Mill (The boat is)");
+    EXPECT_TRUE(files::read(poems_of_stanzas.root / "manuscript/02-the-lamp.md").value_or("").contains("holds it.\n\n\nMy hand is on the door\n\nand"));
+
     std::string const line = "The road went on between wet hedges, and they walked it in silence until the rain stopped.\n", lines = line + line;
     auto const grouped = files::read(start("groups.txt", "Chapter One\n\n" + lines + "\n" + lines + "\n" + lines + "\nChapter Two\n\n" + lines).root / "manuscript/01-chapter-one.md").value();
     EXPECT_FALSE(grouped.contains("\n\n\n")) << "where many paragraphs stand behind an empty line, it parts no scenes\n"
