@@ -7,6 +7,7 @@
 #include "folvane/import/sections.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/styled_text.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <iterator>
@@ -325,6 +326,13 @@ bool is_plain_line(ir::Block const& line)
     return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
 }
 
+// "A Memoir", but not "Foreword" or "Chapter 1", which nobody has written yet.
+bool may_be_subtitle(std::string_view heading)
+{
+    auto const number = title_number::read(heading);
+    return sections::canonical_kind(heading) == ir::SectionKind::Chapter && !(number && number->counts == title_number::Counts::Chapters);
+}
+
 void make_line(ir::Block& block)
 {
     if (auto const* heading = std::get_if<ir::Heading>(&block.kind))
@@ -450,7 +458,7 @@ private:
             return TitlePage::No;
         // Title, subtitle and author may stand in smaller and smaller headings.
         auto const last = std::max(std::ranges::find(said, Says::Title), std::ranges::find(said, Says::Author));
-        auto const has_only_subtitle = page.size() == 2 && sections::canonical_kind(text_of(page.back())) == ir::SectionKind::Chapter;
+        auto const has_only_subtitle = page.size() == 2 && may_be_subtitle(text_of(page.back()));
         std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
                                                                                                                        : 0),
             make_line);
