@@ -390,8 +390,9 @@ std::optional<std::string> title_from_file_name(std::filesystem::path const& pat
     auto name = std::string_view(stem).substr(day.size());
     auto const drop = [&](std::string_view characters) { name.remove_prefix(std::min(name.find_first_not_of(characters), name.size())); };
     auto const digits = std::min(name.find_first_not_of("0123456789"), name.size());
-    auto const letters = std::min(name.find_first_of(" -._", digits), name.size()) - digits;
-    if (letters == 0 || letters > 2) // "10th Floor" and "1920s" have a number in their titles
+    auto const letters = name.substr(digits, name.find_first_of(" -._", digits) - digits);
+    auto const may_belong = letters.size() == 1 || (letters.size() == 2 && !is_upper_case(characters_of(letters).front()));
+    if (!may_belong || name.starts_with('0')) // "10th Floor" and "1920s" have a number in their titles, "2In the Woods" and "02a" only say their place
         drop("0123456789");
     drop(" -._");
     auto const spaced = day + " " + replace_all(replace_all(name, "-", " "), "_", " ");

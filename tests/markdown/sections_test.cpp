@@ -159,7 +159,7 @@ TEST(Sections, TakeTitlesFromFileNames)
 {
     struct {
         std::string_view file, title;
-    } const cases[] = { { "a/03-the_long_road.md", "The long road" }, { "1. Introduction.md", "Introduction" }, { "chapter-one.markdown", "Chapter one" }, { "01.md", "" }, { "été.md", "Été" }, { "10th Floor.md", "10th Floor" }, { "07-1920s.md", "1920s" }, { "2024-05-01.md", "2024-05-01" }, { "2024-05-01_at_sea.md", "2024-05-01 at sea" }, { "02prologue.md", "Prologue" } };
+    } const cases[] = { { "a/03-the_long_road.md", "The long road" }, { "1. Introduction.md", "Introduction" }, { "chapter-one.markdown", "Chapter one" }, { "01.md", "" }, { "été.md", "Été" }, { "10th Floor.md", "10th Floor" }, { "07-1920s.md", "1920s" }, { "2024-05-01.md", "2024-05-01" }, { "2024-05-01_at_sea.md", "2024-05-01 at sea" }, { "02prologue.md", "Prologue" }, { "02In the Woods.md", "In the Woods" }, { "3My Name.md", "My Name" } };
     for (auto const& [file, title] : cases)
         EXPECT_EQ(title_from_file_name(file).value_or(""), title) << file;
 }
