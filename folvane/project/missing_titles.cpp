@@ -43,12 +43,13 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
 }
 
 // "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "ch03-01.md" only says its place,
-// and so does "Chapter 3.md".
+// and so do "Chapter Three.md" and "Chapter 3 draft.md".
 bool is_typed_title(Path const& file, std::string_view title, std::string_view heading)
 {
     auto const number = title_number::read(title);
+    auto const says_place = (number && number->title.empty()) || title.find_first_of("0123456789") != title.npos;
     auto const name = letters_and_digits(title), words = letters_and_digits(heading);
-    return file.stem().string().contains(' ') && !words.contains(name) && !name.contains(words) && !(number && number->title.empty());
+    return file.stem().string().contains(' ') && !words.contains(name) && !name.contains(words) && !says_place;
 }
 
 }
@@ -74,11 +75,14 @@ void Beginnings::read() const
     }
 }
 
-// All that have one, which are most of the book: two letters in a novel may well be called the same.
+// All that have one. Unless it is known as the book's they are most of the book: two letters in a novel may well be called the same.
 bool Beginnings::all_have_title(std::string_view title) const
 {
     read_once();
-    return titles_.size() > 1 && 2 * titles_.size() > file_count_ && std::ranges::count(titles_, title) == std::ssize(titles_);
+    auto const* book = toml_member<TomlTable>(project_.config, "book");
+    auto const* book_title = book ? toml_member<std::string>(*book, "title") : nullptr;
+    auto const is_books = (book_title && *book_title == title) || 2 * titles_.size() > file_count_;
+    return titles_.size() > 1 && is_books && std::ranges::count(titles_, title) == std::ssize(titles_);
 }
 
 bool Beginnings::several_have_heading(std::string_view heading) const

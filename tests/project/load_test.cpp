@@ -92,8 +92,8 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
             "prologue Prologue (London, 1888), dedication Dedication (For Anna), chapter 1 The ferry, about-author About the author (Anna Lee), acknowledgments Thanks to all" },
         { "many have the same smaller headings", { { "01-apple-pie", "## Ingredients\n\nText." }, { "02-lemon-bars", "## Ingredients\n\nText." }, { "03-the-storm", "## I\n\nText.\n\n## II\n\nText." } },
             "chapter 1 Apple pie (Ingredients), chapter 2 Lemon bars (Ingredients), chapter 3 The storm (I) (II)" },
-        { "a name that is typed as titles are", { { "1 What the Sea Left", "### The Shell\n\nText." }, { "2 Chapter 2", "## The Mill\n\nText." }, { "3 Night - The Storm", "## The Storm\n\nText." } },
-            "chapter 1 What the Sea Left (The Shell), chapter 2 The Mill, chapter 3 The Storm" },
+        { "a name that is typed as titles are", { { "1 What the Sea Left", "### The Shell\n\nText." }, { "2 Chapter 2", "## The Mill\n\nText." }, { "3 Night - The Storm", "## The Storm\n\nText." }, { "Chapter 4 draft", "## The Lamp\n\nText." } },
+            "chapter 1 What the Sea Left (The Shell), chapter 2 The Mill, chapter 3 The Storm, chapter 4 The Lamp" },
         { "a picture is no title", { { "03-the-coast", "### " + picture + "\n\nText." }, { "04-the-hill", "# " + picture + "\n\nText." }, { "05-sea", "# The Sea " + picture + "\n\n## " + picture } },
             "chapter 1 The coast (picture), chapter 2 The hill [map.png], chapter 3 The Sea [map.png] (picture)" },
         { "as YAML has it",
@@ -101,13 +101,14 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
             "chapter 1 Mum’s House: a memoir, chapter 2 The “Big” Storm, chapter 3 By the Sea, chapter 4 The Long Way" },
         { "what all have is the book's title", { { "01-one", "---\ntitle: My Novel\n---\n\nText." }, { "02-two", "---\ntitle: My Novel\n---\n\nText." } }, "chapter 1 One, chapter 2 Two" },
         { "two of many are called the same", { { "1", "# One" }, { "2", "---\ntitle: Letter\n---\n\nText." }, { "3", "# Three" }, { "4", "---\ntitle: Letter\n---\n\nText." } }, "chapter 1 One, chapter 2 Letter, chapter 3 Three, chapter 4 Letter" },
+        { "a few have the book's title", { { "1-ferry", "---\ntitle: The Sea\n---\n\nText." }, { "2-mill", "---\ntitle: The Sea\n---\n\nText." }, { "3", "# Three" }, { "4", "# Four" } }, "chapter 1 Ferry, chapter 2 Mill, chapter 3 Three, chapter 4 Four" },
         { "a heading without words leaves its title there", { { "1", "---\ntitle: Salt\n---\n\n# {.interlude}\n\nText." } }, "interlude Salt" },
     };
     for (auto const& [why, files, expected] : cases) {
         std::map<std::string, std::string> paths;
         for (auto const& [name, text] : files)
             paths["manuscript/" + name + ".md"] = text + "\n";
-        write_book(std::string(why), no_pages, paths);
+        write_book(std::string(why), "book.title = 'The Sea'\n" + no_pages, paths);
         std::vector<std::string> chapters;
         auto const book = load(std::string(why)).value();
         for (auto const& section : book.sections) {
