@@ -60,7 +60,7 @@ bool goes_on_with_word(Pieces const& pieces, std::size_t at)
 
 enum class Captions {
     Shown,
-    LeftOut // in the cells of a table
+    LeftOut // in the cells of a table, where a picture is a line, as wide as its column
 };
 
 class Parting {
@@ -121,7 +121,7 @@ private:
             return;
         end_text();
         any_apart = true;
-        if (row.size() == 1 && row.front().marks.empty())
+        if (captions_ == Captions::Shown && row.size() == 1 && row.front().marks.empty())
             blocks.push_back({ ir::Image { row.front().src, row.front().text } });
         else
             blocks.push_back({ ir::Para { .c = styled_text::inlines_of(row) } });

@@ -67,6 +67,7 @@ TEST(EpubMarkup, PicturesWithoutWordsShareTheWidth)
     EXPECT_THAT(with_notes.all(".inline-image"), IsEmpty());
     EXPECT_THAT(with_notes.all(".noteref"), testing::SizeIs(3));
     EXPECT_THAT(with_notes.texts("figcaption"), ElementsAre("Figure 1: The quay1")) << "a note behind a picture belongs to its caption";
+    EXPECT_THAT(with_notes.all("figure"), testing::SizeIs(2)) << "in a table a picture is a line of its cell, and as wide";
 }
 
 TEST(EpubMarkup, TablesWithoutAHeadBeginWithTheirFirstRow)
