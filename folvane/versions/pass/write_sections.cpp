@@ -190,7 +190,7 @@ Result<void> change_file(project::Project const& project, WrittenBook const& min
             TRY(file->cut(mine.chapters[chapter]));
         }
     }
-    return file ? changes.rewrite(mine.files[number].name, file->text()) : Result<void> {};
+    return file ? changes.rewrite(mine.files[number].name, file->text(), *mine.files[number].text) : Result<void> {};
 }
 
 }

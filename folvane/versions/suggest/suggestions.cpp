@@ -150,7 +150,7 @@ Result<void> apply(Edits const& edits, FileChanges& changes)
                 blocks.push_back(file.blocks[at]);
         }
         auto const text = TRY(chapter::chapter_text(*file.text, blocks));
-        TRY(changes.rewrite(name, text));
+        TRY(changes.rewrite(name, text, *file.text));
     }
     return {};
 }

@@ -1,4 +1,5 @@
 // Whole chapters come and leave when a pass is finished, and nothing else happens to the book.
+#include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 namespace folvane::gui::server {
@@ -59,6 +60,22 @@ TEST_F(Landing, ABookInOneFileStaysInIt)
     cut_add_and_retitle("novel.md");
     EXPECT_THAT(read("novel.md"), testing::StartsWith(opening));
     EXPECT_THAT(read("novel.md"), HasSubstr(seals));
+}
+
+// As a synchroniser may at any moment.
+TEST_F(Landing, ReplacesNothingThatAnotherProgramHasJustWritten)
+{
+    write_book({ { "novel.md", opening + "\n" + gulls + "\n" + ending } }, "manuscript = \"novel.md\"\n");
+    send();
+    bring_in(retyped(opening + ending));
+    auto const project = project::open(book.folder.path).value();
+    auto const repo = vcs::open_repository(book.folder.path).value().value();
+    auto const ready = pass::prepare_landing(project, repo, "copyedit", {}).value();
+    book.write("novel.md", "Words of the other machine.");
+    FileChanges changes(book.folder.path);
+    auto const landed = pass::land(project, repo, ready, vcs::take_snapshot(repo).value(), changes);
+    ASSERT_FALSE(landed);
+    EXPECT_THAT(full_text(landed.error()), HasSubstr("Another program has just written to novel.md"));
 }
 
 TEST_F(Landing, AWordChapterIsNeverWritten)
