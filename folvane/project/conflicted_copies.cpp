@@ -301,7 +301,7 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
             places.emplace_back(run, i);
     std::ranges::sort(places);
 
-    constexpr auto most_versions = 8; // what more chapters have is a form that their author fills in
+    constexpr auto most_versions = 3; // what more chapters have is a form: the weeks of a workbook
     std::map<std::pair<std::size_t, std::size_t>, std::size_t> common;
     for (auto first = places.begin(); first != places.end();) {
         auto const end = std::find_if(first, places.end(), [&](auto const& place) { return place.first != first->first; });

@@ -162,6 +162,13 @@ TEST_F(Copies, ThatCameIntoTheBookAreNamed)
     }
 }
 
+TEST_F(Copies, AreNoPagesOfAWorkbook)
+{
+    for (std::string const number : { "1", "2", "3", "4" })
+        folder.write("manuscript/week-" + number + ".md", "# Week " + number + "\n\n" + std::string(one) + std::string(evening) + anna);
+    EXPECT_TRUE(chapters_with_common_text(open(folder.path).value()).empty());
+}
+
 TEST_F(Copies, OfABookFileAreNotOpened)
 {
     folder.write("The Long Year.folvane", "");
