@@ -113,17 +113,24 @@ TEST(Conversations, KeepTheSpeakerWithThePicture)
     ir::Block const messages { ir::Messages { { { "Anna", { { ir::InlineImage { "figs/map.png", "" } } } } } } };
     ir::Blocks blocks;
     std::set<std::size_t> pages;
+    std::set<long> beginnings;
     while (pages.size() < 2) { // from one paragraph above it to more than a page of them
         blocks.push_back(para("It rained."));
         auto text = blocks;
         text.push_back(messages);
-        auto const document = pdf::compile_book(generate({ book_of({ { .id = "one", .blocks = std::move(text) } }), design, data, data }), data, data, "test").value();
+        text.insert(text.end(), 40, para("It cleared up."));
+        auto const document = pdf::compile_book(generate({ book_of({ { .id = "one", .title = "One", .blocks = std::move(text) } }), design, data, data }), data, data, "test").value();
         auto const names_anna = [](typst::Page const& page) { return std::ranges::any_of(typst::words_on(page), [](auto const& run) { return lower_case(run.text) == "anna"; }); };
         auto const page = std::ranges::find_if(document.pages, names_anna);
         ASSERT_NE(page, document.pages.end());
         EXPECT_THAT(typst::draw_svg(*page), testing::HasSubstr("<image")) << blocks.size();
         pages.insert(static_cast<std::size_t>(page - document.pages.begin()));
+        auto const words = typst::words_on(document.pages[0]);
+        auto const rain = std::ranges::find_if(words, [](auto const& run) { return run.text.contains("rained"); });
+        ASSERT_NE(rain, words.end());
+        beginnings.insert(std::lround(rain->y));
     }
+    EXPECT_THAT(beginnings, testing::SizeIs(1)) << "no chapter begins lower for the room that a picture leaves";
 }
 
 TEST(Pieces, LookLikeTheWholeBook)

@@ -242,7 +242,7 @@ static void emit_messages(TypstContext const& context, ir::Messages const& messa
                 if (picture_rows::rows_of(message.c).empty())
                     return fill(out, "#par(first-line-indent: 0pt)[{}#({})]", name, code_of(context, message.c));
                 if (!name.empty())
-                    fill(out, "#par(first-line-indent: 0pt, sticky: true)[{}]\n", name);
+                    fill(out, "#block(sticky: true, breakable: false)[#par(first-line-indent: 0pt)[{}]]\n", name);
                 emit_paragraph(with_own_pictures, { .c = message.c }, out);
             };
             joined.add([&](std::string& out) { fill(out, "#pad({}: {})[{}]", start_side(context), indent, words); });
