@@ -580,7 +580,7 @@ private:
     ir::Blocks front_;
 };
 
-// A whole title page may be typed as one paragraph.
+// A whole title page may be typed as one paragraph. Without an author's name it may be a poem that begins with the title.
 ir::Blocks lines_of_title(ir::Block block, BookDetails const& book)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
@@ -588,7 +588,8 @@ ir::Blocks lines_of_title(ir::Block block, BookDetails const& book)
     for (auto const& line : paragraph ? styled_text::lines_of(styled_text::flatten(paragraph->c)) : std::vector<styled_text::Pieces> {})
         if (!line.empty())
             lines.push_back({ ir::Para { .c = styled_text::inlines_of(line) } });
-    if (has_title(lines, book))
+    auto const has_author = std::ranges::any_of(lines, [&](ir::Block const& line) { return names_author(text_of(line), book); });
+    if (has_author && has_title(lines, book))
         return lines;
     return { std::move(block) };
 }

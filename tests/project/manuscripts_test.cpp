@@ -303,6 +303,7 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "# The Long Winter / ## A Novel / ### by Anna Lee", "subtitle: A Novel; …" },
         { "# The Long Winter / ## A Novel", "subtitle: A Novel; …" },
         { "The Long\\\nWinter\\\nA Novel\\\nby Anna Lee", "subtitle: A Novel; …" },
+        { "The long winter\\\nhas come to stay", "epigraph: (The long winter) / …" },
         { "# For my mother", "dedication: For my mother; dedication: (For my mother) / …" },
         { "# To the North {.part}", "part: 1 To the North () / …" },
         { "For my brother / Tom Carter / 1990-2020", "dedication: For my brother/Tom Carter/1990-2020; dedication: (For my brother) / …" },
