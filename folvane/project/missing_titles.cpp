@@ -42,14 +42,17 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
     return next == blocks.end() || is_heading_above(*next, title_level);
 }
 
-// "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "ch03-01.md" only says its place,
-// and so do "Chapter Three.md" and "Chapter 3 draft.md".
+// "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "ch03-01.md", "Chapter Three.md",
+// "Chapter 3 draft.md" and "boat poem.md" are names for the author alone.
 bool is_typed_title(Path const& file, std::string_view title, std::string_view heading)
 {
+    auto const stem = characters_of(valid_utf8(file.stem().string()));
+    auto const letter = std::ranges::find_if(stem, is_letter);
+    auto const is_written_out = stem.contains(U' ') && letter != stem.end() && !is_lower_case(*letter);
     auto const number = title_number::read(title);
     auto const says_place = (number && number->title.empty()) || title.find_first_of("0123456789") != title.npos;
     auto const name = letters_and_digits(title), words = letters_and_digits(heading);
-    return file.stem().string().contains(' ') && !words.contains(name) && !name.contains(words) && !says_place;
+    return is_written_out && !words.contains(name) && !name.contains(words) && !says_place;
 }
 
 }
