@@ -285,11 +285,9 @@ std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files)
 std::vector<ChapterPair> chapters_with_common_text(Project const& project)
 {
     auto const files = manuscript_files(project).value_or(std::vector<Path> {});
-    std::vector<std::string> texts(files.size());
     std::vector<Runs> runs(files.size());
     tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) {
-        texts[i] = text_of(files[i]);
-        runs[i] = runs_of_words(texts[i]);
+        runs[i] = runs_of_words(text_of(files[i]));
         runs[i].erase(std::unique(runs[i].begin(), runs[i].end()), runs[i].end());
     });
 
@@ -314,6 +312,7 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
     auto const is_called_after = [&](std::size_t file, std::size_t other) {
         return files[file].parent_path() == files[other].parent_path() && is_called_like_a_copy(files[file].filename().string(), files[other].filename().string());
     };
+    constexpr std::size_t a_page = 200; // forms, refrains and mottos are shorter
     std::vector<ChapterPair> pairs;
     for (auto const& [pair, count] : common) {
         auto const [file, other] = pair;
@@ -324,7 +323,7 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
             continue;
         if (is_called_after(other, file))
             pairs.push_back({ files[other], files[file] });
-        else if (is_called_after(file, other) || (both.is_over(50) && have_one_text(texts[file], texts[other])))
+        else if (is_called_after(file, other) || (both.runs > a_page && both.is_over(50)))
             pairs.push_back({ files[file], files[other] });
     }
     return pairs;

@@ -22,8 +22,8 @@ std::vector<ConflictedCopy> conflicted_copies(Project const& project); // of the
 
 std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files); // of one book
 
-// Chapters that may be one, and an older version of it: half of their text is the same, or one is called like a copy of the other and
-// has been until that was written anew. Both stay in the book until the author has looked.
+// Chapters that may be one, and an older version of it: half of their text is the same, which is more than a page, or one is called
+// like a copy of the other and has been until that was written anew. Both stay in the book until the author has looked.
 struct ChapterPair {
     Path file, other;
 };

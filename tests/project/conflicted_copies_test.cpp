@@ -162,10 +162,11 @@ TEST_F(Copies, ThatCameIntoTheBookAreNamed)
     }
 }
 
-TEST_F(Copies, AreNoPagesOfAWorkbook)
+TEST_F(Copies, AreNoWeeksOfAWorkbook)
 {
+    auto const form = files::read("tests/data/books/sherlock/manuscript/001-a-scandal-in-bohemia.md").value();
     for (std::string const number : { "1", "2", "3", "4" })
-        folder.write("manuscript/week-" + number + ".md", "# Week " + number + "\n\n" + std::string(one) + std::string(evening) + anna);
+        folder.write("manuscript/week-" + number + ".md", "# Week " + number + "\n\n" + form);
     EXPECT_TRUE(chapters_with_common_text(open(folder.path).value()).empty());
 }
 
