@@ -119,7 +119,10 @@ static void set_large_pictures_apart(Body& body)
     auto const& widths = body.records.picture_widths;
     picture_rows::set_apart(body.blocks, [&](std::string const& member, bool among_words) { return large.contains(member) || (!among_words && widths.contains(member)); });
     set_widths(body.blocks, widths);
-    ir::visit_pictures(body.blocks, [](std::string& source) { source.resize(std::min(source.size(), source.rfind(size_follows))); });
+    auto const leave_size_out = [](std::string& source) { source.resize(std::min(source.size(), source.rfind(size_follows))); };
+    ir::visit_pictures(body.blocks, leave_size_out);
+    for (auto& paragraph : body.records.paragraphs)
+        ir::visit_pictures(paragraph.blocks, leave_size_out);
 }
 
 Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const& decided_changes, Guesses const& guesses, Holds holds)

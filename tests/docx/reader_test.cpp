@@ -194,6 +194,11 @@ TEST(WordReader, LosesNoNoteAndNoPicture)
     auto const read = read_docx(document(paragraph(picture("a") + picture("a") + picture("root") + picture("emf")), side_parts())).value();
     EXPECT_EQ(read.report.images, 3u);
     EXPECT_THAT(read.media, ElementsAre(testing::Key("art/b.png"), testing::Key("word/media/a.png"), testing::Key("word/media/image1.emf")));
+
+    auto const returned = read_docx(document(paragraph(run("a") + picture("a"), numbered("7")) + line("b"), side_parts())).value();
+    std::vector<std::string> shown;
+    ir::collect_picture_sources(returned.paragraphs.at(1).blocks, shown);
+    EXPECT_THAT(shown, ElementsAre("word/media/a.png")) << "in an editor's copy too";
 }
 
 TEST(WordReader, FindsAMainPartOfAnotherName)
