@@ -57,6 +57,17 @@ const selectLine = (line: string): Step =>
   select(line, line, (from, to, y) => ["mousemove", from, y, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y, "sleep", "0.1", "mousemove", to, y, "sleep", "0.1", "mouseup", "1"])
 const selectFirstWord = (line: string): Step => select(line.split(" ")[0]!, line, (from, _, y) => ["mousemove", String(Number(from) + 9), y, "click", "--repeat", "2", "--delay", "120", "1"])
 
+const hasKeyboard = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.activeElement?.matches(arguments[0])", selector))
+const holdWhileNewPagesCome: Step = async writer => {
+  const { program } = writer
+  await program.dragOver("#preview")
+  program.takeUp()
+  await hasKeyboard("#preview")(writer)
+  await program.run("document.querySelector('[data-device=phone]').click()")
+  await hasKeyboard(".ProseMirror")(writer)
+  program.letGo()
+}
+
 const dropOnTheText = (file: string): Step => async writer => {
   const { desktop, program } = writer
   const manager = await desktop.offerFile(join(process.cwd(), file))
@@ -86,6 +97,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a new chapter behind a new line", [atTheEnd, key("Return"), choose("#insert-menu", "Start a chapter here"), says("Split into"), type("Gale\nIt rained.")], { "manuscript/03-untitled-chapter.md": "# Gale\n\nIt rained.\n" }],
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
+  ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), selectLine("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), selectFirstWord("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],

@@ -2,7 +2,7 @@
 // place when it is there. So nothing flashes, and the eyes stay where they were.
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
-import { keepTheKeyboardFrom } from "../chapter/keyboard.js"
+import { backToTheText, keepTheKeyboardFrom } from "../chapter/keyboard.js"
 import { placeIn, returnTo } from "../previews/reading-place.js"
 import { byId, h } from "../ui/elements.js"
 import { pause, untilNobodyTypes } from "../ui/typing.js"
@@ -100,6 +100,7 @@ function takePlace(load: Load): void {
   if (shown && load.stays) keepPlace(shown, load)
   else if (shown) keepScroll(shown, load)
   const before = document.getElementById("preview")
+  if (before && before === document.activeElement) backToTheText() // a press there may be without an end
   if (before) putAway(before as HTMLIFrameElement)
   load.frame.className = ""
   load.frame.id = "preview"
