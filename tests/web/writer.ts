@@ -38,7 +38,7 @@ export class Writer {
   }
 
   async beginAnew(files: Files): Promise<void> {
-    const address = await this.program.run<string>("localStorage.clear(); return location.href")
+    const address = await this.program.run<string>("localStorage.clear(); Storage.prototype.setItem = () => {}; return location.href") // the old page would note its chapter once more
     await this.program.run("location.replace('about:blank')") // or the chapter would ask about its new text
     await until("an empty page", () => this.program.run<boolean>("return location.href === 'about:blank'"))
     rmSync(join(this.folder, "manuscript"), { recursive: true })
