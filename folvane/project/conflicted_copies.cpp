@@ -319,11 +319,11 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
         if (100 * 8 * count < 5 * std::min(runs[file].size(), runs[other].size()))
             continue;
         auto const both = common_of(runs[file], runs[other]);
-        if (!both.is_over(10))
+        if (both.runs <= a_page || !both.is_over(10))
             continue;
         if (is_called_after(other, file))
             pairs.push_back({ files[other], files[file] });
-        else if (is_called_after(file, other) || (both.runs > a_page && both.is_over(50)))
+        else if (both.is_over(50) || is_called_after(file, other))
             pairs.push_back({ files[file], files[other] });
     }
     return pairs;

@@ -22,7 +22,7 @@ std::vector<ConflictedCopy> conflicted_copies(Project const& project); // of the
 
 std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files); // of one book
 
-// Chapters that may be one, and an older version of it: half of their text is the same, which is more than a page, or one is called
+// Chapters that may be one, and an older version of it. They share more than a page: half of their text, or less where one is called
 // like a copy of the other and has been until that was written anew. Both stay in the book until the author has looked.
 struct ChapterPair {
     Path file, other;

@@ -147,7 +147,7 @@ TEST_F(Copies, ThatCameIntoTheBookAreNamed)
         { "a name that says nothing", "storm.md", text, "storm_draft.md", text, "storm_draft.md, storm.md" },
         { "two chapters", "storm.md", text, "storm 2.md", other, "" },
         { "a fifth is the same, under a name that says nothing", "storm.md", rewritten, "storm_draft.md", text, "" },
-        { "a form that was filled in again", "anna.md", anna, "tom.md", tom, "" },
+        { "a form that was filled in again", "interview.md", anna, "interview 2.md", tom, "" },
         { "yet to be written", "storm.md", "# Chapter\n\nTo be written.\n", "calm.md", "# Chapter\n\nTo be written.\n", "" },
     };
     for (auto const& [why, first, first_text, second, second_text, expected] : cases) {
