@@ -196,6 +196,22 @@ std::vector<std::optional<std::size_t>> homes_of(std::span<ir::Section const> se
     return homes;
 }
 
+// All that a chapter says has come into another one of its title. Less than four words make no run.
+bool has_come_into(ir::Section const& section, ir::Section const& other, ir::Section const& other_before)
+{
+    if (section.title != other.title)
+        return false;
+    auto const texts_of = [](ir::Section const& one) {
+        std::vector<std::string> texts { one.subtitle.value_or("") };
+        diff::paragraph_texts(one.blocks, texts);
+        std::erase(texts, "");
+        return texts;
+    };
+    auto const texts = texts_of(section), now = texts_of(other), before = texts_of(other_before);
+    auto const has_come = [&](std::string const& text) { return std::ranges::count(now, text) > std::ranges::count(before, text); };
+    return !texts.empty() && std::ranges::all_of(texts, has_come);
+}
+
 // A Word document that an editor changed goes on as Markdown.
 std::string_view without_extension(std::string_view name) { return name.substr(0, name.rfind('.')); }
 
@@ -303,6 +319,11 @@ ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
     ChapterPaths paths { pair_chapters(before, after) };
     auto const &earlier = before.book.sections, &later = after.book.sections;
     paths.went_to = homes_of(earlier, later, paths.pairs, &diff::SectionPair::before, &diff::SectionPair::after);
+    for (std::size_t chapter = 0; chapter < earlier.size(); ++chapter) {
+        for (auto const& pair : paths.pairs)
+            if (!paths.went_to[chapter] && has_come_into(earlier[chapter], later[pair.after], earlier[pair.before]))
+                paths.went_to[chapter] = pair.after;
+    }
     paths.came_from = homes_of(later, earlier, paths.pairs, &diff::SectionPair::after, &diff::SectionPair::before);
     return paths;
 }

@@ -126,6 +126,19 @@ TEST_F(Landing, AChapterThatSharesAWordFileIsKept)
     EXPECT_EQ(titles(), "One, Two");
 }
 
+// What the editor wrote there reads more like the chapter that they cut.
+TEST_F(Landing, AShortChapterDoesNotLeaveInPlaceOfAnotherWithItsTitle)
+{
+    write_book({ { "manuscript/1.md", opening }, { "manuscript/2.md", "# Letter\n\n## Gulls\n" },
+        { "manuscript/3.md", "# Letter\n\nThe ship lay in the harbour all night.\n\nDear Anna, write soon.\n" } });
+    send();
+    bring_in(retyped(opening + "\n# Letter\n\n## Gulls\n\nA ship lay in the harbour at noon.\n\nDear Anna, come soon.\n"));
+    take_all();
+    EXPECT_EQ(get("/api/review/plan")["plan"]["joined"].size(), 1) << "what is left to the author is named";
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_THAT(run("cat manuscript/*"), testing::AllOf(HasSubstr("## Gulls"), HasSubstr("at noon"), HasSubstr("come soon")));
+}
+
 TEST_F(Landing, ChaptersThatWereCountedAnewKeepTheirFiles)
 {
     write_book({ { "manuscript/1.md", "# One\n\nAlpha.\n" }, { "manuscript/2.md", "# Two\n\nBeta.\n" },
