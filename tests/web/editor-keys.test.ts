@@ -50,6 +50,7 @@ test("keys take out what was meant, and letters stay in the text", async () => {
     ["a selected picture stays", [para("one"), picture, para("two")], ["press: two", "Home", "ArrowLeft", "so"], `paragraph("one"), image, paragraph("so"), paragraph("two")`],
     ["and goes when it is taken out", [para("one"), picture, para("two")], ["press: two", "Home", "ArrowLeft", "Delete", "so"], `paragraph("one"), paragraph("sotwo")`],
     ["a picture whose neighbour goes", [para("one"), para("two"), picture], ["triple: two", "Delete", "so"], `paragraph("one"), paragraph("so"), image`],
+    ["a table and what is around it", [para("one"), table], ["Control+a", "Control+x"], `paragraph`],
     ["a speaker", [talk], ["The man in black: Thank you."], `messages(message(message_from("The man in black"), message_text("Thank you.")))`],
     ["a typed scene break", [para("one")], ["End", "Enter", "* * *", "Enter", "x"], `paragraph("one"), scene_break, paragraph("x")`],
     ["a new title over the whole chapter", [title, para("one")], ["Control+a", "The Sea", "Enter", "It was late."], `heading("The Sea"), paragraph("It was late.")`],

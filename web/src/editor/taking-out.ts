@@ -46,12 +46,12 @@ export const takingOut = (): Plugin<Line | null> =>
       handleTextInput: (view, _from, _to, text) => emptyCells(view, text),
       handleDOMEvents: {
         cut(view, event) {
-          if (!event.clipboardData || selectedCells(view.state).length < 2) return false
           const { dom, text } = view.serializeForClipboard(view.state.selection.content())
+          if (!event.clipboardData || !emptyCells(view)) return false
           event.clipboardData.setData("text/html", dom.innerHTML)
           event.clipboardData.setData("text/plain", text)
           event.preventDefault()
-          return emptyCells(view)
+          return true
         },
       },
     },
