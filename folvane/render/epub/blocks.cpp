@@ -53,6 +53,13 @@ std::string write_quotation(XhtmlWriter& writer, ir::BlockQuote const& quotation
     return out + "\n</blockquote>";
 }
 
+// Words in a line whose indent or look follows the book's direction.
+std::string in_own_direction(XhtmlWriter const& writer, ir::Inlines const& words, std::string const& markup)
+{
+    auto const direction = direction_of_paragraph(writer.book.meta, words);
+    return direction.empty() ? markup : filled("<span{}>{}</span>", direction, markup);
+}
+
 std::string write_verse(XhtmlWriter& writer, ir::Verse const& verse)
 {
     std::vector<std::string> lines;
@@ -61,7 +68,7 @@ std::string write_verse(XhtmlWriter& writer, ir::Verse const& verse)
         auto const indent = std::min(markup.find_first_not_of(' '), markup.size());
         auto const text = replace_all(markup.substr(0, indent), " ", "\u00A0") + markup.substr(indent); // plain blanks would collapse
         auto const end = &line == &verse.lines.back() ? "" : "<br/>"; // for readers that leave the book's styles out
-        lines.push_back(filled(R"(<span class="verse-line"{}>{}{}</span>)", direction_of_paragraph(writer.book.meta, line), text.empty() ? "\u00A0" : text, end));
+        lines.push_back(filled(R"(<span class="verse-line">{}{}</span>)", in_own_direction(writer, line, text.empty() ? "\u00A0" : text), end));
     }
     return filled(R"(<p class="verse">{}</p>)", join(lines, "\n"));
 }
@@ -153,7 +160,7 @@ std::string write_messages(XhtmlWriter& writer, ir::Messages const& messages)
         auto const* side = !speaker.empty() && speaker == first_speaker ? "one" : "two";
         auto const name = message.from.empty() ? "" : filled(R"(<span class="from">{}</span>)", xml_escape(message.from));
         auto const rows = picture_rows::rows_of(message.c);
-        auto const said = rows.empty() ? write_inlines(writer, message.c) : write_picture_rows(writer, message.c, rows);
+        auto const said = rows.empty() ? in_own_direction(writer, message.c, write_inlines(writer, message.c)) : write_picture_rows(writer, message.c, rows);
         fill(out, "<p class=\"message message-{}\">{}{}</p>\n", side, name, said);
     }
     return out + "</div>";
