@@ -131,6 +131,14 @@ test("a selected picture is aligned alone, and leads nowhere", () => {
   for (const frame of [commands.align("center"), commands.aside(), commands.quote()]) assert.equal(frame(onIt), false)
 })
 
+test("new words for a picture leave its notes", () => {
+  const note = { t: "Note" as const, blocks: [] }
+  const doc = irToDoc([{ t: "Image", src: "a.png", alt: "Quay", label: "map", caption: [{ t: "Str", v: "Quay" }, note] }])
+  let state = EditorState.create({ doc, selection: NodeSelection.create(doc, 0) })
+  commands.describePicture("Harbour")(state, transaction => void (state = state.apply(transaction)))
+  assert.deepEqual((docToIr(state.doc)[0] as { caption: unknown }).caption, [{ t: "Str", v: "Harbour" }, note])
+})
+
 test("Enter and Tab do what the line needs", () => {
   const { Enter, Tab, "Shift-Tab": back } = keys as Record<string, Command>
   const anna = `message(message_from("Anna"), message_text("Come in"))`

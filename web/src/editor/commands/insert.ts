@@ -1,6 +1,7 @@
 // What is put into the chapter at the cursor: breaks, notes, tables, pictures.
 import type { Node as DocNode } from "prosemirror-model"
 import { NodeSelection, Selection, TextSelection, type Command, type EditorState, type Transaction } from "prosemirror-state"
+import type { Inline } from "../../api/blocks.js"
 import type { SelectedPicture } from "../contract.js"
 import { behindSelected, focusText, isNoteSelected } from "../notes.js"
 import { makeNote, schema } from "../schema.js"
@@ -90,7 +91,7 @@ export const footnote = (): Command => (state, dispatch, view) => {
   return true
 }
 
-const captionOf = (words: string) => (words ? [{ t: "Str", v: words }] : null)
+const captionOf = (words: string): Inline[] | null => (words ? [{ t: "Str", v: words }] : null)
 
 // Alone on its line a picture is a figure; among words it stands in the line.
 export const picture =
@@ -133,4 +134,9 @@ const changePicture =
   }
 
 export const repoint = (src: string): Command => (src ? changePicture(() => ({ src })) : () => false)
-export const describePicture = (alt: string): Command => changePicture(({ isBlock }) => (isBlock ? { alt, caption: captionOf(alt) } : { alt }))
+export const describePicture = (alt: string): Command =>
+  changePicture(({ isBlock, attrs }) => {
+    if (!isBlock) return { alt }
+    const notes = ((attrs["caption"] as Inline[] | null) ?? []).filter(({ t }) => t === "Note")
+    return { alt, caption: notes.length ? [...(captionOf(alt) ?? []), ...notes] : captionOf(alt) }
+  })
