@@ -1,6 +1,6 @@
 // The rows and columns of the table around the cursor.
 import type { Node as DocNode } from "prosemirror-model"
-import { Selection, type Command, type Transaction } from "prosemirror-state"
+import { Selection, TextSelection, type Command, type Transaction } from "prosemirror-state"
 import { schema } from "../schema.js"
 import { around } from "./blocks.js"
 import { emptyCell } from "./insert.js"
@@ -79,7 +79,7 @@ export const deleteColumn = inPlace((tr, place) => {
   return realign(tr, place, align => align.splice(place.column, 1))
 })
 
-// To the next cell or the one before; past the last one a new row begins.
+// To the words of the next cell or the one before, to write others; past the last one a new row begins.
 export const toCell =
   (step: 1 | -1): Command =>
   (state, dispatch) => {
@@ -90,7 +90,9 @@ export const toCell =
     table.node.descendants((node, at) => void (node.type.name === "table_cell" && cells.push(table.at + 1 + at)))
     const next = cells[cells.indexOf(cell.at) + step]
     if (next === undefined) return step > 0 && addRow()(state, dispatch)
-    dispatch?.(cursorIn(state.tr, next).scrollIntoView())
+    const { doc, tr } = state
+    const words = TextSelection.between(doc.resolve(next + 1), doc.resolve(next + doc.nodeAt(next)!.nodeSize - 1))
+    dispatch?.(tr.setSelection(words).scrollIntoView())
     return true
   }
 
