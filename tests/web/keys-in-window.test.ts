@@ -45,17 +45,19 @@ const findLine = `
   range.selectNodeContents(paragraph)
   const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
   return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
-const select = (words: string, line: string, how: (from: string, to: string, y: string) => string[]): Step => async ({ desktop, program }) => {
+const copy = (words: string, line: string, how: (from: string, to: string, y: string) => string[]): Step => async ({ desktop, program }) => {
   const isSelected = "return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]"
-  await until(`the selected “${words}”`, async () => {
+  await until(`a copy of “${words}”`, async () => {
     const [from, to, y] = await until(line, () => program.run<string[] | null>(findLine, line))
     desktop.use(...how(from!, to!, y!))
-    return until("it", () => program.run<boolean>(isSelected, words), 5).catch(() => false)
+    if (!(await until("it", () => program.run<boolean>(isSelected, words), 5).catch(() => false))) return false
+    program.press("ctrl+c") // which finds nothing when other pages have just come
+    return until("it", async () => desktop.pasted().trim() === words, 5).catch(() => false)
   })
 }
-const selectLine = (line: string): Step =>
-  select(line, line, (from, to, y) => ["mousemove", from, y, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y, "sleep", "0.1", "mousemove", to, y, "sleep", "0.1", "mouseup", "1"])
-const selectFirstWord = (line: string): Step => select(line.split(" ")[0]!, line, (from, _, y) => ["mousemove", String(Number(from) + 9), y, "click", "--repeat", "2", "--delay", "120", "1"])
+const copyLine = (line: string): Step =>
+  copy(line, line, (from, to, y) => ["mousemove", from, y, "sleep", "0.1", "mousedown", "1", "sleep", "0.1", "mousemove", String(Number(from) + 20), y, "sleep", "0.1", "mousemove", to, y, "sleep", "0.1", "mouseup", "1"])
+const copyFirstWord = (line: string): Step => copy(line.split(" ")[0]!, line, (from, _, y) => ["mousemove", String(Number(from) + 9), y, "click", "--repeat", "2", "--delay", "120", "1"])
 
 const hasKeyboard = (selector: string): Step => writer => until(selector, () => writer.program.run<boolean>("return !!document.activeElement?.matches(arguments[0])", selector))
 const holdWhileNewPagesCome: Step = async writer => {
@@ -98,8 +100,8 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
   ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],
-  ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), selectLine("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
-  ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), selectFirstWord("Nobody came."), key("ctrl+c"), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
+  ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), copyLine("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
+  ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
