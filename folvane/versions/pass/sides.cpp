@@ -64,7 +64,9 @@ public:
     {
         std::vector<JoinedChapters> joined;
         for (auto const& [base, mine] : to_mine_.pairs) {
-            auto const in_theirs = chapter_joined_to(base);
+            auto in_theirs = chapter_joined_to(base);
+            if (!in_theirs && std::ranges::find(between_.pairs, mine, &diff::SectionPair::before) == between_.pairs.end())
+                in_theirs = to_theirs_.went_to[base]; // taken for another one of its title
             auto const to = in_theirs ? partner(between_.pairs, *in_theirs) : std::nullopt;
             if (to && to != mine)
                 joined.push_back({ mine_.name_of(mine), mine_.name_of(*to) });

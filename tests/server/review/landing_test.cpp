@@ -139,6 +139,19 @@ TEST_F(Landing, AShortChapterDoesNotLeaveInPlaceOfAnotherWithItsTitle)
     EXPECT_THAT(run("cat manuscript/*"), testing::AllOf(HasSubstr("## Gulls"), HasSubstr("at noon"), HasSubstr("come soon")));
 }
 
+TEST_F(Landing, ATitleThatIsLeftOfAChapterIsNamed)
+{
+    write_book({ { "novel.md", opening + "\n# Letter\n\nShe had a lamp and bread.\n\n" + ending + "\n# Letter\n\n## Gulls\n\nShe wrote.\n" } },
+        "manuscript = \"novel.md\"\n");
+    send();
+    bring_in(retyped(opening + "\n" + ending + "\n# Letter\n\nNobody came this morning.\n\n## Gulls\n\nShe wrote.\n"));
+    take_all();
+    auto const plan = get("/api/review/plan")["plan"];
+    EXPECT_EQ(plan["joined"].size(), 1) << plan;
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_THAT(read("novel.md"), testing::EndsWith("# Letter\n\nNobody came this morning.\n\n## Gulls\n\nShe wrote.\n"));
+}
+
 TEST_F(Landing, ChaptersThatWereCountedAnewKeepTheirFiles)
 {
     write_book({ { "manuscript/1.md", "# One\n\nAlpha.\n" }, { "manuscript/2.md", "# Two\n\nBeta.\n" },
