@@ -115,7 +115,7 @@ struct OpenDrawing {
 
 namespace {
 
-Result<void> draw_first_page(std::string_view pdf, cairo_t* pen)
+Result<void> draw_first_page(std::string_view pdf, cairo_t* pen, FineLines fine_lines)
 {
     GError* error = nullptr;
     Owned<GBytes, g_bytes_unref> const bytes(g_bytes_new_static(pdf.data(), pdf.size()));
@@ -125,12 +125,12 @@ Result<void> draw_first_page(std::string_view pdf, cairo_t* pen)
     Owned<PopplerPage, g_object_unref> const page(poppler_document_get_page(document.get(), 0));
     if (!page)
         return fail("The PDF has no pages.");
-    poppler_page_render(page.get(), pen);
+    (fine_lines == FineLines::AsWideAsTheyAre ? poppler_page_render_for_printing : poppler_page_render)(page.get(), pen);
     return {};
 }
 
 // Draws the whole drawing so that it fills a box of this size on the canvas.
-Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size)
+Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size, FineLines fine_lines = FineLines::AtLeastAPixel)
 {
     std::optional<FacesInUse> faces;
     if (drawing.faces)
@@ -141,7 +141,7 @@ Result<void> draw(OpenDrawing const& drawing, cairo_surface_t* canvas, Size size
     RsvgRectangle const place { 0, 0, drawing.size.width, drawing.size.height };
     GError* error = nullptr;
     if (!drawing.svg)
-        return draw_first_page(*drawing.file, pen.get());
+        return draw_first_page(*drawing.file, pen.get(), fine_lines);
     if (!rsvg_handle_render_document(drawing.svg.get(), pen.get(), &place, &error))
         return failure_of(error);
     return {};
@@ -296,7 +296,7 @@ Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
     return file;
 }
 
-Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page)
+Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page, FineLines fine_lines)
 {
     if (size.width == 0 || size.height == 0 || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
@@ -307,7 +307,7 @@ Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::opti
         return fail(cairo_status_to_string(status));
     if (page)
         fill(canvas.get(), *page);
-    TRY(draw(drawing, canvas.get(), { static_cast<double>(size.width), static_cast<double>(size.height) }));
+    TRY(draw(drawing, canvas.get(), { static_cast<double>(size.width), static_cast<double>(size.height) }, fine_lines));
     return samples_of(canvas.get(), size, page ? 3 : 4);
 }
 

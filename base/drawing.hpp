@@ -46,7 +46,13 @@ bool is_plain(std::string_view svg); // programs show it alike as it is; a quick
 Result<std::string> to_readable_svg(std::string_view svg);
 bool is_readable(std::string_view svg); // all browsers show it as it is; a quick look
 
-Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page); // no page colour: see-through
+// Of a PDF. In an SVG all lines are as wide as it says.
+enum class FineLines {
+    AtLeastAPixel, // as on a screen
+    AsWideAsTheyAre
+};
+// No page colour: see-through.
+Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page, FineLines fine_lines = FineLines::AtLeastAPixel);
 
 // A glyph of a colour font that is an SVG: the element "glyph" with the number behind it.
 struct GlyphPicture {

@@ -77,6 +77,7 @@ struct WantedPixels {
     PixelSize size;
     bool has_page;
     Rgb page;
+    FineLines fine_lines;
 };
 
 struct PixelShape {
@@ -87,8 +88,8 @@ struct PixelShape {
 Result<Found> drawn_as_pixels(Given const& given)
 {
     auto const drawing = TRY(opened(given));
-    auto const [size, has_page, page] = value_of<WantedPixels>(given[1]);
-    auto pixels = TRY(draw_pixels(*drawing, size, has_page ? std::optional(page) : std::nullopt));
+    auto const [size, has_page, page, fine_lines] = value_of<WantedPixels>(given[1]);
+    auto pixels = TRY(draw_pixels(*drawing, size, has_page ? std::optional(page) : std::nullopt, fine_lines));
     return Found { std::string(bytes_of(PixelShape { pixels.size, pixels.channels })), std::move(pixels.samples) };
 }
 
@@ -165,9 +166,9 @@ Result<std::string> to_readable_svg(std::string_view svg)
     return TRY(found_by(written_for_readers, { svg })).text;
 }
 
-Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page)
+Result<Pixels> to_pixels(Drawing const& drawing, PixelSize size, std::optional<Rgb> page, FineLines fine_lines)
 {
-    WantedPixels const wanted { size, page.has_value(), page.value_or(Rgb {}) };
+    WantedPixels const wanted { size, page.has_value(), page.value_or(Rgb {}), fine_lines };
     auto found = TRY(draw(drawing, drawn_as_pixels, bytes_of(wanted)));
     auto const shape = value_of<PixelShape>(found.text);
     return Pixels { .size = shape.size, .channels = shape.channels, .samples = std::move(found.samples) };

@@ -16,7 +16,7 @@ Result<std::shared_ptr<OpenDrawing const>> open(std::shared_ptr<std::string cons
 DrawingShape shape_of(OpenDrawing const& drawing);
 Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size);
 Result<std::string> draw_svg(OpenDrawing const& drawing);
-Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page);
+Result<Pixels> draw_pixels(OpenDrawing const& drawing, PixelSize size, std::optional<Rgb> page, FineLines fine_lines);
 Result<GlyphPicture> draw_glyph(std::string_view svg, std::uint32_t glyph, double units_per_em, Rgb text_color);
 
 }

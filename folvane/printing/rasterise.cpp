@@ -67,7 +67,7 @@ Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options)
     if (std::max(size.width, size.height) > longest_side)
         return fail("the drawing is " + std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels at " + fixed_decimals(options.resolution, 0)
             + "dpi, which is past what Folvane will rasterise; give the press a photograph of it instead");
-    return drawing::to_pixels(drawing, within_reason(size, options), options.page);
+    return drawing::to_pixels(drawing, within_reason(size, options), options.page, options.fine_lines);
 }
 
 }

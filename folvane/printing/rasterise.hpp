@@ -19,6 +19,7 @@ struct Options {
     Size room = {}; // inches; none: a unit of the drawing is a point
     Fit fit = Fit::Inside;
     std::size_t filters = 0; // in the drawing: a large one with many gets fewer dots
+    drawing::FineLines fine_lines = drawing::FineLines::AtLeastAPixel;
 };
 
 std::size_t filters_in(std::string_view svg); // soft shadows and the like

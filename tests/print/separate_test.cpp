@@ -4,6 +4,7 @@
 #include "folvane/printing/ink.hpp"
 #include "tests/print/small_print.hpp"
 
+#include <functional>
 #include <numeric>
 
 namespace folvane::separate {
@@ -70,6 +71,16 @@ TEST(Separate, DrawsSoftShadowsWithFewerDots)
     EXPECT_EQ(width("<path filter='none'/>", 20), 1800u);
     EXPECT_EQ(width("<path style='filter:url(#shadow)'/>", 5), 1732u);
     EXPECT_EQ(width("<path filter='url(#shadow)'/>", 500), 450u);
+}
+
+// A dense map would print much darker.
+TEST(Separate, KeepsFineLinesAsFineAsTheyAre)
+{
+    auto const darkness = [](std::string const& width) {
+        auto const samples = rasterise_drawing(svg_of("<path d='M0 30.1H60' stroke='black' stroke-width='" + width + "'/>"), {}).value().samples;
+        return std::transform_reduce(samples.begin(), samples.end(), 0.0, std::plus {}, [](std::uint8_t sample) { return 255.0 - sample; });
+    };
+    EXPECT_NEAR(darkness("0.08") / darkness("0.8"), 0.1, 0.03);
 }
 
 TEST(Separate, SaysWhatItCannotDo)

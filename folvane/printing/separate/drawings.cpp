@@ -30,6 +30,8 @@ Result<Pixels> rasterise_drawing(std::string file, rasterise::Options const& opt
     auto const drawn = TRY(in_context("reading the drawing", drawing::read(std::make_shared<std::string const>(std::move(file)))));
     // In a PDF, soft shadows would be pixels already, and be drawn twice.
     auto const black = print.filters == 0 ? with_black_type(*drawn) : drawn;
+    if (drawing::is_svg(*drawn)) // its lines were never wider, on a screen either
+        print.fine_lines = drawing::FineLines::AsWideAsTheyAre;
     return rasterise::draw(black ? **black : *drawn, print);
 }
 
