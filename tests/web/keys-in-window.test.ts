@@ -99,13 +99,13 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a new chapter behind a new line", [atTheEnd, key("Return"), choose("#insert-menu", "Start a chapter here"), says("Split into"), type("Gale\nIt rained.")], { "manuscript/03-untitled-chapter.md": "# Gale\n\nIt rained.\n" }],
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
-  ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), copyLine("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
+  ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],
   ["a first change to the design, where the book file had that setting", [atTheEnd, async writer => writer.write("book.toml", '[book]\ntitle = "Storm"\n\n[theme.type]\nsize = "12pt"\n'), screen("design"), press("[data-key=body_size] [value=larger]"), says("Took a copy of the style"), key("Escape"), type(" And on.")], goesOn],
   ["a picture that is dropped on the text", [atTheEnd, dropOnTheText("tests/data/pictures/photo.jpg")], {}], // the last: the window lacks the focus afterwards
 ]
