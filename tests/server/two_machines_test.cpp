@@ -256,6 +256,18 @@ TEST_F(LargeFiles, ThatNoVersionTakesInAreNamed)
     EXPECT_EQ(run("git show HEAD:" + map), recorded);
 }
 
+TEST_F(LargeFiles, StayInAVersionAsGitRecordedThem)
+{
+    turn_on();
+    book.write(map, "A sketch");
+    record();
+    run("truncate -s 600M " + map);
+    book.write(morning, "The sun set.\n");
+    record();
+    EXPECT_EQ(run("git show HEAD:" + map), "A sketch");
+    EXPECT_EQ(get("/api/history")["too_large"], Json({ map }));
+}
+
 TEST_F(LargeFiles, StayAsTheyAreWhereAFolderHasTheAttributes)
 {
     begin("figures/.gitattributes");

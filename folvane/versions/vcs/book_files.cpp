@@ -222,10 +222,9 @@ std::string lines_for_all(git_repository* repository)
     return lines;
 }
 
-struct BookWalk {
-    std::vector<Path> files, too_large;
-};
-Result<BookWalk> walk_book(Repo const& repo)
+}
+
+Result<FilesInBook> find_files(Repo const& repo)
 {
     auto* repository = repo.repository.get();
     Ignored const everywhere(lines_for_all(repository));
@@ -237,9 +236,7 @@ Result<BookWalk> walk_book(Repo const& repo)
     TRY(walk.go_through(repo.folder, Walk::Takes::Writing, here, recorded));
     walk.add_hidden_ones_that_are_shown();
     std::ranges::sort(found);
-    return BookWalk { std::move(found), walk.too_large() };
-}
-
+    return FilesInBook { std::move(found), walk.too_large() };
 }
 
 bool is_nobodys_writing(std::string const& name)
@@ -257,16 +254,16 @@ bool is_text(Path const& file)
     return std::ranges::find(extensions, file.extension().string()) != std::end(extensions);
 }
 
-Result<std::vector<Path>> book_files(Repo const& repo) { return TRY(walk_book(repo)).files; }
-
 Result<std::vector<Path>> files_too_large(Repo const& repo)
 {
-    auto found = TRY(walk_book(repo)).too_large;
+    auto found = TRY(find_files(repo)).too_large;
     auto const current = find_version(repo.repository.get(), "HEAD");
-    std::erase_if(found, [&](Path const& name) { // Git LFS may have put it there
+    std::erase_if(found, [&](Path const& name) { // git may have put it there
         auto const last = current ? entry_at(current->get(), name).value_or(std::nullopt) : std::nullopt;
-        auto const size = "\nsize " + std::to_string(files::size(repo.folder / name).value_or(0)) + "\n";
-        return last && text_for_large_file(repo.repository.get(), *last).contains(size);
+        auto const size = files::size(repo.folder / name).value_or(0);
+        return last
+            && (size_of_file(repo.repository.get(), *last) == size
+                || text_for_large_file(repo.repository.get(), *last).contains("\nsize " + std::to_string(size) + "\n"));
     });
     return found;
 }

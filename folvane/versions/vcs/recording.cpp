@@ -140,6 +140,7 @@ Result<git_oid> write_tree(git_odb* store, ReadFiles const& files, Objects objec
 struct NamesInBook {
     std::vector<Path> to_read = {};
     std::vector<Path> large = {}; // read too, but a short text stands for each
+    std::vector<Path> too_large = {}; // for us, not for git
     Filtered filtered = {};
 };
 
@@ -156,7 +157,8 @@ Result<NamesInBook> names_in_book(Repo const& repo)
 {
     auto* repository = repo.repository.get();
     NamesInBook names;
-    auto const all = TRY(book_files(repo));
+    auto [all, too_large] = TRY(find_files(repo));
+    names.too_large = std::move(too_large);
     names.filtered.add_those_in(repo.folder, all);
     auto const current = names.filtered.holds_any() ? find_version(repository, "HEAD") : fail("");
     auto const has_filter = names.filtered.holds_any() && has_large_filter(repository);
@@ -343,14 +345,14 @@ Stamp stamp_of(Path const& file)
 Result<BookFiles> read_book(Repo const& repo, Objects objects, BookFiles const& before)
 {
     auto const store = TRY(made<ObjectStore>(git_repository_odb, repo.repository.get()));
-    auto const [names, large, filtered] = TRY(names_in_book(repo));
+    auto const [names, large, too_large, filtered] = TRY(names_in_book(repo));
     BookFiles book;
     book.files = TRY(read_files(store.get(), repo.folder, names, objects, before.files));
     book.files.merge(TRY(read_files(
         repo.folder, large, [&](Path const& file) { return put_text_for(repo, store.get(), file, objects); }, before.files)));
-    if (filtered.holds_any())
+    if (filtered.holds_any() || !too_large.empty())
         for (auto const& [name, file] : before.files.empty() ? TRY(kept_by_git(repo.repository.get())) : before.files)
-            if (filtered.holds(name))
+            if (filtered.holds(name) || std::ranges::find(too_large, name) != too_large.end())
                 book.files.emplace(name, file);
     return book;
 }

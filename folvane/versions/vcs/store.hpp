@@ -35,7 +35,11 @@ Result<void> update_index(git_repository* repository, git_oid const& tree_id); /
 // A merge, a rebase and the like that git has begun: a version in between would take words of the other machine's away.
 Result<void> check_nothing_is_unfinished(Repo const& repo);
 
-Result<std::vector<Path>> book_files(Repo const& repo); // with what the current version holds, though it be kept out by now
+struct FilesInBook {
+    std::vector<Path> files; // with what the current version holds, though it be kept out by now
+    std::vector<Path> too_large; // to be read. A version that holds one goes on holding it
+};
+Result<FilesInBook> find_files(Repo const& repo);
 Result<void> undo_cut_move(Repo const& repo, std::mutex& editing);
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
 bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
