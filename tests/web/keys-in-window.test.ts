@@ -46,7 +46,7 @@ const findLine = `
   const words = range.getBoundingClientRect(), y = top + (words.y + words.height / 2) * scale + outerHeight - innerHeight
   return [left + words.left * scale + 1, left + words.right * scale + 4, y].map(number => String(Math.round(number)))`
 const copy = (words: string, line: string, how: (from: string, to: string, y: string) => string[]): Step => async ({ desktop, program }) => {
-  const isSelected = "return document.getElementById('preview').contentWindow.getSelection().toString().trim() === arguments[0]"
+  const isSelected = "return document.getElementById('preview').contentWindow.getSelection().toString() === arguments[0]" // and no end of the paragraph before
   await until(`a copy of “${words}”`, async () => {
     const [from, to, y] = await until(line, () => program.run<string[] | null>(findLine, line))
     desktop.use(...how(from!, to!, y!))

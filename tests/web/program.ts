@@ -67,6 +67,7 @@ export class Desktop {
       LIBGL_ALWAYS_SOFTWARE: "1",
       MESA_SHADER_CACHE_DISABLE: "true", // it would still be written while the folder is removed
       WEBKIT_DISABLE_SANDBOX_THIS_IS_DANGEROUS: "1", // containers refuse the sandbox of web processes
+      WEBKIT_SKIA_ENABLE_CPU_RENDERING: "1", // OpenGL without a graphics card crashes now and then
       XDG_DATA_HOME: folder("data"),
       XDG_CONFIG_HOME: folder("config"),
       XDG_CACHE_HOME: folder("cache"),
@@ -103,7 +104,13 @@ export class Desktop {
 
   // What the process of the program's pages holds, in megabytes.
   memoryOfPages(): number {
-    const isOurs = (pid: string): boolean => readFileSync(`/proc/${pid}/environ`, "utf8").includes(this.home)
+    const isOurs = (pid: string): boolean => {
+      try {
+        return readFileSync(`/proc/${pid}/environ`, "utf8").includes(this.home)
+      } catch {
+        return false // another test's, which has just ended
+      }
+    }
     const pid = execFileSync("pgrep", ["WebKitWebProces"]).toString().trim().split("\n").find(isOurs)
     return Math.round(Number(/RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${pid}/status`, "utf8"))![1]) / 1024)
   }
