@@ -22,18 +22,25 @@ Result<Json> json_of(JSCValue* value)
     return json;
 }
 
+// Answers are made in a context of the program's own. The web view lets go of the one that brought the message after some
+// quiet seconds; a slow choice in a dialog would then leave us the last to hold it, and its end breaks what the page still uses.
+JSCContext* context_of_answers()
+{
+    static JSCContext* const kept = jsc_context_new();
+    return kept;
+}
+
 // A message is { name, arguments }; the reply may come from any thread.
 gboolean take_command(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, PageMaker::Command* command)
 {
-    MainThreadRef const context(JSC_CONTEXT(g_object_ref(jsc_value_get_context(message))));
     MainThreadRef const open(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
-    auto const answer = [context, open](Result<Json> value) {
-        post([context, open, value = std::move(value)] {
+    auto const answer = [open](Result<Json> value) {
+        post([open, value = std::move(value)] {
             if (!value) {
                 webkit_script_message_reply_return_error_message(open.get(), value.error().message.c_str());
                 return;
             }
-            Owned<JSCValue> const result(jsc_value_new_from_json(context.get(), json_text(*value).c_str()));
+            Owned<JSCValue> const result(jsc_value_new_from_json(context_of_answers(), json_text(*value).c_str()));
             webkit_script_message_reply_return_value(open.get(), result.get());
         });
     };
