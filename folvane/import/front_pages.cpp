@@ -40,6 +40,8 @@ bool begins_with_any(std::string_view text, std::span<std::string_view const> be
     return std::ranges::any_of(beginnings, [&](auto beginning) { return lower.starts_with(beginning); });
 }
 
+bool has_digit(std::string_view text) { return text.find_first_of("0123456789") != text.npos; }
+
 bool is_short(std::string_view text)
 {
     constexpr std::size_t most_words = 12;
@@ -139,7 +141,7 @@ bool is_dedication(std::string_view text)
 bool is_source_of_quotation(std::string_view text) { return text.starts_with("-") || text.starts_with("–") || text.starts_with("—"); }
 bool is_quotation(std::string_view text) { return text.starts_with("“") || text.starts_with('"') || is_source_of_quotation(text); }
 
-bool is_part_of_address(std::string_view text) { return words_of(text).size() <= 3 || text.find_first_of("0123456789") != text.npos; }
+bool is_part_of_address(std::string_view text) { return words_of(text).size() <= 3 || has_digit(text); }
 
 // "12 High Street", "Hauptstraße 12". Below a title, "Book 2" would be none.
 bool is_street(std::string_view text, bool is_above_title)
@@ -326,6 +328,16 @@ bool is_plain_line(ir::Block const& line)
     return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
 }
 
+// Of the book, not of its text: "Translated by Ruth Carver", "Northgate Press"
+bool names_maker(std::string_view text)
+{
+    constexpr std::string_view beginnings[] = { "translat", "edited by", "illustrated by", "illustrations ", "cover ", "maps by", "photographs by", "foreword by", "introduction by", "with a foreword ",
+        "aus dem ", "übersetz", "herausgegeben ", "illustriert von", "mit einem vorwort", "tradu", "illustré par", "édité par", "ilustra", "edición de", "tradott", "illustrazioni ", "a cura di" };
+    constexpr std::string_view presses[] = { "press", "books", "publishing", "publishers", "verlag", "éditions", "editions", "ediciones", "editorial", "edizioni", "editore", "editora", "edições" };
+    return begins_with_any(text, beginnings)
+        || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
+}
+
 // "A Memoir", but not "Foreword" or "Chapter 1", which nobody has written yet.
 bool may_be_subtitle(std::string_view heading)
 {
@@ -353,7 +365,7 @@ public:
 
     void add_page(ir::Blocks page)
     {
-        if (auto const kind = leave_out_title(page); kind != TitlePage::No)
+        if (auto const kind = leave_out_title(page, Below::Nothing); kind != TitlePage::No)
             take_rest_of_title_page(page, kind);
         if (!has_copyright_page_)
             take_lines_about_rights(page);
@@ -363,7 +375,7 @@ public:
     // Of a page that the text begins on.
     ir::Blocks without_title(ir::Blocks page)
     {
-        leave_out_title(page);
+        leave_out_title(page, Below::Text);
         return page;
     }
 
@@ -383,6 +395,10 @@ private:
         No,
         WithoutAuthor,
         WithAuthor,
+    };
+    enum class Below { // the page
+        Nothing,
+        Text,
     };
     enum class Says {
         Something,
@@ -438,20 +454,25 @@ private:
         return authors == std::ssize(said) || (!has_title_ && said.size() == 2 && said.back() == Says::Author && is_plain_line(page.front()));
     }
 
-    // The first line between title and author; a title that the book no longer has, too.
-    void take_subtitle(ir::Blocks const& page, std::vector<Says>& said)
+    // The first line behind the title, above the author's name or below it. A title that the book no longer has, too.
+    void take_subtitle(ir::Blocks const& page, std::vector<Says>& said, Below below)
     {
         auto const title = std::ranges::find(said, Says::Title);
-        auto const line = std::find_if(title == said.end() ? said.begin() : title, said.end(), [](Says what) { return what != Says::Title; });
-        auto const place = static_cast<std::size_t>(line - said.begin());
-        if (arranged_.details.subtitle || line == said.end() || *line != Says::Something || !is_plain_line(page[place]) || std::find(line, said.end(), Says::Author) == said.end())
+        auto const line = std::find_if(title == said.end() ? said.begin() : title, said.end(), [](Says what) { return what != Says::Title && what != Says::Author; });
+        if (arranged_.details.subtitle || line == said.end() || *line != Says::Something)
             return;
-        arranged_.details.subtitle = text_of(page[place]);
+        auto const place = static_cast<std::size_t>(line - said.begin());
+        auto const text = text_of(page[place]);
+        auto const is_above_author = std::find(line, said.end(), Says::Author) != said.end();
+        auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !has_digit(text);
+        if (!is_plain_line(page[place]) || names_maker(text) || !(is_above_author || may_be_below_author))
+            return;
+        arranged_.details.subtitle = text;
         *line = Says::Title;
     }
 
     // What the title page of a manuscript says, that of the book says again. Other pages stay as they are.
-    TitlePage leave_out_title(ir::Blocks& page)
+    TitlePage leave_out_title(ir::Blocks& page, Below below)
     {
         auto said = what_lines_say(page);
         if (!is_title_page(page, said))
@@ -463,7 +484,7 @@ private:
                                                                                                                        : 0),
             make_line);
         find_address(page, said);
-        take_subtitle(page, said);
+        take_subtitle(page, said, below);
         for (std::size_t i = 0; i < page.size(); ++i)
             if (said[i] != Says::Something)
                 leave_out(page[i]);
@@ -483,7 +504,7 @@ private:
     void take_rest_of_title_page(ir::Blocks& page, TitlePage kind)
     {
         auto const fits = kind == TitlePage::WithAuthor ? !has_copyright_page_ : page.size() == 1 && !arranged_.details.subtitle;
-        auto const has_number = [](ir::Block const& line) { return text_of(line).find_first_of("0123456789") != std::string::npos; }; // of a house, maybe
+        auto const has_number = [](ir::Block const& line) { return has_digit(text_of(line)); }; // of a house, maybe
         if (!fits || !std::ranges::all_of(page, is_plain_line) || (kind == TitlePage::WithAuthor && std::ranges::any_of(page, has_number)))
             return;
         for (auto& line : page) {

@@ -316,10 +316,14 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "© 2024 Anna Lee / © 2019 Ida Holm / Illustrations © 2020 Bo Ek", "copyright_year: 2024; colophon: © 2019 Ida Holm//Illustrations © 2020 Bo Ek; …" },
         { "Anna Lee / 12 High Street / Whitby / 01947 555 0100 / The Long Winter / 1914-1918 / by Anna Lee / anna@lee.example", "subtitle: 1914-1918; …" },
         { "The Long Winter / by Anna Lee / Translated by Ruth Carver", "colophon: Translated by Ruth Carver; …" },
+        { "The Long Winter / by Anna Lee / A Novel", "subtitle: A Novel; …" },
+        { "Anna Lee / The Long Winter / Roman / For my mother", "subtitle: Roman; dedication: For my mother; dedication: (For my mother) / …" },
+        { "The Long Winter / by Anna Lee / Northgate Press", "colophon: Northgate Press; …" },
         { text, "untitled: (The road went) / …" },
     };
     for (auto const& [front, expected] : cases)
         EXPECT_EQ(details(front), expected) << front;
+    EXPECT_EQ(contents(start("story.md", "The Long Winter\n\nby Anna Lee\n\nIn Whitby\n\n" + text)), "1 The Long Winter (In WhitbyThe road)") << "a line of the text is no subtitle";
 }
 
 }
