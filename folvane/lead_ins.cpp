@@ -3,6 +3,9 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/picture_rows.hpp"
+#include "folvane/title_number.hpp"
+
+#include <unicode/uchar.h>
 
 #include <algorithm>
 
@@ -47,37 +50,75 @@ std::string_view without_direction(std::string_view name)
     return is_in_capitals(name) && name.ends_with('.') ? name.substr(0, name.size() - 1) : name; // “He nodded.” is a sentence
 }
 
-bool answer_one_another(std::span<std::string const> names)
+bool ends_sentence(std::string_view text)
 {
-    for (std::size_t i = 0; i + 2 < names.size(); ++i) {
-        auto const& name = names[i];
-        if (name.empty() || names[i + 2].empty())
-            continue;
-        if (name == names[i + 2] || (i + 4 < names.size() && name == names[i + 4]))
-            return true;
+    constexpr auto closing = U_GC_PE_MASK | U_GC_PF_MASK | U_GC_PI_MASK | U_GC_PS_MASK; // “ and » open or close, as the language has it
+    for (auto at = text.size(); at > 0;) {
+        auto const character = previous_character(text, at);
+        auto const is_mark = character == U'"' || character == U'\'' || (U_MASK(u_charType(static_cast<UChar32>(character))) & closing);
+        if (!is_mark && !is_white_space(character))
+            return character == U'…' || u_hasBinaryProperty(static_cast<UChar32>(character), UCHAR_S_TERM);
     }
     return false;
 }
 
+static bool is_direction(ir::Para const& paragraph)
+{
+    auto const text = ir::plain_text(paragraph.c);
+    auto const is_emphasis = [](ir::Inline const& run) { return std::holds_alternative<ir::Emph>(run.kind); };
+    return std::ranges::all_of(paragraph.c, is_emphasis) || (text.starts_with('[') && text.ends_with(']')) || (text.starts_with('(') && text.ends_with(')'));
+}
+
+bool answer_one_another(ir::Blocks const& blocks, std::function<std::string(ir::Block const&)> const& name_in)
+{
+    constexpr std::size_t most_answers = 2; // “Monday” comes back after six days
+    std::vector<std::string> names; // with a speech behind each
+    for (auto const& block : blocks) {
+        auto name = name_in(block);
+        auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+        auto const follows_speech = !names.empty() && names.back().empty();
+        if (!name.empty() || !follows_speech || !paragraph || !is_direction(*paragraph))
+            names.push_back(std::move(name));
+    }
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        auto const end = std::min(names.size(), i + 2 * (most_answers + 1) + 1);
+        for (auto next = i + 2; next < end && !names[i].empty() && !names[next].empty(); next += 2) {
+            if (names[i] == names[next])
+                return true;
+        }
+    }
+    return false;
+}
+
+// What stands below “INGREDIENTS” ends like no sentence, and “II” names nobody.
+static bool is_speech_of(std::string_view name, ir::Verse const& verse)
+{
+    auto const last = std::ranges::find_if_not(verse.lines.rbegin(), verse.lines.rend(), &ir::Inlines::empty);
+    auto const number = title_number::read(name);
+    return is_in_capitals(name) && last != verse.lines.rend() && ends_sentence(ir::plain_text(*last)) && !(number && number->title.empty());
+}
+
 LeadIns::LeadIns(ir::Blocks const& blocks)
 {
+    auto all_speak = true;
     for (std::size_t i = 1; i < blocks.size(); ++i) {
-        if (!std::holds_alternative<ir::Verse>(blocks[i].kind))
+        auto const* verse = std::get_if<ir::Verse>(&blocks[i].kind);
+        if (!verse)
             continue;
         if (auto const name = text_of(blocks[i - 1]); is_name(name)) {
             names_.emplace(without_direction(name));
             above_verse_.insert(&blocks[i - 1]);
+            all_speak = all_speak && is_speech_of(without_direction(name), *verse);
         }
     }
     if (names_.empty())
         return;
-    std::vector<std::string> names;
-    for (auto const& block : blocks) {
+    auto const name_in = [&](ir::Block const& block) {
         auto const text = text_of(block);
         auto const name = without_direction(text);
-        names.emplace_back(names_.contains(name) ? name : "");
-    }
-    answer_one_another_ = answer_one_another(names);
+        return std::string(names_.contains(name) ? name : "");
+    };
+    answer_one_another_ = (names_.size() > 1 && all_speak) || answer_one_another(blocks, name_in); // in a short scene each speaks once
     in_capitals_ = is_play() && std::ranges::all_of(names_, is_in_capitals);
 }
 
@@ -89,13 +130,6 @@ LeadIn LeadIns::of(ir::Block const& block) const
     if (above_verse_.contains(&block) || (answer_one_another_ && names_.contains(name)) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
         return LeadIn::Name;
     return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
-}
-
-static bool is_direction(ir::Para const& paragraph)
-{
-    auto const text = ir::plain_text(paragraph.c);
-    auto const is_emphasis = [](ir::Inline const& run) { return std::holds_alternative<ir::Emph>(run.kind); };
-    return std::ranges::all_of(paragraph.c, is_emphasis) || (text.starts_with('[') && text.ends_with(']')) || (text.starts_with('(') && text.ends_with(')'));
 }
 
 std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading)

@@ -6,7 +6,6 @@
 
 #include <functional>
 #include <set>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,9 +21,12 @@ enum class LeadIn {
 // “BERTRAM (aside).” names Bertram. Any other text is given back as it stands.
 std::string_view without_direction(std::string_view name);
 
-// Whether somebody speaks again, at once or after one answer. Days, and the parts of a recipe, follow one another otherwise.
-// For each block there is a name, or nothing.
-bool answer_one_another(std::span<std::string const> names);
+// What is said does, and what is listed doesn't. Quotation marks and brackets may close behind it.
+bool ends_sentence(std::string_view text);
+
+// Whether somebody speaks again, at once or after an answer or two. Days, and the parts of a recipe, follow one another otherwise.
+// `name_in` gives the name that a block holds, or nothing.
+bool answer_one_another(ir::Blocks const& blocks, std::function<std::string(ir::Block const&)> const& name_in);
 
 class LeadIns { // of one section
 public:

@@ -217,11 +217,9 @@ public:
     explicit Speakers(ir::Blocks const& blocks)
         : lead_ins_(blocks)
     {
-        std::vector<std::string> names;
-        std::ranges::transform(blocks, std::back_inserter(names), name_in);
-        answer_one_another_ = lead_ins::answer_one_another(names);
-        for (auto& name : names)
-            if (!name.empty())
+        answer_one_another_ = lead_ins_.is_play() || lead_ins::answer_one_another(blocks, name_in);
+        for (auto const& block : blocks)
+            if (auto name = name_in(block); !name.empty())
                 ++times_[std::move(name)];
     }
 

@@ -201,9 +201,17 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
             + std::string(70, 'a') + R"("))]]
 
 #block(above: 2 * vn-line - vn-em, below: 2 * vn-line - vn-em)[#par(first-line-indent: 0pt)[#(emph(text("Exit.")))]])"));
+    // People answer one another also in turn, past a direction, or once each in a short scene.
+    ir::Block const said { ir::Verse { { { str("To be.") } } } }, prose = para(std::string(70, 'a'));
+    for (ir::Blocks const& scene : {
+             ir::Blocks { para("Anne"), said, para("Tom"), said, para("Kate"), said, para("Anne"), prose },
+             ir::Blocks { para("Anne"), said, exit, para("Tom"), said, exit, para("Anne"), prose },
+             ir::Blocks { para("ANNE"), said, para("TOM"), said, para("KATE"), prose } })
+        EXPECT_THAT(blocks_source(scene), testing::HasSubstr("#pad")) << scene.size();
     // What follows without an answer is no play.
     for (std::vector<std::string> const& names : { std::vector<std::string> { "INGREDIENTS", "FOR THE SAUCE", "METHOD" }, { "Monday", "Tuesday", "Monday" } })
         EXPECT_THAT(blocks_source({ para(names[0]), speech, para(names[1]), speech, para("Late."), para(names[2]), para(std::string(70, 'a')), para("So.") }), testing::Not(testing::HasSubstr("#pad"))) << names[2];
+    EXPECT_THAT(blocks_source({ para("I"), said, para("II"), said, para("III"), prose }), testing::Not(testing::HasSubstr("#pad"))) << "a number says nothing";
     EXPECT_THAT(blocks_source({ para("HAMLET", "first"), speech }, "chapter.opener = 'raised'"), testing::Not(testing::HasSubstr("raise"))) << "a name has no capital";
     for (std::string const text : { "HAMLET, aside", "Duke of York." })
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#block(above: vn-line - vn-em, below: vn-line - vn-em, sticky: true)")) << text;
