@@ -44,16 +44,22 @@ Lines lines_of(ir::Para const& paragraph)
     return lines;
 }
 
-bool is_short(ir::Inlines const& line) { return character_count(ir::plain_text(line)) <= longest_line; }
+std::size_t length_of(ir::Inlines const& line) { return character_count(ir::plain_text(line)); }
 
-// None for a paragraph of prose.
+// None for prose, of which most stands in long lines. A poem may have one of them.
 Lines stanza_of(ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
     if (!paragraph || !ends_lines(paragraph->c))
         return {};
     auto lines = lines_of(*paragraph);
-    return lines.size() > 1 && std::ranges::all_of(lines, is_short) ? lines : Lines();
+    std::size_t letters = 0, in_long_lines = 0;
+    for (auto const& line : lines) {
+        auto const length = length_of(line);
+        letters += length;
+        in_long_lines += length > longest_line ? length : 0;
+    }
+    return lines.size() > 1 && 2 * in_long_lines <= letters ? lines : Lines();
 }
 
 // What somebody says in a play looks like verse unless it is long prose.
@@ -72,7 +78,7 @@ std::vector<Lines> stanzas_of(ir::Blocks const& blocks)
     auto const names_poet = [](ir::Para const& paragraph) { return ir::plain_text(paragraph.c).starts_with("—"); };
     auto const is_line = [&](ir::Block const& block) {
         auto const* paragraph = std::get_if<ir::Para>(&block.kind);
-        return paragraph && is_short(paragraph->c) && !names_poet(*paragraph);
+        return paragraph && length_of(paragraph->c) <= longest_line && !names_poet(*paragraph);
     };
     for (std::size_t begin = 0, end = 0; begin < blocks.size(); begin = end + 1) {
         std::size_t single = 0;
@@ -177,30 +183,53 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
     return apart;
 }
 
-// Talk and prose may have line ends typed by hand as well. But in a poem that is a whole text people may talk.
-bool reads_as_verse(Lines const& lines, bool is_whole_text)
+// “Who is there?” she asked.
+bool is_said(std::string_view line)
 {
-    constexpr std::size_t longest = 90, usual = 70; // in letters
-    constexpr std::size_t narrowest_column = 55; // to which somebody would cut a text
-    constexpr std::u32string_view quotation_marks = U"\"“”„«»";
-    std::size_t count = 0, letters = 0, most = 0, said = 0;
-    std::vector<std::u32string> texts;
+    std::size_t behind_first = 0;
+    return lead_ins::ends_sentence(line) && std::u32string_view(U"\"'“”„‟‘’‚‛«»‹›「『-–—").contains(next_character(line, behind_first));
+}
+
+// None when the last one runs on. A poet asks and calls out within a line, but seldom comes to a full stop there.
+std::size_t sentences_in(std::string_view line)
+{
+    if (!lead_ins::ends_sentence(line))
+        return 0;
+    auto words = split(line, " "); // “Mr.” is tied to the name
+    words.pop_back();
+    auto const comes_to_full_stop = [](std::string_view word) { return lead_ins::ends_sentence(word) && word.find_first_of("!?") == word.npos; };
+    return 1 + static_cast<std::size_t>(std::ranges::count_if(words, comes_to_full_stop));
+}
+
+// Whether a text of that width was cut behind the first of these lines: the next word would have found no room, and the sentence runs on.
+bool is_cut(std::string_view line, std::string_view next, std::size_t width)
+{
+    auto const word = next.substr(0, next.find(' '));
+    std::size_t behind_first = 0;
+    return character_count(line) + 1 + character_count(word) > width && is_lower_case(next_character(word, behind_first));
+}
+
+// Lines that were ended by hand are verse, unless most of them are speeches, or they hold more sentences than lines, or most end where
+// a column did. Prose that is taken for verse is only ragged, but a poem that is taken for prose has lost its lines.
+bool reads_as_verse(Lines const& lines)
+{
+    constexpr std::size_t narrowest_prose = 55; // in letters
+    std::vector<std::string> texts;
+    std::size_t width = 0, said = 0, sentences = 0, cut = 0;
     for (auto const& line : lines) {
-        auto text = characters_of(trim(ir::plain_text(line)));
-        if (text.empty())
-            continue;
-        ++count;
-        letters += text.size();
-        most = std::max(most, text.size());
-        auto const opening = text.find_first_of(quotation_marks); // a quoted verse has its marks in the first line and the last
-        said += std::u32string_view(U"–—").contains(text.front()) || (opening != text.npos && text.find_first_of(quotation_marks, opening + 1) != text.npos);
-        texts.push_back(std::move(text));
+        auto const text = ir::plain_text(line);
+        width = std::max(width, character_count(trim(text)));
+        if (!trim(text).empty())
+            texts.emplace_back(trim(text));
     }
-    // In a column the next word would have found no room.
-    auto fills_column = most >= narrowest_column;
-    for (std::size_t i = 0; i + 1 < texts.size() && fills_column; ++i)
-        fills_column = texts[i].size() + 1 + std::min(texts[i + 1].find(U' '), texts[i + 1].size()) > most;
-    return most <= longest && letters <= usual * count && (is_whole_text || 4 * said < count) && !fills_column;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        said += is_said(texts[i]);
+        sentences += sentences_in(texts[i]);
+        cut += i + 1 < texts.size() && is_cut(texts[i], texts[i + 1], width);
+    }
+    auto const is_prose = sentences > texts.size() || 2 * cut > texts.size();
+    auto const has_lines = texts.size() > 1; // beside a picture
+    return has_lines && 2 * said <= texts.size() && (width < narrowest_prose || !is_prose);
 }
 
 bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
@@ -209,6 +238,13 @@ bool opens_chapter(ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
     return paragraph && paragraph->role == "first";
+}
+
+// Below a poem that is a whole chapter stands a place or a year at most.
+bool is_end_of_chapter(ir::Blocks const& blocks, std::size_t place)
+{
+    auto const* paragraph = place + 1 == blocks.size() ? std::get_if<ir::Para>(&blocks[place].kind) : nullptr;
+    return place == blocks.size() || (paragraph && length_of(paragraph->c) <= longest_name);
 }
 
 // Who speaks in a play: a name stands above a long speech, or again and again by itself.
@@ -277,9 +313,10 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
         }
         auto const ends_text = end == blocks.size() || is_heading(blocks[end]);
         auto const has_own_title = begin > 0 && is_heading(blocks[begin - 1]) && ends_text;
-        auto const fewest = has_own_title ? std::size_t { 2 } : opens_chapter(blocks[begin]) ? fewest_at_opening
-                                                                                             : fewest_lines;
-        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines, has_own_title || (begin == 0 && ends_text));
+        auto const opens_story = opens_chapter(blocks[begin]) && !is_end_of_chapter(blocks, end);
+        auto const fewest = has_own_title ? std::size_t { 2 } : opens_story ? fewest_at_opening
+                                                                            : fewest_lines;
+        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines);
         any_found |= is_poem;
         end = std::max(end, begin + 1);
         if (is_poem)

@@ -232,8 +232,8 @@ TEST(Blocks, StandInFromTheSideWhereLinesBegin)
 // A poem whose lines were ended by hand looks like one with a bar before each line.
 TEST(Blocks, TakeTypedPoemsForVerse)
 {
-    auto const typed = [](std::string_view text) {
-        ir::Para paragraph;
+    auto const typed = [](std::string_view text, std::string role = "body") {
+        ir::Para paragraph { std::move(role), {} };
         for (auto const line : lines_of(text)) {
             if (!paragraph.c.empty())
                 paragraph.c.push_back({ ir::Break {} });
@@ -256,6 +256,7 @@ TEST(Blocks, TakeTypedPoemsForVerse)
         { "quoted verse", { typed("“Who has the triple talent\nto drink and then to fight\nand still to be a lover”") }, { verse("“Who has the triple talent\nto drink and then to fight\nand still to be a lover”") } },
         { "a ballad in which people talk", { typed("“Come in,” she said,\n“the night is long.”\n“I will,” he said,\nand went along.") }, { verse("“Come in,” she said,\n“the night is long.”\n“I will,” he said,\nand went along.") } },
         { "stanzas are paragraphs", { para("He sang."), typed("a\nb"), typed("c\nd"), para("Then") }, { para("He sang."), verse("a\nb\n\nc\nd"), para("Then") } },
+        { "three lines are a poem where no story follows that would lose its capital", { typed("a\nb\nc", "first"), para("Kyoto, 1998") }, { verse("a\nb\nc"), para("Kyoto, 1998") } },
         { "all in italics", { { ir::Para { .c = { { ir::Emph { { str("a"), { ir::Break {} }, str("b"), { ir::Break {} }, str("c") } } } } } } },
             { { ir::Verse { { { { ir::Emph { { str("a") } } } }, { { ir::Emph { { str("b") } } } }, { { ir::Emph { { str("c") } } } } } } } } },
         { "in a play short speeches look like long ones", { para("ANNE"), typed("a\nb\nc"), para("TOM"), para("Yes."), para("TOM"), typed("d\ne") },
@@ -277,10 +278,25 @@ TEST(Blocks, TakeTypedPoemsForVerse)
         EXPECT_THAT(blocks_source({ prose }), testing::Not(testing::HasSubstr("#block"))) << "a signature and long speeches are prose";
     for (auto const* text : {
              "“Who is there?” she asked.\n“Two travellers.”\n“We lost the road.”\nShe thought about it for a while.",
+             "‘You’re late,’ said Ann.\n‘The bridge was up.’\n‘Well?’",
              "— Who is there?\n— Two travellers.\n— Come in, then.",
-             "I thank my parents, who have carried me through all of the years that it took me to write this.\nI thank my sister, who read the first of its many drafts.\nAnd I thank Tom for the tea.",
-             "The road went down into the valley, and we followed it\nbetween the walls until the light was gone. Nobody said\na word, for all of us had seen the smoke." })
+             "I thank my parents, who have carried me through all of the years that it took me to write this. They never asked.\nI thank my sister, who read the first of its many drafts. She was right.\nAnd I thank Tom for the tea.",
+             "The road went down into the valley, and we followed it\nbetween the walls until the light was gone. Nobody said\na word, for all of us had seen the smoke." }) {
         EXPECT_THAT(blocks_source({ para("He"), typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
+        EXPECT_THAT(blocks_source({ typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
+    }
+    ir::Block const licence { ir::Para { .c = { { ir::InlineImage { "sign.png", "" } }, { ir::Break {} }, str("All rights reserved.") } } };
+    EXPECT_THAT(blocks_source({ { ir::Heading { 2, { str("Licence") } } }, licence }), testing::Not(testing::HasSubstr("hanging-indent"))) << "a line below a picture is no poem";
+    std::string const long_line = "I hear the riggers sing, each one his own, and the boy who holds the other end of the rope sings too,\n";
+    for (auto const& text : std::vector<std::string> {
+             long_line + "and then\nthe sea.",
+             long_line + long_line + "and then\nthe sea is there, and it has asked for nothing,\nand no one sings.",
+             "Here they come, and every " + std::string(180, 'a') + ",\nand all of them are walking to the harbour by the road that nobody has mended since the war,\nin rows,\nand they are many, and the lamps go out before them, and the dogs of all the villages fall silent,\nand none of them looks back.",
+             "The Lord is my shepherd; I shall not want.\nHe maketh me to lie down in green pastures: he leadeth me beside the still waters.\nHe restoreth my soul: he leadeth me in the paths of righteousness for his name’s sake.",
+             "Comrades, leave me here a little, while as yet ’tis early morn:\nLeave me here, and when you want me, sound upon the bugle-horn.\n’Tis the place, and all around it, as of old, the curlews call,\nDreary gleams about the moorland flying over Locksley Hall;",
+             "“Who goes there?” said the moon.\n“A friend,” the river said.\n“Then come,” said she, “but soon,\nbefore I go to bed.”",
+             "O ship! O harbour! who has called you home?\nWhere is your lamp? Who carries it below?\nCome in! come in! the table has been laid." })
+        EXPECT_THAT(blocks_source({ para("For Anna"), typed(text), para("Dover, 1998") }), testing::HasSubstr("hanging-indent")) << text;
     EXPECT_THAT(blocks_source({ { ir::BlockQuote { { typed("a\nb\nc") } } } }), testing::HasSubstr("inset: (left: 0pt)")) << "a quoted poem stands as far in as the quotation";
 }
 
