@@ -99,7 +99,7 @@ test("a design from somebody else runs nothing", async t => {
 })
 
 test("the page as a file shows its pictures, leads to its sections and remembers its device", async t => {
-  const blocks = "::: center\n\nNo Entry\n\n:::\n\n| Sum |\n|--:|\n| 7 |\n\n::: aside\n\nApart.\n\n:::\n"
+  const blocks = "::: center\n\nNo Entry\n\n:::\n\n| Sum |\n|--:|\n| 7 |\n\n::: aside\n\nApart.\n\n:::\n\n1. הוא כתב.\n"
   const { page, folder } = await openBook(t, { files: { ...stories, "manuscript/04-signs.md": `# Signs\n\n${blocks}`, "book.toml": '[book]\ntitle = "Tides"\n' } })
   const file = join(folder, "tides.html")
   execFileSync(join(process.env["FOLVANE_BUILD"]!, "tools/render_book"), [folder, "--style", "treatise", "--html", file])
@@ -112,6 +112,7 @@ test("the page as a file shows its pictures, leads to its sections and remembers
   assert.notEqual(await style("p:has-text('day 5 of')", "margin-top"), "0px")
   assert.equal(await style(".aligned p", "text-align"), "center")
   assert.equal(await style("td p", "text-align"), "right")
+  assert.equal(await style("li p[dir=rtl]", "text-align"), "left") // at its number
   assert.equal(await style(".aside", "border-left-width"), "2px")
 
   await page.click(".contents >> text=Frost")
