@@ -80,6 +80,18 @@ TEST(RunningHeads, KeepToOneLine)
     EXPECT_EQ(head, "Concerning the Voyage to the Islands and All That Befell the …|");
 }
 
+TEST(PageNumbers, AreMissingBelowAnEpigraph)
+{
+    auto const book = book_of({ { .id = "one", .kind = ir::SectionKind::Epigraph, .blocks = { para("The sea has no pity.") } }, { .id = "two", .kind = ir::SectionKind::Foreword, .blocks = { para("It has no hat.") } } });
+    auto const document = pdf::compile_book(generate({ book, design_of(""), data, data }), data, data, "test").value();
+    std::vector<std::string> last_words;
+    for (auto const& page : document.pages) {
+        if (auto const words = typst::words_on(page); !words.empty())
+            last_words.push_back(std::ranges::max(words, {}, &typst::WordRun::y).text);
+    }
+    EXPECT_THAT(last_words, testing::ElementsAre(testing::HasSubstr("pity"), "iii"));
+}
+
 TEST(RaisedCapitals, AreSmallerWhereATailWouldTouchTheNextLine)
 {
     auto const size_of = [](std::string const& letter) {

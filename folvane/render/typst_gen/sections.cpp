@@ -121,6 +121,8 @@ static void emit_opening(TypstContext const& context, ir::Section const& section
     Pieces pieces(out, "\n");
     pieces.add(opening.page_break);
     pieces.add(filled("#metadata({}) <{}>", typst_string(section.id), page_marks::opener));
+    if (section.kind == ir::SectionKind::Epigraph) // like a dedication it has no page number
+        pieces.add("#metadata(none) <vn-blind>");
     pieces.add(filled("#chapter-head.update({})", typst_string(opening.running_head)));
     pieces.add(opening.sink);
     if (context.grid_leading > 0)
