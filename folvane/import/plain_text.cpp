@@ -136,11 +136,35 @@ bool would_have_fitted(std::string_view below, std::string_view above, std::size
     return character_count(trim_end(above)) + 1 + character_count(words_of(below).front()) < width;
 }
 
+constexpr std::size_t narrowest = 50; // of what an editor cuts; shorter lines are verse
+
+// Then a song or a timeline only looks as if it had been cut.
+bool most_stands_in_longer_lines(std::span<Passage const> passages)
+{
+    std::vector<std::size_t> widths;
+    for (auto const passage : passages)
+        if (auto const width = width_of(passage); passage.size() > 1 && width >= narrowest)
+            widths.push_back(width);
+    if (widths.empty())
+        return false;
+    std::ranges::sort(widths);
+    auto const longest = widths[widths.size() / 2] * 3 / 2; // some texts are cut at two widths
+    std::size_t in_longer = 0, in_others = 0;
+    for (auto const passage : passages)
+        for (auto const line : passage)
+            if (auto const length = character_count(trim_end(line)); length > longest)
+                in_longer += length;
+            else if (passage.size() > 1)
+                in_others += length;
+    return in_longer > in_others;
+}
+
 // An editor or a mail program has cut the paragraphs if most lines go on below because the next word had no room, and break
-// off in mid-sentence. Otherwise each line is a paragraph. Shorter lines are verse.
-constexpr std::size_t narrowest = 50;
+// off in mid-sentence. Otherwise each line is a paragraph.
 bool lines_are_cut(std::span<Passage const> passages)
 {
+    if (most_stands_in_longer_lines(passages))
+        return false;
     std::size_t pairs = 0, full = 0, unfinished = 0;
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];

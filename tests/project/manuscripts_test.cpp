@@ -177,6 +177,11 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
     EXPECT_EQ(split(written, replace_all(verse, "\n", "\n\n")).size(), 3U) << written;
     EXPECT_TRUE(written.contains("in silence until the rain stopped")) << written;
 
+    std::string const paragraph = "\n\n" + replace_all(std::string(trim(prose)), "\n", " ") + "\n\n"; // on one line, as most write today
+    for (std::string const lines : { "1944 Anna is born in Whitby, the third child of a fisherman\n1951 The ferry stops, and the family moves to the next town\n1963 She leaves for London with a suitcase and eleven pounds",
+             "With all my love from the harbour, and from everybody here\nAnna" })
+        EXPECT_TRUE(files::read(start("novel.txt", "Chapter One" + paragraph + lines + paragraph).root / "manuscript/01-chapter-one.md").value().contains(replace_all(lines, "\n", "\n\n"))) << lines;
+
     std::string poems;
     for (auto const* title : { "FERRY", "LAMPS", "SNOW" })
         poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n- gulls\n- wind\n\n- gulls\n\n\n";
