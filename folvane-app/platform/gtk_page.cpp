@@ -22,33 +22,50 @@ Result<Json> json_of(JSCValue* value)
     return json;
 }
 
-// Answers are made in a context of the program's own. The web view lets go of the one that brought the message after some
-// quiet seconds; a slow choice in a dialog would then leave us the last to hold it, and its end breaks what the page still uses.
-JSCContext* context_of_answers()
+struct OpenAnswer {
+    MainThreadRef<WebKitScriptMessageReply> reply;
+    std::string json;
+};
+
+// The web view takes an answer for a value of the context that it uses at that moment, and begins a new one after ten quiet
+// seconds. A value of any other, be it the message's, ends the program later. So the page is asked first: what it says is
+// of the right one.
+void send_value(WebKitWebView* page, OpenAnswer answer)
 {
-    static JSCContext* const kept = jsc_context_new();
-    return kept;
+    auto const on_said = +[](GObject* source, GAsyncResult* result, gpointer data) {
+        std::unique_ptr<OpenAnswer> const open(static_cast<OpenAnswer*>(data));
+        Owned<JSCValue> const said(webkit_web_view_evaluate_javascript_finish(WEBKIT_WEB_VIEW(source), result, nullptr));
+        if (!said) // the page is gone
+            return;
+        Owned<JSCValue> const value(jsc_value_new_from_json(jsc_value_get_context(said.get()), open->json.c_str()));
+        webkit_script_message_reply_return_value(open->reply.get(), value.get());
+    };
+    webkit_web_view_evaluate_javascript(page, "0", -1, nullptr, nullptr, nullptr, on_said, new OpenAnswer(std::move(answer)));
 }
 
+struct Commands {
+    WebKitWebView* page;
+    PageMaker::Command run;
+};
+
 // A message is { name, arguments }; the reply may come from any thread.
-gboolean take_command(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, PageMaker::Command* command)
+gboolean take_command(WebKitUserContentManager*, JSCValue* message, WebKitScriptMessageReply* reply, Commands* commands)
 {
+    MainThreadRef const page(WEBKIT_WEB_VIEW(g_object_ref(commands->page)));
     MainThreadRef const open(webkit_script_message_reply_ref(reply), webkit_script_message_reply_unref);
-    auto const answer = [open](Result<Json> value) {
-        post([open, value = std::move(value)] {
-            if (!value) {
+    auto const answer = [page, open](Result<Json> value) {
+        post([page, open, value = std::move(value)] {
+            if (value)
+                send_value(page.get(), { open, json_text(*value) });
+            else
                 webkit_script_message_reply_return_error_message(open.get(), value.error().message.c_str());
-                return;
-            }
-            Owned<JSCValue> const result(jsc_value_new_from_json(context_of_answers(), json_text(*value).c_str()));
-            webkit_script_message_reply_return_value(open.get(), result.get());
         });
     };
     auto const json = json_of(message);
     if (!json || !json->is_object())
         answer(fail("This is no command."));
     else
-        (*command)(json->value("name", ""), json->value("arguments", Json::object()), answer);
+        commands->run(json->value("name", ""), json->value("arguments", Json::object()), answer);
     return TRUE;
 }
 
@@ -214,10 +231,9 @@ WebKitWebView* PageMaker::make(Command command)
 {
     Owned<WebKitUserContentManager> const messages(webkit_user_content_manager_new());
     webkit_user_content_manager_register_script_message_handler_with_reply(messages.get(), "shell", nullptr);
-    connect_with(messages.get(), "script-message-with-reply-received::shell", G_CALLBACK(take_command), new Command(std::move(command)));
-
     auto* page = WEBKIT_WEB_VIEW(g_object_new(WEBKIT_TYPE_WEB_VIEW, "web-context", context_.get(), "network-session", session_.get(), "user-content-manager", messages.get(),
         "is-controlled-by-automation", is_automated_, nullptr));
+    connect_with(messages.get(), "script-message-with-reply-received::shell", G_CALLBACK(take_command), new Commands { page, std::move(command) });
     auto* settings = webkit_web_view_get_settings(page);
     webkit_settings_set_javascript_can_access_clipboard(settings, TRUE);
     webkit_settings_set_enable_back_forward_navigation_gestures(settings, FALSE);

@@ -100,3 +100,18 @@ test("What a page stores last is kept, also when the process that writes it is b
   })
   await isStored(desktop, "page 7")
 })
+
+// What the web view reads answers with, it puts away after ten quiet seconds.
+test("A page gets its answers however late they come, and the program lives on", async t => {
+  const desktop = await Desktop.open(t)
+  const answer = await desktop.runInProbe(`
+    const ask = seconds => webkit.messageHandlers.shell.postMessage({ name: String(seconds), arguments: {} })
+    const texts = []
+    for (const seconds of [0, 12, 0]) {
+      const answers = await Promise.all(Array(20).fill(seconds).map(ask))
+      texts.push(...answers.flat().map(({ text }) => text))
+      await new Promise(resolve => setTimeout(resolve, 12000))
+    }
+    return [texts.length, new Set(texts).size]`)
+  assert.deepEqual(answer, [60_000, 60_000])
+})

@@ -1,8 +1,9 @@
 // Opens one window, runs a script in its page, prints what it answers, and ends as the program does: page_probe SCRIPT
 // The page's requests tell what arrived: GET /slow answers after a second, GET /held when the standard input
-// ends, all others at once.
+// ends, all others at once. A command is answered with a thousand texts after as many seconds as it is called.
 #include "folvane-app/platform/gtk.hpp"
 
+#include <atomic>
 #include <cstdlib>
 #include <iostream>
 #include <nlohmann/json.hpp>
@@ -23,6 +24,16 @@ PageAnswer answer_to(PageRequest const& request)
         std::cin.get();
     Json const seen = { { "method", request.method }, { "address", request.address }, { "token", request.token.value_or("") }, { "bytes", request.body.size() } };
     return { .status = 409, .headers = { { "Content-Type", "application/json" }, { "X-Probe", "seen" } }, .body = seen.dump() };
+}
+
+void answer_after(int seconds, std::function<void(Result<Json>)> const& reply)
+{
+    static std::atomic<int> texts = 0;
+    std::this_thread::sleep_for(std::chrono::seconds(seconds));
+    auto answer = Json::array();
+    while (answer.size() < 1000)
+        answer.push_back({ { "text", "Text " + std::to_string(++texts) } });
+    reply(std::move(answer));
 }
 
 }
@@ -46,7 +57,7 @@ int main(int argument_count, char** arguments)
                 }
                 std::thread([request = std::move(request), reply] { reply(answer_to(request)); }).detach();
             },
-        .command = [](PageCommand, std::function<void(Result<Json>)> reply) { reply(Json(nullptr)); },
+        .command = [](PageCommand command, std::function<void(Result<Json>)> reply) { std::thread([seconds = std::stoi(command.name), reply] { answer_after(seconds, reply); }).detach(); },
         .menu_chosen = [](std::string) {},
         .close_wanted = [](std::string) {},
         .closed = [](std::string) {},
