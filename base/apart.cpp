@@ -40,11 +40,9 @@ namespace {
     }
 }
 
-// Several at once make a job quicker, but all of them together could take more memory than there is. So work that turns
-// out to need much is begun anew, one after the other.
-enum class Memory : std::uint64_t {
-    Usual = 350'000'000, // a photograph of 50 megapixels, turned
-    Much = 1'200'000'000
+enum class Memory {
+    Usual,
+    Much // for one at a time
 };
 
 struct Workers {
@@ -159,12 +157,13 @@ Answer receive_answer(Channel const& line, double most_seconds)
 }
 
 // Nothing: there is no worker.
-std::optional<Answer> ask_worker(Work work, std::vector<std::string_view> const& given, Memory memory)
+std::optional<Answer> ask_worker(Work work, std::vector<std::string_view> const& given, Memory memory, MemoryLimits const& limits)
 {
+    auto const most_bytes = memory == Memory::Much ? limits.much : limits.usual;
     auto const most_seconds = seconds_for(given);
     auto worker = take_worker(memory);
     for (int tries = 0; worker && tries < 2; ++tries) {
-        if (send_order(*worker, { work, given.size(), static_cast<std::uint64_t>(memory), most_seconds }, given)) {
+        if (send_order(*worker, { work, given.size(), most_bytes, most_seconds }, given)) {
             auto answer = receive_answer(*worker, most_seconds);
             give_back(answer.found ? std::move(worker) : std::nullopt, memory);
             return answer;
@@ -224,17 +223,17 @@ void start(void (*make_ready)())
         workers = new Workers(std::move(line->ours));
 }
 
-Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory)
+Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory, MemoryLimits const& limits)
 {
     if (!workers || is_worker())
         return work(Given(given.begin(), given.end()));
     if (auto const code = refused_before(given))
         return refuse("it could not be read before", *code);
 
-    auto const memory = needed_memory > static_cast<std::uint64_t>(Memory::Usual) ? Memory::Much : Memory::Usual;
-    auto answer = ask_worker(work, given, memory);
+    auto const memory = needed_memory > limits.usual ? Memory::Much : Memory::Usual;
+    auto answer = ask_worker(work, given, memory, limits);
     if (answer && answer->reason == Ending::TookTooMuchMemory && memory == Memory::Usual)
-        answer = ask_worker(work, given, Memory::Much);
+        answer = ask_worker(work, given, Memory::Much, limits);
     if (!answer)
         return fail("Folvane can't start the process that reads pictures.");
     if (!answer->found)

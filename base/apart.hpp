@@ -25,10 +25,17 @@ struct Found {
 using Given = std::vector<std::string>;
 using Work = Result<Found> (*)(Given const& given);
 
+// Several at once make a job quicker, but all of them together could take more memory than there is. So work that turns
+// out to need much is begun anew, one after the other.
+struct MemoryLimits {
+    std::uint64_t usual = 350'000'000; // a photograph of 50 megapixels, turned
+    std::uint64_t much = 1'200'000'000;
+};
+
 // Sends the pieces to a process beside this one, and waits for what the function there makes of them. Work that calls this
 // again goes on in its own process. Work that is known to need much memory is not begun with little. A file that takes too
 // long for its size fails with the code std::errc::timed_out.
-Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory = 0);
+Result<Found> run(Work work, std::vector<std::string_view> const& given, std::uint64_t needed_memory = 0, MemoryLimits const& limits = {});
 
 // Numbers travel as they lie in memory: both sides are the same program.
 template <typename T> std::string_view bytes_of(T const& value)

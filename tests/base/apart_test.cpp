@@ -3,11 +3,13 @@
 #include "base/apart/channel.hpp"
 #include "base/drawing.hpp"
 #include "base/pictures.hpp"
+#include "tests/temporary_folder.hpp"
 
 #include <algorithm>
 #include <array>
 #include <chrono>
-#include <ctime>
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
 #include <sys/socket.h>
 #include <thread>
@@ -27,24 +29,28 @@ Result<Found> endless(Given const&)
     for (;;) { }
 }
 
+// A virtual machine may have given back the memory that it didn't use. To get a gigabyte again can take it ten seconds.
+constexpr MemoryLimits little { .usual = 30'000'000, .much = 60'000'000 };
+
 Result<Found> greedy(Given const&)
 {
-    for (std::vector<std::string> all;;)
-        all.emplace_back(10'000'000, 'x');
+    for (std::vector<std::string> all;; std::this_thread::sleep_for(std::chrono::milliseconds(1)))
+        all.emplace_back(1'000'000, 'x');
 }
 
 struct Span {
     std::chrono::steady_clock::time_point from, to;
 };
 
-// Long enough at work for anybody to notice.
-Result<Found> large(Given const&)
+// Given a file's name. The first process that works on it needs more memory than usual, and leaves the file.
+Result<Found> large(Given const& given)
 {
     auto const from = std::chrono::steady_clock::now();
-    auto const start = std::clock();
-    for (std::vector<std::string> all; all.size() < 40 || std::clock() - start < CLOCKS_PER_SEC / 5;)
-        if (all.size() < 40)
-            all.emplace_back(10'000'000, 'x');
+    if (!std::filesystem::exists(given[0])) {
+        std::ofstream const mark(given[0]);
+        return greedy(given);
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // long enough for another to begin meanwhile
     return Found { std::string(bytes_of(Span { from, std::chrono::steady_clock::now() })) };
 }
 
@@ -71,7 +77,7 @@ TEST(Apart, BelievesNoLengthThatAnAnswerCannotHave)
 // Whatever a file does to the library that reads it, the program goes on, and other work beside it as well.
 TEST(Apart, OutlivesEveryFile)
 {
-    auto const reason = [](Work work, std::string_view file) { return full_text(run(work, { file }).error()); };
+    auto const reason = [](Work work, std::string_view file) { return full_text(run(work, { file }, 0, little).error()); };
     std::jthread const other([&] { EXPECT_EQ(reason(endless, "a"), "The file is damaged.: it takes too long to read");
         EXPECT_EQ(run(endless, { "a" }).error().code, std::errc::timed_out) << "known from before"; });
     EXPECT_EQ(reason(greedy, "b"), "The file is damaged.: it takes too much memory to read");
@@ -84,11 +90,12 @@ TEST(Apart, OutlivesEveryFile)
 // Each alone is within its limit. All drawings of a book together would take what the computer has.
 TEST(Apart, DoesLargeWorkOneAfterTheOther)
 {
+    TemporaryFolder const folder;
     std::array<Span, 3> spans;
     {
         std::vector<std::jthread> threads;
-        for (auto& span : spans)
-            threads.emplace_back([&] { span = value_of<Span>(run(large, { "large" }).value().text); });
+        for (std::size_t i = 0; i < spans.size(); ++i)
+            threads.emplace_back([&, i] { spans[i] = value_of<Span>(run(large, { (folder.path / std::to_string(i)).native() }, 0, little).value().text); });
     }
     std::ranges::sort(spans, {}, &Span::from);
     for (std::size_t i = 1; i < spans.size(); ++i)
