@@ -4,6 +4,7 @@ import { spawnSync } from "node:child_process"
 import { cpSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { Author } from "./author.js"
 import { Desktop, Program, pause, until } from "./program.js"
 
 function copyOfSherlock(desktop: Desktop, name: string): string {
@@ -114,4 +115,23 @@ test("A page gets its answers however late they come, and the program lives on",
     }
     return [texts.length, new Set(texts).size]`)
   assert.deepEqual(answer, [60_000, 60_000])
+})
+
+test("The program outlives a slow choice in a file dialog", async t => {
+  const choose = async (): Promise<void> => {
+    const desktop = await Desktop.open(t)
+    // What is used after its end is found filled with other letters.
+    Object.assign(desktop.environment, { Malloc: "1", MALLOC_PERTURB_: "165" })
+    desktop.start("jwm", [])
+    const book = copyOfSherlock(desktop, "sherlock")
+    const program = await Program.start(desktop)
+    await program.text("#open")
+    await desktop.windowAbove(() => desktop.chooseMenu("open-book"))
+    await pause(12_000)
+    await new Author(desktop, program).answersDialog("Open a book", join(book, "book.toml"))
+    await until("the book page", () => program.run<boolean>(chaptersAreListed))
+    await pause(20_000)
+    assert.ok(desktop.isRunning())
+  }
+  await Promise.all([choose(), choose(), choose()])
 })
