@@ -112,14 +112,38 @@ test("what other programs copied becomes what they meant", async () => {
   for (const [why, html, chapter] of cases) assert.equal(await pasted(page, "text/html", html), chapter, why)
   const heads = await pasted(page, "text/html", cases.find(([why]) => why.includes("first row"))![1]).then(() => page.evaluate(() => (window.chapter.blocks()[0] as { header: unknown[] }).header.length))
   assert.equal(heads, 2)
-  assert.equal(await pasted(page, "text/plain", "One.\nTwo.\n\nNew scene."), `paragraph("One."), paragraph("Two."), paragraph, paragraph("New scene.")`)
-  assert.equal(await pasted(page, "text/plain", "One.\n\nTwo."), `paragraph("One."), paragraph("Two.")`)
-  const withVerse = ["One came.", "Two came.", "Roses are red,\nViolets are blue.", "Three came."]
-  const lines = withVerse.flatMap(text => text.split("\n").map(line => `paragraph("${line}")`)).join(", ")
-  assert.equal(await pasted(page, "text/plain", withVerse.join("\n\n")), lines)
   const links = `<p><a href="http://book.test/preview?key=secret#sea">the sea</a>, <a href="http://book.test/?key=secret">here</a>, <a href="https://a.org/">there</a></p>`
   assert.equal(await pasted(page, "text/html", links), `paragraph(link("the sea"), ", here, ", link("there"))`, "links of the window itself")
   assert.ok(!JSON.stringify(await page.evaluate(() => window.chapter.blocks())).includes("secret"))
+})
+
+// An empty line with a § stays as a gap. Others only part paragraphs.
+const boats = ["The boats go out,\nbefore the day.", "The gulls go after,\nand away.", "The nets lie drying\non the quay."]
+const rain = ["It rained all the way to the harbour, and nobody came.", "He waited until the lamps were lit.", "So he went home, and it rained again.", "The next day was as wet as the last one."]
+const texts: [why: string, text: string][] = [
+  ["paragraphs", rain.join("\n\n")],
+  ["scenes", `He left.\nShe stayed.\n§\n${rain[0]}`],
+  ["scenes of paragraphs with an empty line between them", `${rain.join("\n\n")}\n\n§\n${rain.join("\n\n")}`],
+  ["two stanzas", boats.slice(1).join("\n§\n")],
+  ["three", boats.join("\n§\n")],
+  ["eight, without full stops", [...boats, ...boats, ...boats.slice(1)].join("\n§\n").replaceAll(".", "")],
+  ["a poem with its title, its poet and a motto", ["The Quay", "Ann Ott", "For Bo", ...boats].join("\n§\n")],
+  ["a song with a refrain", boats.flatMap(stanza => [stanza, "Oh, the sea."]).join("\n§\n")],
+  ["a diary", ["Monday\nIt rained.", "Tuesday\nIt rained.", "Wednesday\nNobody came."].join("\n§\n")],
+  ["an address among paragraphs", [...rain, "Ann Ott\nFen Road 3\nWhitby", ...rain].join("\n\n")],
+  ["a list among paragraphs", [...rain, "bread\nmilk\nrye\nsalt\nflour\neggs", ...rain].join("\n\n")],
+  ["a letter", ["Dear Anna,", ...rain, "Yours,\nBo\nFen Road 3\nWhitby"].join("\n\n")],
+  ["a poem among paragraphs", [...rain, boats.join("\n§\n"), ...rain].join("\n\n")],
+  ["a mail with lines of one length", ["It rained all the way to\nthe harbour, and nobody\ncame.", "He waited.", "So he went home, and it\nrained again."].join("\n§\n")],
+]
+test("a pasted text keeps the gaps between its scenes and stanzas, and gets no others", async () => {
+  const page = await openEditor()
+  const paragraphs = (blocks: string[], lineEnd: string): string => blocks.filter(Boolean).map(words => (words === "§" ? "paragraph" : `paragraph("${words.replaceAll("\n", lineEnd)}")`)).join(", ")
+  for (const [why, text] of texts) {
+    const copy = text.replaceAll("§", "")
+    assert.equal(await pasted(page, "text/plain", copy), paragraphs(text.split("\n"), ""), why)
+    assert.equal(await pasted(page, "text/html", `<div>${copy.replaceAll("\n", "<br>")}</div>`), paragraphs(text.split(/\n\n|\n?(§)\n/), `", hard_break, "`), `${why}, on the web`)
+  }
 })
 
 test("a text that takes the place of a whole chapter has its own title, or none", async () => {

@@ -3,25 +3,32 @@
 import { Fragment, Slice, type Mark } from "prosemirror-model"
 import { schema } from "./schema.js"
 
-// The line ends between two lines of words. A gap has more of them than there are between most paragraphs. The lines of an address
-// or a verse stand closer, and end within a sentence.
-interface Distance {
-  after: string
-  ends: number
+interface Line {
+  length: number
+  ends: number // behind it: one, more where empty lines follow, Infinity at the end
 }
-function usualEnds(distances: Distance[]): number {
-  const ofParagraphs = distances.filter(({ after }) => /[.!?…:]\P{L}*$/u.test(after))
-  const known = (ofParagraphs.length > 1 ? ofParagraphs : distances).map(({ ends }) => ends).sort((one, other) => one - other)
-  return known[Math.floor((known.length - 1) / 2)] ?? Infinity
+
+// Gives the lines with a gap behind them: more line ends than there are between most paragraphs. Where most of the text stands in
+// lines by themselves, the few that stand closer are an address or a verse, and there only its stanzas have a gap between them.
+function beforeGaps<Known extends Line>(lines: Known[]): Set<Known> {
+  const isClose = (at: number): boolean => lines[at]?.ends === 1
+  const last = lines.filter((_, at) => !isClose(at)) // of those that stand together
+  const alone = lines.filter((_, at) => !isClose(at) && !isClose(at - 1))
+  const lengthOf = (some: Line[]): number => some.reduce((sum, { length }) => sum + length, 0)
+  const areParagraphs = 2 * alone.length > last.length && 2 * lengthOf(alone) > lengthOf(lines)
+  const usual = Math.min(...(areParagraphs ? last : lines).map(({ ends }) => ends))
+  const isBetweenStanzas = (at: number): boolean => !isClose(at) && isClose(at - 1) && isClose(at + 1)
+  return new Set(lines.filter(({ ends }, at) => ends < Infinity && (ends > usual || isBetweenStanzas(at))))
 }
 
 // ---- Plain text ----
 
 function linesOf(text: string): string[] {
   const pieces = text.trim().split(/((?:\r\n?|\n)(?:[ \t]*(?:\r\n?|\n))*)/) // every second one is what lies between two lines
-  const endsIn = (between: string): number => between.match(/\r\n?|\n/g)!.length
-  const usual = usualEnds(pieces.flatMap((piece, at) => (at % 2 ? [{ after: pieces[at - 1]!, ends: endsIn(piece) }] : [])))
-  return pieces.flatMap((piece, at) => (at % 2 === 0 ? [piece] : endsIn(piece) > usual ? [""] : []))
+  const endsIn = (between: string | undefined): number => between?.match(/\r\n?|\n/g)!.length ?? Infinity
+  const lines = pieces.flatMap((words, at) => (at % 2 ? [] : [{ words, length: words.length, ends: endsIn(pieces[at + 1]) }]))
+  const gaps = beforeGaps(lines)
+  return lines.flatMap(line => (gaps.has(line) ? [line.words, ""] : [line.words]))
 }
 
 // Null when there is no gap.
@@ -37,10 +44,10 @@ export function keepGaps(body: HTMLElement): void {
   for (const text of body.querySelectorAll("pre:not([class]), body > span")) if (!text.childElementCount && text.textContent.includes("\n")) makeParagraphs(text)
 
   const rows = rowsOfLineEnds(body)
-  const usual = usualEnds(rows.filter(isAmongWords).map(({ ends, before }) => ({ after: before!.textContent!, ends: ends.length })))
+  const gaps = new Set([...beforeGaps(linesAround(rows.filter(isAmongWords)))].map(({ row }) => row))
   for (const row of rows.reverse()) {
     const { ends } = row
-    if (isAmongWords(row) && ends.length > 1) endParagraph(ends.at(-1)!, ends.length > usual)
+    if (isAmongWords(row) && ends.length > 1) endParagraph(ends.at(-1)!, gaps.has(row))
     else if (isWholeLine(row)) ends[0]!.before(emptyParagraph())
     else continue
     for (const end of ends) end.remove()
@@ -70,6 +77,21 @@ function rowsOfLineEnds(body: HTMLElement): Row[] {
     else rows.push({ ends: [end], around: end.parentElement!, before, behind })
   }
   return rows
+}
+
+function linesAround(rows: Row[]): (Line & { row: Row })[] {
+  return rows.flatMap((row, at) => {
+    const { ends, around } = row
+    const line = { row, length: lengthBeside(ends[0]!, "previousSibling"), ends: ends.length }
+    const last = { row, length: lengthBeside(ends.at(-1)!, "nextSibling"), ends: Infinity }
+    return rows[at + 1]?.around === around ? [line] : [line, last]
+  })
+}
+
+function lengthBeside(end: Node, side: "previousSibling" | "nextSibling"): number {
+  let length = 0
+  for (let node = end[side]; node && node.nodeName !== "BR" && !isBlock(node); node = node[side]) length += node.textContent!.length
+  return length
 }
 
 function beside(node: Node, side: "previousSibling" | "nextSibling"): Node | null {
