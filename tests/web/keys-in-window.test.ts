@@ -103,6 +103,8 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
+  ["a title that is mended from the line below it", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("It rained.")], { [gale]: "# Gales\n\nIt rained.\n" }],
+  ["and undone", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("So"), key("ctrl+z", "ctrl+z", "ctrl+z")], { [gale]: "# Gale\n" }],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],

@@ -23,7 +23,7 @@ import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
 import { takingOut, withoutEmptied } from "./taking-out.js"
 import { docToIr } from "./to-blocks.js"
-import { startOfText, textNear, withALine } from "./title.js"
+import { giveALine, startOfText, textNear, withALine } from "./title.js"
 import { onlyWritable } from "./unwritable.js"
 import { writingBehind } from "./writing-behind.js"
 
@@ -106,7 +106,8 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     putAside: () => view.state,
     takeUp(text) {
       const state = text as EditorState
-      takeUp(state.apply(state.tr.setSelection(startOfText(state.doc))))
+      const change = giveALine(state.tr)
+      takeUp(state.apply(change.setSelection(startOfText(change.doc))))
     },
     setMarked: (items, queries) => replace(markedToDoc(items, queries)),
     docJSON: () => view.state.doc.toJSON() as unknown,

@@ -10,6 +10,12 @@ const hasNoLine = (nodes: readonly DocNode[]): boolean => nodes.every(node => is
 // The file leaves the empty line out, so opening a chapter changes nothing.
 export const withALine = (doc: DocNode): DocNode => (hasNoLine(doc.children) ? doc.copy(doc.content.addToEnd(schema.node("paragraph"))) : doc)
 
+// The same for a text that was put aside with its undo history, which this is no part of.
+export function giveALine(tr: Transaction): Transaction {
+  if (hasNoLine(tr.doc.children)) tr.insert(tr.doc.content.size, schema.node("paragraph")).setMeta("addToHistory", false)
+  return tr
+}
+
 // Below the titles.
 export const startOfText = (doc: DocNode): Selection => textNear(doc.resolve(doc.resolve(0).posAtIndex(doc.children.findIndex(node => !isTitle(node)))))
 
