@@ -4,7 +4,7 @@ import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import type { Page } from "playwright-core"
 import type { BookPage } from "./book_page.js"
-import { home } from "./git_home.js"
+import { home, run } from "./git_home.js"
 import { press, toastSays } from "./storm_book.js"
 
 export type Edit = Record<string, string | number>
@@ -17,6 +17,15 @@ export function markUp(document: string, edits: Edit[], who = "Mara Lind"): stri
   writeFileSync(list, JSON.stringify(edits))
   execFileSync("/usr/bin/python3", ["tools/play_editor.py", document, copy, list, who], { stdio: "ignore" })
   return copy
+}
+
+// Out and back, before anybody has opened the book.
+export function sendAndReadIn(folder: string, edits: Edit[]): void {
+  const ask = (address: string, body: object): string =>
+    execFileSync(join(process.env["FOLVANE_BUILD"] ?? "", "tools/ask"), [folder, "POST", address, JSON.stringify(body)], { stdio: ["ignore", "pipe", "ignore"] }).toString()
+  run({ folder }, "git init -q; git add -A; git commit -qm First")
+  const { path } = JSON.parse(ask("/api/review/start", { pass: "copyedit", editor: "", about: "" })) as { path: string }
+  ask("/api/review/bring-in", { name: "From Mara.docx", data: readFileSync(markUp(path, edits), "base64"), pass: "" })
 }
 
 export const openReview = (page: Page): Promise<void> => page.click("[data-mode=review]")

@@ -83,6 +83,7 @@ const gale = "manuscript/03-gale.md"
 const newChapter = all(choose("#add-element-head", "Chapter"), shows("#ask-for:focus"), type("Gale\n"), says("Started"))
 const noScreen = "#screen[hidden]"
 const atTheEnd = all(press("#editor p:last-of-type", ".ProseMirror:focus"), key("ctrl+End"))
+const selectedWord = all(atTheEnd, key("Left", "ctrl+shift+Left"))
 const goesOn: Files = { [storm]: "# The Storm\n\nIt was late.\n\nNobody came. And on.\n" }
 
 const cases: [why: string, steps: Step[], changed: Files][] = [
@@ -103,6 +104,8 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
   ["a copied picture file", [atTheEnd, ({ desktop }) => desktop.copy("file:///home/anna/map.png", "text/uri-list"), key("ctrl+v"), says("choose Insert, then Picture"), type(" And on.")], goesOn],
   ["a chapter's row, and Delete", [chapter(calm), key("Delete")], { [calm]: files[calm]!.replace("Line", "ine") }],
+  ["a word is selected, a row's menu is open, and Delete", [selectedWord, press(".fv-row-more", ".fv-menu"), key("Delete", "BackSpace", "ctrl+x"), key("Escape")], {}],
+  ["Insert is open, and Backspace", [selectedWord, press("#insert-menu", ".fv-menu"), key("BackSpace", "Delete"), type("x"), key("Escape", "End"), type(" And on.")], goesOn],
   ["a title that is mended from the line below it", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("It rained.")], { [gale]: "# Gales\n\nIt rained.\n" }],
   ["and undone", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("So"), key("ctrl+z", "ctrl+z", "ctrl+z")], { [gale]: "# Gale\n" }],
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],

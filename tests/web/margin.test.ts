@@ -24,8 +24,8 @@ test("A chapter is worked through from the keyboard, and Ctrl+Z takes answers ba
 
   await goToEndOf(page, "It was late.")
   await page.keyboard.type(" Thunder")
-  await take(page, "Paragraph 0 ")
-  for (let more = 0; more < 19; ++more) await page.keyboard.press("Enter")
+  await page.locator(".fv-take").first().focus()
+  for (let more = 0; more < 20; ++more) await page.keyboard.press("Enter")
   await untilTaken(20)
   await page.locator(".fv-said", { hasText: /^2$/ }).waitFor()
   assert.equal(await page.locator(".fv-asking").count(), 0, "nothing is asked")

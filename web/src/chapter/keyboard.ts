@@ -1,6 +1,5 @@
 // Who has the keyboard. While the chapter is shown, it has: a press with the pointer takes the keyboard away for a field only,
-// for the notes beside the text, which are answered one after the other with one key, and for what opens over the page. A chapter
-// that isn't shown gets no key.
+// and for what opens over the page. A chapter that isn't shown gets no key, and nothing changes in one that hasn't the keyboard.
 import { byId } from "../ui/elements.js"
 import { when } from "../ui/events.js"
 import { current } from "./current.js"
@@ -32,7 +31,7 @@ const unlessAnybodyHasIt = (): void => void (isFree() && giveToTheText())
 
 function press(event: MouseEvent): void {
   const control = (event.target as Element).closest(controls)
-  if (!control || isCovered() || control.closest("#editor, #margin-list")) return
+  if (!control || isCovered() || control.closest("#editor")) return
   event.preventDefault() // or the next space would press it again
   if (isShown()) giveToTheText()
   else (document.activeElement as HTMLElement).blur()
@@ -51,10 +50,18 @@ function hear(event: KeyboardEvent): void {
   else if (event.key.length === 1) giveToTheText() // the letter itself comes after this, to where the focus is
 }
 
+// WebKit writes into the selected text, whoever has the keyboard: a menu, a button, the last note beside the text.
+function leaveAlone(event: Event): void {
+  if (hasKeyboard() || !byId("editor").contains(event.target as Node)) return
+  event.preventDefault()
+  event.stopPropagation()
+}
+
 export function keepTheKeyboardInTheText(): void {
   document.addEventListener("mousedown", press)
   document.addEventListener("mouseup", letGo)
   document.addEventListener("keydown", hear)
+  for (const change of ["beforeinput", "cut", "paste"]) document.addEventListener(change, leaveAlone, true)
   when("screen changed", unlessAnybodyHasIt)
 }
 

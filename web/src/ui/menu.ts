@@ -92,7 +92,6 @@ function moveFocus(box: HTMLElement, event: KeyboardEvent, close: () => void): v
   const goals: Record<string, number> = { ArrowDown: here + 1, ArrowUp: here - 1 + all.length, Home: 0, End: all.length - 1 }
   const goal = goals[event.key]
   if (event.key === "Tab") close()
-  if (/^\S$/u.test(event.key) && !event.ctrlKey) event.preventDefault() // the program's web view would write it into the text beneath
   if (goal === undefined) return
   event.preventDefault()
   all[goal % all.length]?.focus()

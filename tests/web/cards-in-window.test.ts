@@ -1,0 +1,35 @@
+// The notes beside the text, in the program's own window: an answer by pointer leaves the keyboard to the text, and keys answer one
+// card after the other.
+import assert from "node:assert/strict"
+import { test } from "node:test"
+import type { Files } from "./book_files.js"
+import { replace, sendAndReadIn } from "./book_with_editor.js"
+import { until } from "./program.js"
+import { chapter, storm } from "./storm_book.js"
+import { Writer } from "./writer.js"
+
+const shows = ({ program }: Writer, selector: string): Promise<boolean> =>
+  until(selector, () => program.run<boolean>("return !!document.querySelector(arguments[0])", selector))
+
+test("the next card has the keyboard after an answer by key only, and keys behind the last one change nothing", async t => {
+  const wet = ["The road was wet.", "The sea was wet.", "The boats were wet.", "So was everybody, wet."]
+  const files = (first: string, dry: number): Files => ({ [storm]: chapter(first, ...wet.map((line, at) => (at < dry ? line.replace("wet", "dry") : line))) })
+  const writer = await Writer.sitDown(t, files("It was late.", 0), folder => sendAndReadIn(folder, wet.map(line => replace(line, "wet", "dry"))))
+  const untilTaken = (count: number): Promise<boolean> =>
+    until(`${count} taken`, () => writer.program.run<boolean>("return document.querySelectorAll('.fv-take').length === arguments[0]", wet.length - count))
+
+  await shows(writer, ".fv-take")
+  await writer.press("#editor p", ".ProseMirror:focus")
+  await writer.key("End")
+  await writer.press(".fv-take", "body")
+  await writer.type(" So it was.")
+  await untilTaken(1)
+  assert.deepEqual(await writer.saved(), files("It was late. So it was.", 1))
+
+  await writer.key("ctrl+shift+Left") // a word that is selected in the text
+  await writer.program.run("document.querySelector('.fv-take').focus()") // as the Tab key does
+  for (let more = 1; more < wet.length; ++more) await writer.key("Return")
+  for (const key of ["Return", "space", "BackSpace", "Delete", "ctrl+x"]) await writer.key(key)
+  await untilTaken(wet.length)
+  assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
+})
