@@ -61,7 +61,7 @@ test("words that were found in the book are found in the text, on both sides of 
     ["The ", "third", " line", ""],
   ]
   for (const [before, found, after, place] of cases) {
-    const { from, to } = findFound(doc, before, found, after) ?? { from: 0, to: 0 }
+    const { from, to } = findFound(doc, { before, found, after }) ?? { from: 0, to: 0 }
     assert.equal(doc.textBetween(from, to), place, found)
   }
 })

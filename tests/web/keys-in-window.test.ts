@@ -124,3 +124,52 @@ test("words stand where the cursor was seen, and nothing else changes", async t 
       assert.deepEqual(await writer.saved(), { ...files, ...changed })
     })
 })
+
+const quay: Files = {
+  [storm]: `# The Storm
+
+Nobody came to the harbour[^1].
+
+The harbour was dark. It was so dark that nobody on the harbour wall saw the other one, and the harbour was silent.
+
+## The harbour
+
+harbour
+
+| Place | Ship |
+|---|---|
+| harbour | Heron |
+
+harbour
+
+::: messages
+
+Anna: harbour
+
+:::
+
+[^1]: harbour
+`,
+}
+const find = (nth: number): Step =>
+  all(key("ctrl+f"), shows(".fv-find:focus"), type("harbour"), shows(`.fv-hit-group .fv-hit:nth-of-type(${nth}):last-child`), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
+const finds: [why: string, was: string, now: string][] = [
+  ["in a line", "to the harbour", "to the Quay"],
+  ["at its start", "The harbour was dark", "The Quay was dark"],
+  ["in the middle of a long one", "harbour wall", "Quay wall"],
+  ["at its end", "harbour was silent", "Quay was silent"],
+  ["a heading", "## The harbour", "## The Quay"],
+  ["a short line", "\n\nharbour\n\n|", "\n\nQuay\n\n|"],
+  ["a table's cell", "| harbour", "| Quay"],
+  ["a second short line", "\n\nharbour\n\n:", "\n\nQuay\n\n:"],
+  ["a message", "Anna: harbour", "Anna: Quay"],
+]
+test("what is typed after a press on a find takes its place, and no other's", async t => {
+  const writer = await Writer.sitDown(t, quay)
+  let text = quay[storm]!
+  for (const [at, [why, was, now]] of [...finds.entries()].reverse()) {
+    await all(find(at + 1), type("Quay"))(writer) // the last one that is left
+    text = text.replace(was, now)
+    assert.equal((await writer.saved())[storm]!.replace(/ +/g, " "), text, why)
+  }
+})

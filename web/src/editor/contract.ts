@@ -19,6 +19,13 @@ export interface SelectedWords {
   headings: string[] // from the top of the file down to there
 }
 
+// Words that were found in the book. Where those around them are cut, there is a "…".
+export interface Found {
+  before: string
+  found: string
+  after: string
+}
+
 export interface OpenChange {
   id: string
   state: "open" | "took" | "left"
@@ -58,7 +65,7 @@ export interface EditorHandle {
   place(): number // how many blocks come before the one with the cursor
   where(passage: string, follows?: string): number
   holds(passage: string): boolean
-  goToFound(before: string, found: string, after: string): void // selects words that were found in the book
+  goToFound(words: Found, nth: number): void // selects words that were found in the book, in the n-th of the places that look so
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
   isAtStart(): boolean // the cursor, as in a chapter that was just opened

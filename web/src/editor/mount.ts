@@ -132,9 +132,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     place: () => view.state.selection.$from.index(0),
     where: (passage, follows) => findPassage(view.state.doc, passage, follows)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
-    goToFound(before, found, after) {
-      const place = findFound(view.state.doc, before, found, after)
-      if (place) view.dispatch(view.state.tr.setSelection(TextSelection.create(view.state.doc, place.from, place.to)).scrollIntoView())
+    goToFound(words, nth) {
+      const place = findFound(view.state.doc, words, nth)
+      const { doc, tr } = view.state
+      const isPicture = place && doc.nodeAt(place.from)?.type.name === "image"
+      if (place) view.dispatch(tr.setSelection(isPicture ? NodeSelection.create(doc, place.from) : TextSelection.create(doc, place.from, place.to)).scrollIntoView())
       view.focus()
     },
     goToPicture(src) {

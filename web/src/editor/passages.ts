@@ -2,7 +2,7 @@
 // stay where they belong while the text around them changes, and find a paragraph that was rewritten a little.
 import type { Node as DocNode } from "prosemirror-model"
 import { bareWords } from "../text/words.js"
-import type { Match } from "./contract.js"
+import type { Found, Match } from "./contract.js"
 
 export const squash = (text: string | null | undefined): string => (text ?? "").split(/\s+/).filter(Boolean).join(" ")
 
@@ -129,35 +129,56 @@ export function findOpening(doc: DocNode, opening: string): number {
 
 const lettersIn = kept(node => bareWords(betweenNotes(node).join(" ")))
 
-// Where words stand that were found in the book, by what is around them. Letters count, as the book has other quotation
-// marks than the file.
-export function findFound(doc: DocNode, before: string, found: string, after: string): { from: number; to: number } | null {
-  const letters = (text: string): string[] => [...text.toLowerCase()].filter(letter => /[\p{L}\p{N}]/u.test(letter))
-  const [ahead, wanted] = [letters(before), letters(found)]
-  const context = [...ahead, ...wanted, ...letters(after)].join("")
-  let place: { from: number; to: number } | null = null
-  doc.descendants((node, at) => {
-    if (place || !node.isTextblock) return !place
-    const places: number[] = []
-    let text = ""
-    node.descendants((run, offset) => {
-      let index = at + 1 + offset
-      for (const written of run.text ?? "") {
-        for (const letter of letters(written)) {
-          text += letter
-          places.push(index)
-        }
-        index += written.length
-      }
-      return run.type.name !== "footnote" // its words follow, as paragraphs of their own
+// Where words stand that were found in the book, by what is around them: all of their line, unless "…" tells that it was cut. `nth`
+// tells those apart that look the same.
+export function findFound(doc: DocNode, { before, found, after }: Found, nth = 0): { from: number; to: number } | null {
+  const [ahead, wanted, behind] = [before, found, after].map(bareWords) as [string, string, string]
+  const context = ahead + wanted + behind
+  const places = linesOf(doc).flatMap(({ text, places, end }) => {
+    const isIt = (start: number): boolean => (before.startsWith("…") || !start) && (after.endsWith("…") || start + context.length === text.length)
+    const starts = context ? [...text.matchAll(new RegExp(`(?=${context})`, "g"))].map(({ index }) => index).filter(isIt) : []
+    return starts.map(start => {
+      const from = places[start + ahead.length]?.from ?? end
+      return { from, to: wanted ? places[start + ahead.length + wanted.length - 1]!.to : from }
     })
-    const start = context ? text.indexOf(context) : -1
-    if (start < 0) return true
-    const first = places[start + ahead.length] ?? at + node.nodeSize - 1
-    place = { from: first, to: wanted.length ? places[start + ahead.length + wanted.length - 1]! + 1 : first }
-    return false
   })
-  return place
+  return places[nth] ?? places.at(-1) ?? null
+}
+
+// A paragraph, a heading, a message, what a picture shows: its letters, and where each of them stands.
+interface Line {
+  text: string
+  places: { from: number; to: number }[]
+  end: number
+}
+
+function linesOf(doc: DocNode): Line[] {
+  const lines: Line[] = []
+  const inNotes: Line[] = []
+  doc.descendants((node, at, parent) => {
+    if (node.type.name === "image") {
+      const text = bareWords(node.attrs["alt"] as string)
+      const end = at + node.nodeSize
+      return void lines.push({ text, places: text.split("").map(() => ({ from: at, to: end })), end })
+    }
+    if (parent?.type.name === "message" || (!node.isTextblock && node.type.name !== "message")) return true
+    const line: Line = { text: "", places: [], end: at + node.nodeSize - 1 }
+    node.descendants((run, offset) => {
+      let from = at + 1 + offset
+      for (const written of run.text ?? "") {
+        const to = from + written.length
+        for (const unit of bareWords(written).split("")) {
+          line.text += unit
+          line.places.push({ from, to })
+        }
+        from = to
+      }
+      return run.type.name !== "footnote" // its words follow, as lines of their own
+    })
+    ;(parent?.type.name === "footnote" ? inNotes : lines).push(line)
+    return true
+  })
+  return [...lines, ...inNotes]
 }
 
 // Where in the text the longest piece of the words stands. A few letters could stand anywhere.

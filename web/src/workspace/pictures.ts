@@ -104,6 +104,15 @@ export function drawPictureBar(): void {
   byId("which-picture").title = picture.src
 }
 
+// In the text the next letter would take the picture's place.
+export function writeInThePictureBar(found: string): void {
+  drawPictureBar()
+  const field = byId<HTMLInputElement>("alt-words")
+  const at = field.value.toLowerCase().indexOf(found.toLowerCase())
+  field.focus()
+  if (at >= 0) field.setSelectionRange(at, at + found.length)
+}
+
 export const sayHowPicturesComeIn = (): void => toast("To put a picture into the text, choose Insert, then Picture.", 6000)
 
 // A picture or a copied file, of which the web view would paste the path. It names no kind for what isn't text, and hides where a

@@ -3,11 +3,13 @@ import { searchBook, type Hit, type SearchResult } from "../../api/search.js"
 import { current } from "../../chapter/current.js"
 import { saveFirst } from "../../chapter/chapter.js"
 import { count } from "../../text/numbers.js"
+import { sameWords } from "../../text/words.js"
 import { h } from "../../ui/elements.js"
 import { onEnter } from "../../ui/fields.js"
 import type { Screen } from "../../ui/screens.js"
 import { explanation, failure, waiting } from "../../ui/sentences.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
+import { writeInThePictureBar } from "../../workspace/pictures.js"
 
 const whatIsSearched = "Two letters or more. Every chapter is searched, including the ones that are not open."
 
@@ -52,18 +54,21 @@ function showHits(results: HTMLElement, { for: words, hits, capped }: SearchResu
   results.replaceChildren(explanation(tally), ...[...chapters].map(([source, hits]) => group(source, hits)))
 }
 
-async function goTo(source: string, before: string, found: string, after: string): Promise<void> {
-  if (await goToTheChapter(source)) current.editor?.goToFound(before, found, after)
+async function goTo(hit: Hit, earlier: Hit[]): Promise<void> {
+  const looksSame = (other: Hit): boolean => sameWords(other.before, hit.before) && sameWords(other.found, hit.found) && sameWords(other.after, hit.after)
+  if (!(await goToTheChapter(hit.source)) || !current.editor) return
+  current.editor.goToFound(hit, earlier.filter(looksSame).length)
+  if (FolvaneEditor.commands.pictureAt(current.editor.view.state)) writeInThePictureBar(hit.found)
 }
 
 const group = (source: string, hits: Hit[]): HTMLElement =>
   h("section", { class: "fv-hit-group" }, [
     h("h3", {}, [h("bdi", {}, hits[0]?.title || source), h("span", { class: "fv-detail" }, String(hits.length))]),
-    ...hits.map(({ before, found, after }) =>
-      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goTo(source, before, found, after) }, [
-        h("span", { class: "fv-hit-was" }, before),
-        h("mark", {}, found),
-        h("span", { class: "fv-hit-was" }, after),
+    ...hits.map((hit, at) =>
+      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goTo(hit, hits.slice(0, at)) }, [
+        h("span", { class: "fv-hit-was" }, hit.before),
+        h("mark", {}, hit.found),
+        h("span", { class: "fv-hit-was" }, hit.after),
       ]),
     ),
   ])
