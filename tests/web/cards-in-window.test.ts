@@ -1,9 +1,9 @@
-// The notes beside the text, in the program's own window: an answer by pointer leaves the keyboard to the text, and keys answer one
-// card after the other.
+// The notes beside the text, in the program's own window: an answer by pointer leaves the keyboard to the text, keys answer one card after
+// the other, and what is half written waits.
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { Files } from "./book_files.js"
-import { replace, sendAndReadIn } from "./book_with_editor.js"
+import { comment, replace, sendAndReadIn } from "./book_with_editor.js"
 import { until } from "./program.js"
 import { chapter, storm } from "./storm_book.js"
 import { Writer } from "./writer.js"
@@ -32,4 +32,28 @@ test("the next card has the keyboard after an answer by key only, and keys behin
   for (const key of ["Return", "space", "BackSpace", "Delete", "ctrl+x"]) await writer.key(key)
   await untilTaken(wet.length)
   assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
+})
+
+test("a half-written comment and a half-written answer are there when the book is opened again", async t => {
+  const writer = await Writer.sitDown(t, { [storm]: chapter("It was late.", "Nobody came.") }, folder => sendAndReadIn(folder, [comment("Nobody came.", "Why not?")]))
+  const written = async (): Promise<string[]> => {
+    await shows(writer, "#margin-list textarea")
+    return writer.program.run<string[]>("return [...document.querySelectorAll('#margin-list textarea')].map(box => box.value)")
+  }
+  const answer = ".fv-question:not(.fv-drafting) textarea"
+  await shows(writer, answer)
+  await writer.press("#editor p", ".ProseMirror:focus")
+  await writer.key("shift+Home")
+  await writer.program.click("#comment-here")
+  await shows(writer, ".fv-drafting textarea:focus")
+  await writer.type("Really?")
+  await writer.press(answer, `${answer}:focus`)
+  await writer.type("For the mood")
+  await writer.openAgain()
+  await shows(writer, ".fv-drafting")
+  assert.deepEqual(await written(), ["Really?", "For the mood"])
+
+  await writer.press(".fv-drafting .fv-primary", "#margin-list:not(:has(.fv-drafting))")
+  await writer.openAgain()
+  assert.ok(!(await written()).includes("Really?"), "It is sent.")
 })

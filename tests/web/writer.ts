@@ -48,6 +48,13 @@ export class Writer {
     await this.isReady()
   }
 
+  // A driver's session leaves nothing on the disk for a second start. To the page it is the same when it is loaded anew.
+  async openAgain(): Promise<void> {
+    await this.program.run("window.isOld = true; location.reload()")
+    await until("the new page", () => this.program.run<boolean>("return !window.isOld"))
+    await this.isReady()
+  }
+
   async type(words: string): Promise<void> {
     const before = await this.program.run<number>("return heard")
     this.program.write(words)

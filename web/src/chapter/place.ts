@@ -1,5 +1,5 @@
 // Where in the book the author was, so that a reload puts them back there. It belongs to the book, not to the window.
-import { store, stored } from "../ui/stored.js"
+import { store, storedAs } from "../ui/stored.js"
 import { book, bookKey } from "../workspace/book.js"
 import { byId } from "../ui/elements.js"
 import { current } from "./current.js"
@@ -24,12 +24,8 @@ export function markThePlaceSoon(): void {
 }
 
 export function thePlaceMarked(): Place | null {
-  try {
-    const place = JSON.parse(stored(key()) ?? "null") as Place | null
-    return place && book()?.files.includes(place.file) ? place : null
-  } catch {
-    return null
-  }
+  const place = storedAs<Place>(key())
+  return place && book()?.files.includes(place.file) ? place : null
 }
 
 // A long chapter may still be growing on the first frames.

@@ -8,8 +8,9 @@ import { act } from "../ui/act.js"
 import { quoted, sendsWith } from "../ui/conversation.js"
 import { byId, h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
+import { store, storedAs } from "../ui/stored.js"
 import { toast } from "../ui/toast.js"
-import { book, load, onADesktop } from "../workspace/book.js"
+import { book, bookKey, load, onADesktop } from "../workspace/book.js"
 import { showComments } from "../workspace/panes.js"
 import { actions, card, focusInCard, point } from "./card.js"
 import { loadSuggestions } from "./loading.js"
@@ -24,6 +25,14 @@ function chapterOf(file: string, headings: string[]): string {
   return section?.title ?? section?.id ?? ""
 }
 
+// A half-written note outlives the window in the web view's storage, by book and chapter.
+interface Unsent {
+  selected: SelectedWords
+  text: string
+  pass: string // to whom it goes
+}
+const keyOf = (file: string | null): string => `folvane.comment.${bookKey()}.${file}`
+
 async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTextAreaElement, pass: string): Promise<void> {
   const { source, drafting } = margin
   if (!box.value.trim()) return box.focus()
@@ -31,6 +40,7 @@ async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTe
   await load() // the title may be as new as the note
   const answer = await addComment({ pass, chapter: chapterOf(source, headings), about: words, passage, text: box.value })
   if ("error" in answer) return toast(answer.error, 9000)
+  store(keyOf(source), null)
   if (margin.drafting === drafting) margin.drafting = null
   else draftsElsewhere.delete(source)
   toast("Written. It goes out with the next document.")
@@ -38,21 +48,23 @@ async function sendNote({ words, passage, headings }: SelectedWords, box: HTMLTe
 }
 
 function cancel(): void {
+  store(keyOf(margin.source), null)
   margin.drafting = null
   tell("notes changed")
   current.editor?.focus()
 }
 
-function recipients(): { head: HTMLElement; chosen: () => string } {
+function recipients(): { head: HTMLElement; list: HTMLSelectElement } {
   const { editors } = margin
   const list = h("select", { "aria-label": "Who this is for" }, editors.map(({ pass, editor }) => h("option", { value: pass }, editor || pass)))
   const to = editors.length > 1 ? [" · to ", list] : editors[0] ? [" · to ", h("bdi", {}, editors[0].editor || editors[0].pass)] : [" · writing"]
-  return { head: h("div", { class: "fv-note-head" }, h("span", {}, [h("b", {}, "You"), ...to])), chosen: () => list.value }
+  return { head: h("div", { class: "fv-note-head" }, h("span", {}, [h("b", {}, "You"), ...to])), list }
 }
 
-function draftCard(selected: SelectedWords, box: HTMLTextAreaElement): HTMLElement {
-  const { head, chosen } = recipients()
-  const press = (): void => void act(send, "Sending…", () => sendNote(selected, box, chosen()))
+function draftCard(selected: SelectedWords, box: HTMLTextAreaElement, pass?: string): HTMLElement {
+  const { head, list } = recipients()
+  if (margin.editors.some(editor => editor.pass === pass)) list.value = pass!
+  const press = (): void => void act(send, "Sending…", () => sendNote(selected, box, list.value))
   const send = h("button", { class: "fv-btn fv-primary", onclick: press }, "Send")
   const element = card("fv-question fv-drafting", { passages: [selected.passage] }, [
     head,
@@ -62,15 +74,33 @@ function draftCard(selected: SelectedWords, box: HTMLTextAreaElement): HTMLEleme
     actions(send, h("button", { class: "fv-btn", onclick: cancel }, "Cancel")),
   ])
   element.addEventListener("keydown", event => void (event.key === "Escape" && !event.isComposing && cancel()))
+  const key = keyOf(margin.source)
+  const keep = (): void => void store(key, box.value ? JSON.stringify({ selected, text: box.value, pass: list.value } satisfies Unsent) : null)
+  element.addEventListener("input", keep)
+  keep()
   return element
+}
+
+function makeBox(text = ""): HTMLTextAreaElement {
+  const placeholder = "What do you want to say about this?"
+  const box = h("textarea", { rows: 3, dir: "auto", placeholder, "aria-label": placeholder })
+  box.value = text
+  return box
+}
+
+export function bringBackTheDraft(): void {
+  const unsent = margin.drafting ? null : storedAs<Unsent>(keyOf(margin.source))
+  if (!unsent) return
+  const { selected, text, pass } = unsent
+  margin.drafting = { card: draftCard(selected, makeBox(text), pass), passage: selected.passage }
+  tell("notes changed")
 }
 
 export function commentOnSelection(): void {
   if (!current.editor || !onADesktop()) return
   const selected = current.editor.selection()
   if (!selected) return toast("Select the words you want to write about first.")
-  const placeholder = "What do you want to say about this?"
-  const box = margin.drafting?.card.querySelector("textarea") ?? h("textarea", { rows: 3, dir: "auto", placeholder, "aria-label": placeholder })
+  const box = margin.drafting?.card.querySelector("textarea") ?? makeBox()
   margin.drafting = { card: draftCard(selected, box), passage: selected.passage }
   byId("comment-here").hidden = true
   showComments(true)

@@ -11,6 +11,7 @@ import { drawPanes } from "../workspace/panes.js"
 import { listenForUndo } from "./answers.js"
 import { foldedCard, point, type Anchor } from "./card.js"
 import { watchTheSelection } from "./comment-button.js"
+import { bringBackTheDraft } from "./drafting.js"
 import { watchTheProse } from "./following.js"
 import { leadLines } from "./lead.js"
 import { loadSuggestions, loadTheNotes } from "./loading.js"
@@ -105,7 +106,7 @@ function drawMargin(): void {
 
 export function startMargin(): void {
   when("notes changed", drawMargin)
-  when("chapter opened", () => void loadTheNotes())
+  when("chapter opened", () => void loadTheNotes().then(bringBackTheDraft))
   // What the author writes may take a suggestion's place away, or give it back.
   when("book changed", () => void (margin.suggestions.length && !margin.onTheirWay.length && loadSuggestions()))
   watchTheProse()

@@ -6,11 +6,12 @@ import { conversation, quoted, replyBoxes, sendsWith, takeOutSent } from "../ui/
 import { h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
+import { bookKey } from "../workspace/book.js"
 import { actions, card, cardHead, focusInCard, verdict, type Anchor } from "./card.js"
 import { loadSuggestions } from "./loading.js"
 import { keyOf, margin } from "./notes.js"
 
-const boxOf = replyBoxes()
+const boxOf = replyBoxes(key => `folvane.answer.${bookKey()}.${key}`)
 const replyBox = (question: Question): HTMLTextAreaElement => boxOf(keyOf(question), question.messages.length > 1 ? "Say something else…" : "Reply…")
 
 export const anchorOf = ({ passage, about }: Question): Anchor => ({ passages: [passage.trim(), about.trim()].filter(Boolean) })

@@ -2,6 +2,7 @@
 import type { Query, Turn } from "../api/review.js"
 import { turnsOf } from "../text/passes.js"
 import { h } from "./elements.js"
+import { store, stored } from "./stored.js"
 
 export function conversation(query: Query): HTMLElement {
   const speaker = ({ who, mine, sent }: Turn): string => (mine ? `You${sent ? "" : " · not sent yet"}` : who || query.author || "A collaborator")
@@ -22,11 +23,16 @@ export function sendsWith(box: HTMLTextAreaElement, button: HTMLButtonElement): 
   return box
 }
 
-// One for each conversation, for as long as the page lives.
-export function replyBoxes(): (key: string, placeholder: string) => HTMLTextAreaElement {
+// One for each conversation, for as long as the page lives. What is half written outlives it, under the key in the web view's storage.
+export function replyBoxes(storageKey: (key: string) => string): (key: string, placeholder: string) => HTMLTextAreaElement {
   const boxes = new Map<string, HTMLTextAreaElement>()
+  function make(kept: string): HTMLTextAreaElement {
+    const box = h("textarea", { rows: 2, dir: "auto", "aria-label": "Your answer", oninput: () => store(kept, box.value || null) })
+    box.value = stored(kept) ?? ""
+    return box
+  }
   return (key, placeholder) => {
-    const box = boxes.get(key) ?? h("textarea", { rows: 2, dir: "auto", "aria-label": "Your answer" })
+    const box = boxes.get(key) ?? make(storageKey(key))
     boxes.set(key, box)
     box.placeholder = placeholder
     return box
@@ -35,5 +41,7 @@ export function replyBoxes(): (key: string, placeholder: string) => HTMLTextArea
 
 // What was typed while the text was on its way stays.
 export function takeOutSent(box: HTMLTextAreaElement, sent: string): void {
-  if (box.value.startsWith(sent)) box.value = box.value.slice(sent.length).trimStart()
+  if (!box.value.startsWith(sent)) return
+  box.value = box.value.slice(sent.length).trimStart()
+  box.dispatchEvent(new Event("input"))
 }

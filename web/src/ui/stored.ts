@@ -9,6 +9,14 @@ export function stored(key: string): string | null {
   }
 }
 
+export function storedAs<Value>(key: string): Value | null {
+  try {
+    return JSON.parse(stored(key) ?? "null") as Value | null
+  } catch {
+    return null
+  }
+}
+
 export function store(key: string, text: string | null): boolean {
   try {
     if (text === null) localStorage.removeItem(key)

@@ -5,9 +5,10 @@ import { isAnswered, isUnanswered, slugOf } from "../../text/passes.js"
 import { act } from "../../ui/act.js"
 import { conversation, quoted, replyBoxes, sendsWith, takeOutSent } from "../../ui/conversation.js"
 import { h } from "../../ui/elements.js"
+import { bookKey } from "../../workspace/book.js"
 import type { PassPage } from "./state.js"
 
-const boxOf = replyBoxes()
+const boxOf = replyBoxes(key => `folvane.pass.answer.${bookKey()}.${key}`)
 
 function standing(query: Query): string {
   if (query.dismissed) return "Set aside"
