@@ -116,7 +116,7 @@ struct NotedStart {
 struct NotedDocument {
     std::string sent_at = {};
     std::uint64_t modified = 0; // as it was last written or read
-    std::string waiting = {}; // the name of a copy that is to be read when the book is back on its draft
+    Texts waiting = {}; // the names of copies that are still to be read, perhaps when the book is back on its draft
     std::string refused = {}; // what a copy held that could not be read
 };
 Path note_path(vcs::Repo const& repo, std::string_view name);
@@ -189,6 +189,7 @@ Result<void> give_up(Path const& book_folder, vcs::Repo const& repo, std::string
 // The same document can go to several readers. What one of them lacks, none of the others has taken back.
 enum class WhoseCopy {
     NotSaid,
+    SavedInPlace, // not said either, but it was saved where the last one had been
     SameReaders, // and their newest
     AnotherReaders,
 };

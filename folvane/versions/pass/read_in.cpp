@@ -150,7 +150,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
 
     auto const asked = TRY(load_pass(project.root, asked_name));
     // What it holds is told before it is read: a word processor may still be writing.
-    ReturnedCopy copy { .document = path.filename().string(), .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
+    ReturnedCopy copy { .saved_as = whose == WhoseCopy::SavedInPlace ? path.filename().string() : "", .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
     copy.sent = TRY(written_book::at_version(repo, project, copy.start));
     auto const document = TRY(read_copy(project.root, path, decisions));
     auto const line_up = copy::line_up(*copy.sent, document);

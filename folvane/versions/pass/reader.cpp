@@ -98,6 +98,14 @@ bool have_one_in_common(Texts const& names, Texts const& others)
     });
 }
 
+// What word processors sign with where nobody told them a name, or where they take personal data out.
+bool are_nobodys(Texts const& names)
+{
+    static Texts const nobodys { "Author", "Autor", "Auteur", "Autore", "Unknown Author", "Unbekannter Autor", "Auteur inconnu", "Autor desconocido", "Autore sconosciuto",
+        "Onbekende auteur", "Microsoft Office User" };
+    return std::ranges::all_of(names, [](std::string const& name) { return have_one_in_common({ name }, nobodys); });
+}
+
 class ReaderFinder {
 public:
     ReaderFinder(project::Project const& project, vcs::Repo const& repo, ReturnedCopy const& copy)
@@ -129,9 +137,9 @@ public:
         if (!TRY(has_copies(pass)))
             return true;
         if (is_signed_by_others(pass))
-            return TRY(has_all_changes_of(pass));
+            return (are_nobodys(pass.signs_as) || are_nobodys(copy_.signatures)) && TRY(has_all_changes_of(pass));
         auto const is_signed_alike = have_one_in_common(pass.signs_as, copy_.signatures);
-        if (is_signed_alike && copy_.document == pass.document) // whatever became of the earlier changes
+        if (is_signed_alike && !are_nobodys(copy_.signatures) && copy_.saved_as == pass.document) // whatever became of the earlier changes
             return true;
         // A few are taken back by whoever made them. Half of them stand in no copy of another reader, but by chance.
         auto const changes = changes_taken_back(sent_runs_, TRY(runs_of(line_name(repo_, pass.name))), copy_runs_);
@@ -143,8 +151,7 @@ public:
         return !pass.signs_as.empty() && !copy_.signatures.empty() && !have_one_in_common(pass.signs_as, copy_.signatures);
     }
 
-    // Word signs with “Author” where it removes personal data, and a second machine with another name. Two readers can correct one slip
-    // alike, but hardly more, and each has changes of their own.
+    // Two readers can correct one slip alike, but hardly more, and each has changes of their own.
     Result<bool> has_all_changes_of(Pass const& pass) const
     {
         auto const latest = TRY(runs_of(line_name(repo_, pass.name)));

@@ -7,7 +7,7 @@
 namespace folvane::pass {
 
 struct ReturnedCopy {
-    std::string document; // the name of its file
+    std::string saved_as; // the name of its file, where somebody saved it in the folder "review"; one that was dropped may be called anything
     std::string held; // see held_by
     std::string start; // the version that went out
     written_book::Shared sent = {}, theirs = {};

@@ -69,7 +69,7 @@ Result<void> note_document(vcs::Repo const& repo, std::string_view name, NotedDo
 {
     Texts lines { document.sent_at, std::to_string(document.modified) };
     if (!document.waiting.empty() || !document.refused.empty())
-        lines.push_back(document.waiting);
+        lines.push_back(join(document.waiting, "/"));
     if (!document.refused.empty())
         lines.push_back(document.refused);
     return in_context("noting the " + std::string(name) + " document", write_note(repo, name, 2, lines));
@@ -94,7 +94,12 @@ std::optional<NotedDocument> read_note(vcs::Repo const& repo, std::string_view n
     auto const modified = read_unsigned(std::string_view(lines[3]).substr(has_sign ? 1 : 0));
     if (!modified)
         return std::nullopt;
-    return NotedDocument { lines[2], *modified, lines.size() > 4 ? lines[4] : "", lines.size() > 5 ? lines[5] : "" };
+    NotedDocument document { .sent_at = lines[2], .modified = *modified, .refused = lines.size() > 5 ? lines[5] : "" };
+    for (auto const name : split(lines.size() > 4 ? std::string_view(lines[4]) : "", "/")) {
+        if (!name.empty())
+            document.waiting.emplace_back(name);
+    }
+    return document;
 }
 
 bool document_modified(Path const& book_folder, std::string_view document, std::uint64_t moment)

@@ -18,6 +18,7 @@ struct Trial {
         One,
         Two, // at once; then the book also changes its line of work in the middle
         TwoWithOneDocument,
+        TwoWhoSignAlike, // and have one document
     } editors;
     enum class End {
         AllTaken,
@@ -164,7 +165,7 @@ protected:
                     auto const text = text_of(block);
                     if (!text.starts_with(comment.at))
                         continue;
-                    comments.push_back({ section.title.value_or(section.id), text, text, { { editor.name, comment.text } } });
+                    comments.push_back({ section.title.value_or(section.id), text, text, { { GetParam().editors == Trial::Editors::TwoWhoSignAlike ? nobody : editor.name, comment.text } } });
                     return false;
                 }
             }
@@ -329,6 +330,21 @@ protected:
         EXPECT_EQ(answered, answers);
     }
 
+    // Whose copy it is, the author only has to say when it can't be told.
+    Json bring_in_copy_of(Editor& editor, bool is_first)
+    {
+        auto const copy = saved_copy(editor);
+        if (GetParam().editors != Trial::Editors::TwoWhoSignAlike)
+            return bring_in(copy, GetParam().editors == Trial::Editors::TwoWithOneDocument ? "copyedit" : editor.pass);
+        auto const is_new = is_first && editor.number == 1;
+        auto answer = bring_in(copy, is_new ? "copyedit" : editor.pass);
+        if (answer.contains("doubt"))
+            answer = bring_in(copy, is_new ? "copyedit" : editor.pass, is_new ? "another" : "same");
+        EXPECT_EQ(answer["pass"], editor.pass);
+        return answer;
+    }
+
+    std::string const nobody = "Unknown Author";
     std::mt19937 random { GetParam().seed };
     std::vector<Editor> editors { { "Mara", "copyedit" } };
     int written = 0; // things that the author or an editor wrote, which are numbered
@@ -338,9 +354,12 @@ protected:
 
 TEST_P(RandomPass, LosesNothingAndDoublesNothing)
 {
-    auto const have_one_document = GetParam().editors == Trial::Editors::TwoWithOneDocument;
+    auto const sign_alike = GetParam().editors == Trial::Editors::TwoWhoSignAlike;
+    auto const have_one_document = sign_alike || GetParam().editors == Trial::Editors::TwoWithOneDocument;
     if (GetParam().editors != Trial::Editors::One)
-        editors.push_back({ "Jon", have_one_document ? "Jon" : "proofread", 1 });
+        editors.push_back({ "Jon", sign_alike ? nobody : have_one_document ? "Jon"
+                                                                           : "proofread",
+            1 });
     copy_novel();
     run("cd manuscript && ls | tail -n +3 | xargs rm");
     add_short_lines();
@@ -361,7 +380,7 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
         for (auto& editor : editors) {
             for (auto count = 0; count < 12; ++count)
                 edit_copy(editor);
-            auto const answer = bring_in(saved_copy(editor), have_one_document ? "copyedit" : editor.pass);
+            auto const answer = bring_in_copy_of(editor, save == 0);
             EXPECT_EQ(answer.contains("waits_for"), is_elsewhere);
             EXPECT_FALSE(answer.contains("doubt")) << answer;
         }
@@ -416,7 +435,7 @@ std::vector<Trial> trials()
     std::vector<Trial> trials;
     auto const first = trial_setting("FOLVANE_FIRST_TRIAL", 0);
     for (auto seed = first; seed < first + trial_setting("FOLVANE_TRIALS", 3); ++seed) {
-        for (auto const editors : { Trial::Editors::One, Trial::Editors::Two, Trial::Editors::TwoWithOneDocument })
+        for (auto const editors : { Trial::Editors::One, Trial::Editors::Two, Trial::Editors::TwoWithOneDocument, Trial::Editors::TwoWhoSignAlike })
             trials.push_back({ seed, editors, Trial::End(seed % 3) });
     }
     return trials;
@@ -424,7 +443,7 @@ std::vector<Trial> trials()
 
 std::string name_of(testing::TestParamInfo<Trial> const& info)
 {
-    constexpr std::string_view names[] = { "_one_editor", "_two_editors", "_two_with_one_document" };
+    constexpr std::string_view names[] = { "_one_editor", "_two_editors", "_two_with_one_document", "_two_who_sign_alike" };
     return std::to_string(info.param.seed) + std::string(names[std::size_t(info.param.editors)]);
 }
 

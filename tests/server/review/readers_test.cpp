@@ -92,6 +92,34 @@ TEST_F(Readers, TheAuthorIsAskedWhoseAnUnsignedCopyIs)
     EXPECT_THAT(changes(), ElementsAre(night + " → " + rain, road + " → " + dry));
 }
 
+// Both copies come back under the name that the document had, and word processors sign alike for everybody who told them no name.
+TEST_F(Readers, WhoSignsAlikeAndChangesSomethingElseMayBeSomebodyElse)
+{
+    for (std::string const name : { "Unknown Author", "Author", "Anna" }) {
+        send_one({ rain, road, sea });
+        bring_in(copy_by(name, { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", sea }));
+        EXPECT_EQ(take(suggestions()[0]), "");
+        auto const before = cards();
+        auto const second = copy_by(name, { rain, road, "Behind it lay the sea, and it was {calm|rough}." });
+        EXPECT_EQ(bring_in(second).value("doubt", Json()), parse_json(R"({ "lacks": 2, "older": false })").value()) << name;
+        EXPECT_EQ(cards(), before) << name;
+        EXPECT_EQ(bring_in(second, "", "another")["pass"], name);
+        EXPECT_EQ(changes().size(), 3) << name;
+        for (std::string const pass : { "copyedit", name.c_str() })
+            EXPECT_EQ(refusal(post("/api/review/give-up", { { "pass", pass } })), "") << name;
+    }
+}
+
+TEST_F(Readers, WhoMakesAllChangesOfAnotherOneIsStillSomebodyElse)
+{
+    send_one({ rain, road, sea });
+    std::string const night_too = "It rained all {day|night} on the hills.", dry_too = "The road was long and very {wet|dry}.";
+    bring_in(copy_by("Mara", { night_too, dry_too, sea }));
+    EXPECT_EQ(bring_in(copy_by("Jon", { night_too, dry_too, "Behind it lay the sea, and it was {calm|rough}." }), "copyedit")["pass"], "Jon");
+    bring_in(copy_by("Mara", { night_too, "The road was {long|steep} and very {wet|dry}.", sea }), "copyedit");
+    EXPECT_THAT(cards(), testing::Contains("Jon: " + sea + " → " + rough + " (open)"));
+}
+
 TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
 {
     send_one({ rain, road, sea });
@@ -182,6 +210,27 @@ TEST_F(Readers, ACopyThatIsDroppedTakesThePlaceInWhichTheEditorSaves)
     ASSERT_TRUE(files::write(place, copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", "Behind it lay the sea, and it was {calm|rough}." })));
     EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
     EXPECT_EQ(changes().size(), 3);
+}
+
+TEST_F(Readers, ACopyThatNobodyHasReadYetIsReadThoughAnotherOneComes)
+{
+    auto const by_mara = copy_by("Mara", { "It rained all {day|night} on the hills.", road, sea });
+    auto const by_jon = copy_by("Jon", { rain, "The road was long and very {wet|dry}.", sea });
+    for (std::string const place : { "main", "elsewhere" }) {
+        for (std::string const name : { "the-long-road-copyedit.docx", "jon.docx" }) {
+            send_one({ rain, road, sea });
+            ASSERT_TRUE(files::write(sent.value("path", ""), by_mara));
+            if (place != "main") {
+                EXPECT_EQ(start(place), "");
+            }
+            EXPECT_EQ(refusal(try_to_bring_in(by_jon, name)), "");
+            EXPECT_EQ(go("main"), "");
+            EXPECT_EQ(refusal(post("/api/review/catch-up")), "");
+            EXPECT_THAT(cards(), testing::UnorderedElementsAre("Mara: " + rain + " → " + night + " (open)", "Jon: " + road + " → " + dry + " (open)")) << place << ", " << name;
+            EXPECT_THAT(post("/api/review/catch-up")["read_in"], IsEmpty()) << place << ", " << name;
+            run("rm -rf .git review passes");
+        }
+    }
 }
 
 TEST_F(Readers, ACopyMayBeCalledAsOneLikes)

@@ -15,6 +15,8 @@ namespace folvane::gui::server {
 
 namespace {
 
+using pass::Texts;
+
 // ---- Whose copy it is ----
 
 // Another reader's copy is one of the document that went out last, unless the author says more.
@@ -72,9 +74,30 @@ Result<std::string> bytes_of_copy(std::string const& name, std::string_view data
     return *std::move(bytes);
 }
 
+// Where the readers of a pass save: the document that went out, or the copy that came last.
+Result<Path> place_of_copies(OpenedBook const& book, std::string const& name)
+{
+    auto const document = TRY(pass::load_pass(book.project.root, name)).document;
+    if (auto const place = pass::review_document_path(book.project.root, document))
+        return *place;
+    return pass::document_path(book.project.root, name, TRY(project::read_metadata(book.project)).title);
+}
+
+// By their names in the folder "review", the latest last.
+Result<Texts> unread_copies(OpenedBook const& book, std::string const& name)
+{
+    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
+    auto const place = TRY(place_of_copies(book, name));
+    auto unread = noted.waiting;
+    if (pass::holds_news(place, TRY(pass::load_pass(book.project.root, name)), noted) && std::ranges::find(unread, place.filename().string()) == unread.end())
+        unread.insert(unread.begin(), place.filename().string());
+    return unread;
+}
+
 // A copy that came earlier may hold marks, so it stays, under another name: the editor goes on saving in this place. Only the
 // document that went out, and is as it was, makes room.
-Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes, FileChanges& changes)
+Result<Path> place_for_copy(
+    OpenedBook const& book, std::string const& name, std::string const& document, std::string_view bytes, Texts& unread, FileChanges& changes)
 {
     auto const record = TRY(pass::load_pass(book.project.root, name));
     auto const wanted = book.project.root / "review" / document;
@@ -85,9 +108,12 @@ Result<Path> place_for_copy(OpenedBook const& book, std::string const& name, std
     auto free = wanted;
     for (int number = 2; !may_be_replaced(free); ++number)
         free.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + wanted.extension().string());
+    if (free == wanted)
+        std::erase(unread, document); // it is the same
     if (free == wanted || record.document != document)
         return free;
     TRY(changes.write(free, TRY(files::read(wanted))));
+    std::ranges::replace(unread, document, free.filename().string());
     return wanted;
 }
 
@@ -120,15 +146,85 @@ void add_corrections_by_hand(Json& answer, OpenedBook const& book, std::string_v
 Json doubt_to_json(pass::Doubt const& doubt) { return { { "lacks", doubt.lacks }, { "older", doubt.is_older } }; }
 
 // In the pass of its reader; and where it lies in the place of another reader's document, in that one's too.
-Result<void> note_as_read(OpenedBook const& book, std::string const& asked, pass::Pass const& reader, Path const& file)
+Result<void> note_as_read(OpenedBook const& book, std::string const& asked, pass::Pass const& reader, Path const& file, Texts const& unread)
 {
     auto noted = pass::read_note(book.repo, asked).value_or(pass::NotedDocument {}); // none on another machine
-    noted = { noted.sent_at, pass::file_modified_ms(file) };
-    TRY(pass::note_document(book.repo, reader.name, noted));
-    if (pass::slug_of(asked) == pass::slug_of(reader.name) || TRY(pass::load_pass(book.project.root, asked)).document != reader.document)
+    auto const is_theirs = pass::slug_of(asked) == pass::slug_of(reader.name);
+    auto const others = pass::read_note(book.repo, reader.name).value_or(pass::NotedDocument {}).waiting;
+    TRY(pass::note_document(book.repo, reader.name, { noted.sent_at, pass::file_modified_ms(file), is_theirs ? unread : others }));
+    auto const is_in_same_place = TRY(pass::load_pass(book.project.root, asked)).document == reader.document;
+    if (is_theirs || (!is_in_same_place && noted.waiting == unread))
         return {};
-    noted.refused = reader.held;
+    noted.waiting = unread;
+    if (is_in_same_place) {
+        noted.modified = pass::file_modified_ms(file);
+        noted.refused = reader.held;
+    }
     return pass::note_document(book.repo, asked, noted);
+}
+
+Texts without(Texts names, std::string const& name)
+{
+    std::erase(names, name);
+    return names;
+}
+
+// One that was saved, or that had to wait.
+Result<pass::ReadInOutcome> read_unread(OpenedBook const& book, std::string const& name, std::string const& document, pass::WhoseCopy whose)
+{
+    auto const place = TRY(place_of_copies(book, name));
+    auto const waiting = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}).waiting;
+    auto const was_dropped = std::ranges::find(waiting, document) != waiting.end();
+    if (whose == pass::WhoseCopy::NotSaid && !was_dropped && place.filename() == document)
+        whose = pass::WhoseCopy::SavedInPlace;
+    auto const file = place.parent_path() / document;
+    auto outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}, whose));
+    if (!outcome.doubt)
+        TRY(note_as_read(book, name, outcome.record, file, without(waiting, document)));
+    return outcome;
+}
+
+// Whoever drops a newer copy on the window need not have been in it since the last one was saved. What can't be read stays unread,
+// and the author hears of it when the window next catches up.
+Result<void> read_earlier_copies(OpenedBook const& book, std::string_view newest)
+{
+    for (auto const& name : TRY(pass::open_passes(book.repo))) {
+        if (draft_elsewhere(book, name).value_or(std::nullopt))
+            continue;
+        for (auto const& document : TRY(unread_copies(book, name))) {
+            if (files::read(book.project.root / "review" / document).value_or("") != newest)
+                static_cast<void>(read_unread(book, name, document, pass::WhoseCopy::NotSaid));
+        }
+    }
+    return {};
+}
+
+// Whether the next may be read, too: the author says first whose this one is.
+Result<bool> catch_up_with(OpenedBook const& book, std::string const& name, std::string const& document, Json const& said, Json& answer)
+{
+    auto refused = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+    refused.waiting = without(refused.waiting, document);
+    if (auto const place = TRY(place_of_copies(book, name)); place.filename() == document) { // told before it is read: a word processor may still be writing
+        refused.modified = pass::file_modified_ms(place);
+        refused.refused = pass::held_by(place);
+    }
+    if (text_field(said, "whose") == "nobody") {
+        TRY(pass::note_document(book.repo, name, refused));
+        return true;
+    }
+    auto const outcome = read_unread(book, name, document, whose_copy(said));
+    if (!outcome) {
+        answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
+        TRY(pass::note_document(book.repo, name, refused));
+    } else if (outcome->doubt) {
+        answer["doubts"].push_back({ { "document", document }, { "doubt", doubt_to_json(*outcome->doubt) }, { "pass", name } });
+        return false;
+    } else {
+        auto const reader = pass::slug_of(outcome->record.name);
+        answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", reader } });
+        add_corrections_by_hand(answer["read_in"].back(), book, reader);
+    }
+    return true;
 }
 
 // ---- What a copy has marked ----
@@ -191,22 +287,25 @@ Result<Json> bring_in_review(BookContext& context, Json const& body)
         name = TRY(pass_for_document(book, document));
     auto const draft = TRY(draft_elsewhere(book, name));
 
+    TRY(read_earlier_copies(book, bytes));
     FileChanges changes(book.project.root); // a copy that can't be read leaves the folder as it was
-    auto const file = TRY(place_for_copy(book, name, document, bytes, changes));
+    auto unread = TRY(unread_copies(book, name));
+    auto const file = TRY(place_for_copy(book, name, document, bytes, unread, changes));
     TRY(changes.write(file, bytes));
-    auto noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
     if (draft) {
         TRY(import::docx::read_docx(bytes, pass::Decisions {}));
-        noted.waiting = file.filename().string();
+        auto noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {});
+        noted.waiting = std::move(unread);
+        noted.waiting.push_back(file.filename().string());
         TRY(pass::note_document(book.repo, name, noted));
         changes.keep();
-        return Json { { "accepted", 0 }, { "asked", 0 }, { "changed", false }, { "document", noted.waiting }, { "pass", name }, { "waits_for", *draft } };
+        return Json { { "accepted", 0 }, { "asked", 0 }, { "changed", false }, { "document", noted.waiting.back() }, { "pass", name }, { "waits_for", *draft } };
     }
     auto const outcome = TRY(pass::read_in(book.project, book.repo, file, name, {}, whose_copy(body)));
     if (outcome.doubt)
         return Json { { "document", document }, { "doubt", doubt_to_json(*outcome.doubt) }, { "pass", name } };
     changes.keep();
-    TRY(note_as_read(book, name, outcome.record, file));
+    TRY(note_as_read(book, name, outcome.record, file, without(std::move(unread), TRY(place_of_copies(book, name)).filename().string())));
     Json answer {
         { "accepted", outcome.accepted },
         { "asked", unanswered_queries(outcome.record) },
@@ -228,33 +327,13 @@ Result<Json> catch_up_review(BookContext& context, Json const& body)
     auto const records = TRY(lock_records(context));
     auto const book = TRY(open_with_history(context));
     auto const open = TRY(pass::open_passes(book.repo));
-    auto const title = TRY(project::read_metadata(book.project)).title;
     for (auto const& name : open) {
-        auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
         if (draft_elsewhere(book, name).value_or(std::nullopt)) // nothing is lost by waiting
             continue;
-        auto const record = TRY(pass::load_pass(book.project.root, name));
-        auto const& document = noted.waiting.empty() ? record.document : noted.waiting;
-        auto const file = pass::review_document_path(book.project.root, document).value_or(pass::document_path(book.project.root, name, title));
-        if (noted.waiting.empty() && !pass::holds_news(file, record, noted))
-            continue;
-        pass::NotedDocument const refused { noted.sent_at, pass::file_modified_ms(file), "", pass::held_by(file) }; // before it is read: a word processor may still be writing
-        auto const is_said = text_field(body, "pass") == name;
-        if (is_said && text_field(body, "whose") == "nobody") {
-            TRY(pass::note_document(book.repo, name, refused));
-            continue;
-        }
-        auto const outcome = pass::read_in(book.project, book.repo, file, name, {}, is_said ? whose_copy(body) : pass::WhoseCopy::NotSaid);
-        if (!outcome) {
-            answer["trouble"].push_back({ { "pass", name }, { "why", full_text(outcome.error()) } });
-            TRY(pass::note_document(book.repo, name, refused));
-        } else if (outcome->doubt) {
-            answer["doubts"].push_back({ { "document", file.filename().string() }, { "doubt", doubt_to_json(*outcome->doubt) }, { "pass", name } });
-        } else {
-            auto const reader = pass::slug_of(outcome->record.name);
-            answer["read_in"].push_back({ { "accepted", outcome->accepted }, { "changed", !outcome->delta.empty() }, { "pass", reader } });
-            add_corrections_by_hand(answer["read_in"].back(), book, reader);
-            TRY(note_as_read(book, name, outcome->record, file));
+        auto said = text_field(body, "pass") == name ? body : Json::object();
+        for (auto const& document : TRY(unread_copies(book, name))) {
+            if (!TRY(catch_up_with(book, name, document, std::exchange(said, Json::object()), answer)))
+                break;
         }
     }
     return answer;
