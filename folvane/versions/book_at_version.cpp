@@ -41,7 +41,7 @@ Result<ir::Book> manuscript_of(project::Project const& project)
 Result<project::Project> open_in(Path const& scratch, vcs::Repo const& repo, Path const& book_file, std::string_view version)
 {
     auto const place = vcs::place_in_versions(repo, book_file.parent_path());
-    TRY(vcs::write_version_files(repo, version, scratch, { .place = place, .is_wanted = may_hold_words }));
+    TRY(vcs::write_version_files(repo, version, scratch, { .book = place, .is_wanted = may_hold_words }));
     return in_context("reading the book as it was at " + std::string(version), project::open(scratch, book_file));
 }
 

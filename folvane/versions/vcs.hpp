@@ -100,16 +100,18 @@ Result<std::vector<VersionEntry>> versions(Repo const& repo, std::uint64_t limit
 Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, std::filesystem::path const& place);
 
 struct ChangedFile {
+    std::filesystem::path place;
     std::string before, after; // its text; empty where it was not there
 };
-// Of the files right in a folder, those that a version has and the one before it has not, or has otherwise.
-Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, std::filesystem::path const& folder);
+Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, bool (*is_wanted)(std::filesystem::path const& file));
 
 // Where a file or folder stands in every version. Empty for the repository's own folder, and for what lies outside.
 std::filesystem::path place_in_versions(Repo const& repo, std::filesystem::path const& path);
+// Where the book that stands there now stood in a version: its folder may have been renamed or moved since.
+Result<std::filesystem::path> place_of_book_then(Repo const& repo, std::string_view version, std::filesystem::path const& place);
 
 struct PartOfVersion {
-    std::filesystem::path place = {}; // only this folder of it
+    std::optional<std::filesystem::path> book = {}; // only the folder of the book that stands there now
     bool (*is_wanted)(std::filesystem::path const& file) = nullptr; // only these files
 };
 

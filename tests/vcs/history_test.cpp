@@ -393,7 +393,7 @@ TEST_F(History, WritesAVersionIntoAFolderThatIsNoBook)
     other.write(".git", "");
     EXPECT_EQ(refusal("nonsense"), "no such version: nonsense");
     EXPECT_EQ(refusal("HEAD^{tree}"), "HEAD^{tree} does not name a version of the book");
-    EXPECT_EQ(refusal("main", { .place = "b" }), "b was not in the book at main");
+    EXPECT_EQ(refusal("main", { .book = "b" }), "b was not in the book at main");
     EXPECT_EQ(refusal("main"), other.path.string() + " is a book of its own; writing a version over it would replace it");
     EXPECT_EQ(other.read("a/notes 10:30.md"), "one");
 }

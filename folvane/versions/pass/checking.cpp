@@ -12,8 +12,8 @@ namespace {
 Result<void> copy_draft(vcs::Repo const& repo, LandingSides const& sides, Path const& folder)
 {
     if (vcs::current_line(repo) != sides.draft)
-        return vcs::write_version_files(repo, sides.mine_id, folder, { .place = sides.place });
-    return vcs::write_tree_files(repo, TRY(vcs::write_book_tree(repo)), folder, { .place = sides.place });
+        return vcs::write_version_files(repo, sides.mine_id, folder, { .book = sides.place });
+    return vcs::write_tree_files(repo, TRY(vcs::write_book_tree(repo)), folder, { .book = sides.place });
 }
 
 Result<check::Findings> check_folder(Path const& folder, Path const& book_file, Design const& design)

@@ -7,6 +7,7 @@
 #include "folvane/versions/pass/carried.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::pass {
 
@@ -16,18 +17,61 @@ constexpr std::string_view lines_start = "review/";
 
 std::string slug_of_line(std::string_view line) { return std::string(line.substr(lines_start.size(), line.find('.') - lines_start.size())); }
 
-std::string sent_at(std::string const& record)
+struct Record {
+    Path book = {}; // its place in the version
+    std::string sent_at = {};
+    bool is_answered = false; // a copy has come back since
+};
+
+Record read_record(Path const& book, std::string const& text)
 {
-    auto const table = parse_toml(record);
-    auto const* time = table ? toml_member<std::string>(*table, "sent_at") : nullptr;
-    return time ? *time : "";
+    auto const table = parse_toml(text);
+    auto const text_of = [&](std::string const& key) {
+        auto const* value = table ? toml_member<std::string>(*table, key) : nullptr;
+        return value ? *value : "";
+    };
+    return { book, text_of("sent_at"), !text_of("answers_to").empty() };
+}
+
+// Whoever sends a pass out writes a record, and the version that goes out has it. So it may have older ones that nobody had recorded.
+std::vector<Record> sent_with(vcs::Repo const& repo, std::string const& version)
+{
+    auto const is_record = [](Path const& file) { return file.parent_path().filename() == "passes" && file.extension() == ".toml"; };
+    auto const changed = vcs::files_changed_by(repo, version, is_record).value_or(std::vector<vcs::ChangedFile> {});
+    std::set<std::string> sent_before;
+    for (auto const& file : changed)
+        sent_before.insert(read_record({}, file.before).sent_at);
+    std::vector<Record> sent;
+    for (auto const& file : changed) {
+        auto record = read_record(file.place.parent_path().parent_path(), file.after);
+        if (!record.sent_at.empty() && !record.is_answered && !sent_before.contains(record.sent_at))
+            sent.push_back(std::move(record));
+    }
+    return sent;
 }
 
 // An earlier program noted the time when the version was recorded, a little after that of the record.
-bool is_noted_for(std::string const& record, NotedStart const& noted)
+bool is_noted_for(Record const& record, NotedStart const& noted)
 {
-    auto const sent = read_utc_time(sent_at(record)), then = read_utc_time(noted.sent_at);
+    auto const sent = read_utc_time(record.sent_at), then = read_utc_time(noted.sent_at);
     return !sent || !then || (*then >= *sent && *then - *sent < std::chrono::minutes(1));
+}
+
+bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
+{
+    auto const noted = noted_start(repo, line);
+    auto const is_noted = [&](Record const& record) { return noted && !noted->sent_at.empty() && noted->sent_at == record.sent_at; };
+    auto const start = first_version(repo, line);
+    auto sent = start ? sent_with(repo, start->id) : std::vector<Record> {};
+    auto const file = files::read(record_path(repo.folder / repo.book, slug_of_line(line)));
+    auto const own = file ? std::optional(read_record(repo.book, *file)) : std::nullopt;
+    if (std::ranges::any_of(sent, is_noted))
+        std::erase_if(sent, [&](Record const& record) { return !is_noted(record); });
+    else if (own && (is_noted(*own) || (sent.empty() && (!noted || is_noted_for(*own, *noted))))) // no version holds it
+        return true;
+    return std::ranges::any_of(sent, [&](Record const& record) {
+        return record.book == repo.book || vcs::place_of_book_then(repo, start->id, repo.book).value_or(repo.book) == record.book;
+    });
 }
 
 bool is_named_by_pass(std::string_view version_name, std::string_view slug)
@@ -39,19 +83,6 @@ bool is_named_by_pass(std::string_view version_name, std::string_view slug)
     version_name.remove_prefix(sent_name_start.size());
     version_name.remove_suffix(sent_name_end.size());
     return slug_of(version_name) == slug;
-}
-
-// Whoever sends a pass out writes a record, and the version that goes out has it.
-bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
-{
-    auto const start = first_version(repo, line);
-    auto const records = start ? vcs::files_changed_by(repo, start->id, repo.book / "passes") : fail(start.error());
-    if (!records) { // the author keeps them out of versions, or another book has none
-        auto const record = repo.book.empty() ? files::read(record_path(repo.folder, slug_of_line(line))) : fail("");
-        auto const noted = noted_start(repo, line);
-        return record && (!noted || is_noted_for(*record, *noted));
-    }
-    return std::ranges::any_of(*records, [](vcs::ChangedFile const& record) { return sent_at(record.after) != sent_at(record.before); });
 }
 
 }

@@ -71,7 +71,8 @@ Result<written_book::Shared> write_their_book(project::Project const& project, v
     Path const& scratch, copy::LineUp const& line_up, std::string const& name)
 {
     TRY(vcs::write_version_files(repo, version, scratch));
-    auto const open = [&] { return project::open(scratch / vcs::place_in_versions(repo, project.root), project.book_file); };
+    auto const place = TRY(vcs::place_of_book_then(repo, version, vcs::place_in_versions(repo, project.root)));
+    auto const open = [&] { return project::open(scratch / place, project.book_file); };
     auto const theirs = TRY(in_context("reading the book as the " + name + " pass has it", open()));
     TRY(copy::write_document_sections(theirs, line_up));
     auto const written = TRY(in_context("re-reading the book after the " + name + " pass", open()));

@@ -73,7 +73,7 @@ Result<AuthorsSide> side_of_author(project::Project const& project, vcs::Repo co
     side.book = TRY(written_book::at_version(repo, project, side.version));
     auto const records = TRY(scratch_folder("pass", "draft"));
     auto const is_record = [](Path const& file) { return file.extension() == ".toml"; };
-    TRY(vcs::write_version_files(repo, side.version, records.path(), { .place = vcs::place_in_versions(repo, project.root), .is_wanted = is_record }));
+    TRY(vcs::write_version_files(repo, side.version, records.path(), { .book = vcs::place_in_versions(repo, project.root), .is_wanted = is_record }));
     side.record = TRY(load_pass(records.path(), name));
     return side;
 }

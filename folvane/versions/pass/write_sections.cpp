@@ -203,7 +203,7 @@ Result<ScratchFolder> files_that_come(vcs::Repo const& repo, LandingSides const&
             ir::collect_picture_sources(sides.theirs->file_of(*chapter.theirs).blocks, pictures);
     auto folder = TRY(scratch_folder("merge", "theirs"));
     if (!pictures.empty())
-        TRY(vcs::write_version_files(repo, sides.theirs_id, folder.path(), { .place = sides.place }));
+        TRY(vcs::write_version_files(repo, sides.theirs_id, folder.path(), { .book = sides.place }));
     return folder;
 }
 

@@ -26,8 +26,6 @@ bool may_be_left_out(Error const& fault)
 // A pipe might never answer, and a file can claim to hold more than the disk.
 bool may_be_recorded(Path const& file) { return files::is_file(file) && files::size(file).value_or(0) <= largest_file; }
 
-bool is_book_file(Path const& file) { return file.extension() == ".folvane" || file.filename() == "book.toml"; }
-
 // Editors and synchronisers keep hidden files and folders of their own, by names that nobody can list. Some programs keep an author's
 // pictures in one: a picture is the book's where a chapter or the book file names it. Other files may hold secrets, and a text about them
 // names them too.
@@ -253,6 +251,8 @@ bool is_text(Path const& file)
     constexpr std::string_view extensions[] = { ".md", ".markdown", ".mdown", ".txt" };
     return std::ranges::find(extensions, file.extension().string()) != std::end(extensions);
 }
+
+bool is_book_file(Path const& file) { return file.extension() == ".folvane" || file.filename() == "book.toml"; }
 
 Result<std::vector<Path>> files_too_large(Repo const& repo)
 {

@@ -17,6 +17,7 @@ using Blob = Owned<git_blob, git_blob_free>;
 using Commit = Owned<git_commit, git_commit_free>;
 using Conflicts = Owned<git_index_conflict_iterator, git_index_conflict_iterator_free>;
 using Config = Owned<git_config, git_config_free>;
+using Difference = Owned<git_diff, git_diff_free>;
 using Index = Owned<git_index, git_index_free>;
 using Object = Owned<git_object, git_object_free>;
 using ObjectStore = Owned<git_odb, git_odb_free>;

@@ -25,8 +25,6 @@ std::unexpected<Error> unrecorded_writing(std::string_view line)
     return fail("there is writing here that has not been recorded. Save it first, or it would be lost moving to " + std::string(line) + ".");
 }
 
-bool is_book_file(Path const& name) { return name.extension() == ".folvane" || name.filename() == "book.toml"; }
-
 bool is_within(Path const& name, Path const& place) { return std::ranges::mismatch(place, name).in1 == place.end(); }
 
 // A line made with git can hold "review/copy.docx", and would write over what an editor sent.

@@ -44,6 +44,7 @@ Result<void> undo_cut_move(Repo const& repo, std::mutex& editing);
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
 bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
 bool is_text(std::filesystem::path const& file); // a chapter, by its name
+bool is_book_file(std::filesystem::path const& file);
 
 // Packed, a file of any size takes next to no room. What can't be read back is not recorded either.
 inline constexpr std::uint64_t largest_file = 500'000'000;

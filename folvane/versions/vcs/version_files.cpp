@@ -140,9 +140,10 @@ Result<void> write_version_files(Repo const& repo, std::string_view version, Pat
 {
     auto const commit = TRY(find_version(repo.repository.get(), version));
     auto const tree = TRY(in_context(std::string(version) + " does not name a version of the book", made<Tree>(git_commit_tree, commit.get())));
-    if (!TRY(entry_at(commit.get(), part.place)))
-        return fail(part.place.string() + " was not in the book at " + std::string(version));
-    return write_tree_files(repo, id_text(*git_tree_id(tree.get())), folder, part);
+    auto const place = part.book ? TRY(place_of_book_then(repo, version, *part.book)) : Path {};
+    if (!TRY(entry_at(commit.get(), place)))
+        return fail(place.string() + " was not in the book at " + std::string(version));
+    return write_tree_files(repo, id_text(*git_tree_id(tree.get())), folder, { place, part.is_wanted });
 }
 
 Result<void> write_tree_files(Repo const& repo, std::string_view tree, Path const& folder, PartOfVersion const& part)
@@ -150,13 +151,14 @@ Result<void> write_tree_files(Repo const& repo, std::string_view tree, Path cons
     auto* repository = repo.repository.get();
     auto const id = TRY(read_id(tree));
     auto const root = TRY(made<Tree>(git_tree_lookup, repository, &id));
+    auto const place = part.book.value_or("");
     auto top = id;
-    if (!part.place.empty())
-        top = *git_tree_entry_id(TRY(made<TreeEntry>(git_tree_entry_bypath, root.get(), part.place.generic_string().c_str())).get());
+    if (!place.empty())
+        top = *git_tree_entry_id(TRY(made<TreeEntry>(git_tree_entry_bypath, root.get(), place.generic_string().c_str())).get());
     if (files::exists(folder / ".git") || files::is_link(folder / ".git"))
         return fail(folder.string() + " is a book of its own; writing a version over it would replace it");
     auto version_files = TRY(files_of_tree(repository, top));
-    TRY(follow_links(repository, root.get(), part.place, version_files));
+    TRY(follow_links(repository, root.get(), place, version_files));
 
     TRY(files::create_dir_all(folder));
     TRY(in_context("clearing " + folder.string(), empty_folder(folder)));

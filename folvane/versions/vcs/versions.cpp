@@ -92,23 +92,20 @@ Result<std::vector<VersionEntry>> chapter_versions(Repo const& repo, Path const&
     return breadth_first(repo.repository.get(), most_versions, [&](git_commit const* commit) { return changes_file(commit, place); });
 }
 
-Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, Path const& folder)
+Result<std::vector<ChangedFile>> files_changed_by(Repo const& repo, std::string_view version, bool (*is_wanted)(Path const& file))
 {
     auto* repository = repo.repository.get();
     auto const commit = TRY(find_version(repository, version));
+    auto const tree = TRY(made<Tree>(git_commit_tree, commit.get()));
     auto const parent = made<Commit>(git_commit_parent, commit.get(), 0u);
-    auto const place = TRY(entry_at(commit.get(), folder));
-    if (!place)
-        return fail("there is no folder " + folder.string());
-    auto const tree = TRY(made<Tree>(git_tree_lookup, repository, &*place));
+    auto const tree_before = parent ? TRY(made<Tree>(git_commit_tree, parent->get())) : Tree {};
+    auto const difference = TRY(made<Difference>(git_diff_tree_to_tree, repository, tree_before.get(), tree.get(), nullptr));
+    auto const text_of = [&](git_diff_file const& file) { return git_oid_is_zero(&file.id) ? "" : bytes_of_file(repository, file.id).value_or(""); };
     std::vector<ChangedFile> changed;
-    for (std::size_t i = 0; i < git_tree_entrycount(tree.get()); ++i) {
-        auto const* entry = git_tree_entry_byindex(tree.get(), i);
-        auto const before = parent ? TRY(entry_at(parent->get(), folder / git_tree_entry_name(entry))) : std::nullopt;
-        if (git_tree_entry_type(entry) != GIT_OBJECT_BLOB || (before && git_oid_equal(&*before, git_tree_entry_id(entry))))
-            continue;
-        auto after = TRY(bytes_of_file(repository, *git_tree_entry_id(entry)));
-        changed.push_back({ before ? bytes_of_file(repository, *before).value_or("") : "", std::move(after) });
+    for (std::size_t i = 0; i < git_diff_num_deltas(difference.get()); ++i) {
+        auto const* delta = git_diff_get_delta(difference.get(), i);
+        if (Path const place = delta->new_file.path; is_wanted(place))
+            changed.push_back({ place, text_of(delta->old_file), text_of(delta->new_file) });
     }
     return changed;
 }

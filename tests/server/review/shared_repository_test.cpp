@@ -79,6 +79,75 @@ TEST_F(SharedRepository, ARecordThatOnlyChangedSendsNothing)
     EXPECT_THAT(get("/api/history")["stages"], IsEmpty());
 }
 
+// The record of a reader whose copy has just come is first recorded with the next version, and that may be the other book's.
+TEST_F(SharedRepository, AReaderOfOneBookSendsNothingOfTheOther)
+{
+    write_series();
+    open("one");
+    send("readers");
+    auto const signed_by = [&](std::string const& who, std::string const& word) {
+        return patched({ { "It was late", "</w:t></w:r><w:ins w:id='1' w:author='" + who + "'><w:r><w:t>" + word + ", </w:t></w:r></w:ins><w:r><w:t>It was late" } });
+    };
+    bring_in(signed_by("Mara", "Alas"));
+    EXPECT_EQ(bring_in(signed_by("Jon", "Truly"))["pass"], "Jon");
+    auto const passes = [&] {
+        Texts names;
+        auto const history = get("/api/history");
+        for (auto const& stage : history["stages"])
+            names.push_back(stage.value("pass", ""));
+        return names;
+    };
+    open("two");
+    send();
+    EXPECT_THAT(passes(), ElementsAre("copyedit"));
+    open("one");
+    EXPECT_THAT(passes(), ElementsAre("jon", "readers"));
+}
+
+TEST_F(SharedRepository, APassGoesOnWhereverItsBookStandsByNow)
+{
+    struct Case {
+        std::string why, ignored, move, book;
+    };
+    Case const cases[] = {
+        { "another name", "", "mv one rain", "rain" },
+        { "in a folder", "", "mkdir series && mv one series/", "series/one" },
+        { "all have other names", "", "mv one 1 && mv two 2", "1" },
+        { "no version holds its record", "passes/\n", "true", "one" },
+        { "neither", "passes/\n", "mv one rain", "rain" },
+        { "recorded there", "", "mv one rain && git add -A && git commit -qm Renamed", "rain" },
+    };
+    for (auto const& [why, ignored, move, folder] : cases) {
+        write_series();
+        book.write(".gitignore", ignored);
+        open("one");
+        send();
+        bring_in(patched({ { "late", "early" } }));
+        EXPECT_EQ(run(move), "") << why;
+        open(folder);
+        EXPECT_THAT(changes(), ElementsAre("It was late in book one. → It was early in book one.")) << why;
+        sent["path"] = (book.context->folder / "review" / sent.value("document", "")).string();
+        bring_in(patched({ { "late", "early" }, { "The end", "An end" } }));
+        take_all();
+        EXPECT_EQ(refusal(finish()), "") << why;
+        EXPECT_EQ(text_of(folder), "# Night\n\nIt was early in book one.\n\nAn end.\n") << why;
+        EXPECT_EQ(run("git status --short; git fsck --no-dangling 2>&1; git branch --format='%(refname:short)'"), "main\n") << why;
+        run("rm -rf .git .gitignore *");
+    }
+}
+
+TEST_F(SharedRepository, ABookThatTakesThePlaceOfAnotherHasNoneOfItsPasses)
+{
+    write_series();
+    open("one");
+    send();
+    run("rm -r one");
+    book.write("three/book.toml", "[book]\ntitle = \"Book three\"\nauthor = \"A. Writer\"\n");
+    book.write("three/manuscript/1.md", "# Night\n\nIt was late in book three.\n\nThe end.\n");
+    open("three");
+    EXPECT_THAT(get("/api/history")["stages"], IsEmpty());
+}
+
 TEST_F(SharedRepository, APassStaysWhateverTheAuthorRecordsOnItsLine)
 {
     write_book({ { "manuscript/1.md", "# One\n\nIt was late.\n" }, { "manuscript/2.md", "# Two\n\nThe boat came back.\n" } });
