@@ -121,6 +121,14 @@ TEST_F(KeptOut, RecordsWhatAChapterShowsWhereverItLies)
     EXPECT_EQ(git("show --format= --name-only HEAD"), ".attachments/map of the coast.png\n");
 }
 
+TEST_F(KeptOut, KnowsATitleThatBeginsWithDots)
+{
+    for (auto const* name : { "manuscript/...or Not.md", "manuscript/.hidden.md", "manuscript/..md" })
+        book.write(name, "");
+    ASSERT_TRUE(init_repository(book.path));
+    EXPECT_EQ(record(), "manuscript/...or Not.md ");
+}
+
 TEST_F(KeptOut, LeavesOutFinishedFilesAndNothingBesideThem)
 {
     for (auto const* name : { "book.toml", "road.pdf", "road-cover.pdf", "road-cover.toml", "cover-front.png", "map.png", "one.docx", "figures/a.pdf", "themes/own.toml", "finished/proof.pdf", "finished/road.epub" })

@@ -32,7 +32,8 @@ bool may_be_recorded(Path const& file) { return files::is_file(file) && files::s
 bool is_hidden_from_versions(std::string const& name)
 {
     constexpr std::string_view books_own[] = { ".folvane", ".gitignore", ".gitattributes" };
-    return name.starts_with('.') && std::ranges::find(books_own, name) == std::end(books_own);
+    auto const is_title = name.starts_with("..."); // "...or Not.md"
+    return name.starts_with('.') && !is_title && std::ranges::find(books_own, name) == std::end(books_own);
 }
 
 bool is_picture(Path const& file)
