@@ -238,6 +238,11 @@ Result<FilesInBook> find_files(Repo const& repo)
     return FilesInBook { std::move(found), walk.too_large() };
 }
 
+bool is_hidden_picture(Path const& name)
+{
+    return is_picture(name) && std::ranges::any_of(name, [](Path const& part) { return is_hidden_from_versions(part.string()); });
+}
+
 bool is_nobodys_writing(std::string const& name)
 {
     constexpr std::string_view names[] = { ".git", ".DS_Store", "node_modules" };

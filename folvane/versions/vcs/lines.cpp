@@ -65,7 +65,9 @@ Result<bool> has_unrecorded_writing(Repo const& repo, BookFiles const& book)
         return true;
     if (book.files.empty())
         return false;
-    auto const tree = TRY(write_tree(repo, book, Objects::Forget));
+    auto known = book; // a hidden picture that this version lacks stays in the folder, wherever the book goes
+    std::erase_if(known.files, [&](auto const& file) { return is_hidden_picture(file.first) && !entry_at(current->get(), file.first).value_or(std::nullopt); });
+    auto const tree = TRY(write_tree(repo, known, Objects::Forget));
     return tree != id_text(*git_commit_tree_id(current->get()));
 }
 

@@ -268,6 +268,12 @@ bool is_kept_out(Repo const& repo, Path const& name)
     return !is_behind_a_link && is_there(repo.folder / name) && !files::is_dir(repo.folder / name);
 }
 
+// The line may be from before such pictures were recorded, and its chapters show them.
+void leave_hidden_pictures(TreeFiles& standing, TreeFiles const& wanted)
+{
+    std::erase_if(standing, [&](auto const& file) { return is_hidden_picture(file.first) && !wanted.contains(file.first); });
+}
+
 // While the files change, a note in the repository names the version that they come from. It outlives the program.
 Path note_of_move(Path const& store) { return store / "folvane-move"; }
 
@@ -293,6 +299,7 @@ Result<void> go_back(Repo const& repo, git_commit const* here, git_commit const*
     for (auto const& [name, file] : recorded)
         if (standing.contains(name) || !names.contains(name))
             wanted.emplace(name, file);
+    leave_hidden_pictures(standing, wanted);
     take_filtered(repo, standing, wanted);
 
     Move move(repo, "the line that it came from", std::move(standing), std::move(wanted), TRY(folder_for_moving(repo)));
@@ -352,6 +359,7 @@ Result<std::vector<Path>> switch_line_of_work(Repo const& repo, std::string_view
     // A folder without any files holds no unrecorded writing either, and gets all of them.
     std::erase_if(standing, [&](auto const& file) { return !is_there(repo.folder / file.first); });
     std::erase_if(wanted, [&](auto const& file) { return !standing.contains(file.first) && is_kept_out(repo, file.first); });
+    leave_hidden_pictures(standing, wanted);
 
     auto left = take_filtered(repo, standing, wanted);
     Move move(repo, line, std::move(standing), std::move(wanted), TRY(folder_for_moving(repo)));

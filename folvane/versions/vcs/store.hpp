@@ -42,6 +42,7 @@ struct FilesInBook {
 Result<FilesInBook> find_files(Repo const& repo);
 Result<void> undo_cut_move(Repo const& repo, std::mutex& editing);
 bool is_nobodys_writing(std::string const& name); // of a file or a folder
+bool is_hidden_picture(Path const& name); // versions hold it where a chapter shows it; those of earlier programs never do
 bool is_our_folder(std::string const& name, bool stands_beside_book_file); // for exports and for editors' copies
 bool is_text(std::filesystem::path const& file); // a chapter, by its name
 bool is_book_file(std::filesystem::path const& file);

@@ -43,6 +43,33 @@ TEST_F(Moving, KeepsWordsOnTheirOwnLineAndTouchesNothingElse)
     EXPECT_EQ(run(untouched), times);
 }
 
+// Earlier programs recorded no picture in a hidden folder, and their chapters show it.
+TEST_F(Moving, LeavesPicturesThatTheOtherLineDoesNotKnow)
+{
+    auto const map = ".gitbook/assets/map.png";
+    book.write(storm, "# The Storm\n\n![Map](../.gitbook/assets/map.png)\n");
+    ASSERT_EQ(run("git init -q && git symbolic-ref HEAD refs/heads/main && git add -A && git commit -qm First && git branch early"), "");
+    book.write(map, "old");
+    record();
+    ASSERT_THAT(run("git ls-files"), HasSubstr(map));
+    EXPECT_EQ(go("early"), "");
+    EXPECT_EQ(read(map), "old");
+    EXPECT_EQ(get("/api/history")["unrecorded"], false);
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(read(map), "old");
+    EXPECT_EQ(status(), "## main\n");
+
+    // It is recorded there with the next version, and each line then has its own.
+    EXPECT_EQ(go("early"), "");
+    record();
+    EXPECT_EQ(go("main"), "");
+    book.write(map, "new");
+    record();
+    EXPECT_EQ(go("early"), "");
+    EXPECT_EQ(read(map), "old");
+    EXPECT_EQ(status(), "## early\n");
+}
+
 TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
 {
     turn_on();
