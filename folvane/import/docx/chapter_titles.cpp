@@ -67,7 +67,9 @@ private:
     Role role_above(std::size_t i) const;
     bool leaves(ShortLine const& line) const;
     bool is_part(ShortLine const& line) const;
+    std::size_t first_chapter() const { return numbered_.empty() ? series_.lines.front() : numbered_.front(); }
     bool is_page(std::size_t i) const;
+    bool is_within_section(std::size_t i) const;
     bool leads_to_chapters(std::size_t i) const;
     bool is_slip(ShortLine const& line) const;
     bool is_missing_number(std::size_t i) const;
@@ -225,18 +227,35 @@ bool Roles::is_slip(ShortLine const& line) const
 bool Roles::is_page(std::size_t i) const
 {
     auto const& line = lines_[i];
+    if ((line.level == 0 || line.level > level_) && is_within_section(i))
+        return false;
     if (is_styled_alike(line))
         return true;
     auto const kind = sections::canonical_kind(line.text);
     auto const is_behind_first = i > series_.lines.front(), is_for_someone = kind == Kind::Dedication || kind == Kind::Epigraph;
     if (!guesses_.named_sections || !line.reads_like_title() || (is_opening_page(kind) && (is_behind_first ? !ir::is_back_matter(kind) : !is_for_someone || !leads_to_chapters(i))))
         return false;
-    auto const is_in_front = i < (numbered_.empty() ? series_.lines.front() : numbered_.front()); // of all chapters
+    auto const is_in_front = i < first_chapter();
     if (level_ > 0 && is_in_front && line.level > 0)
         return true;
     if (level_ > 0)
         return line.opens_page() && (line.level < level_ || is_slip(line)); // not "Discussion Questions" below each chapter
     return stands_alike(line) || (line.is_prominent() && (is_in_front || series_.on_new_pages < nearly_all));
+}
+
+// "How to Use This Book" below "Introduction": with a lower heading style, or among others that look alike and name no page.
+bool Roles::is_within_section(std::size_t i) const
+{
+    auto const& line = lines_[i];
+    auto const found = std::find_if(roles_.rend() - static_cast<std::ptrdiff_t>(i), roles_.rend(), [](Role role) { return role != Role::None; });
+    auto const is_set_like_titles = line.opens_page() || (level_ == 0 && series_.set_off >= nearly_all && line.is_set_off());
+    if (found == roles_.rend() || is_set_like_titles)
+        return false;
+    auto const above = static_cast<std::size_t>(roles_.rend() - found) - 1;
+    if (line.level > 0)
+        return lines_[above].level < line.level;
+    auto const is_heading_within = [&](ShortLine const& other) { return other.look() == line.look() && other.is_prominent() && other.level == 0 && !other.names_page && !other.number; };
+    return roles_[above] == Role::Page && std::any_of(lines_.begin() + static_cast<std::ptrdiff_t>(above), lines_.begin() + static_cast<std::ptrdiff_t>(std::max(above, first_chapter())), is_heading_within);
 }
 
 // Every page from here to the first chapter has a name.

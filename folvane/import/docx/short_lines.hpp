@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <tuple>
 #include <vector>
 
 namespace folvane::import::docx {
@@ -35,6 +36,7 @@ struct ShortLine {
     bool opens_page() const { return standing.opens_page; }
     bool is_set_off() const { return opens_page() || follows_gap; }
     bool reads_like_title() const { return level > 0 || (!is_sentence && !is_speech); }
+    auto look() const { return std::tuple(standing.size, standing.is_bold, standing.is_centred); }
 };
 
 class ShortLines {

@@ -4,7 +4,6 @@
 #include <map>
 #include <ranges>
 #include <set>
-#include <tuple>
 
 namespace folvane::import::docx {
 
@@ -60,9 +59,12 @@ public:
 
 private:
     std::optional<TitleSeries> styled_titles() const;
+    std::optional<TitleSeries> titles_above(TitleSeries const& styled);
+    bool encloses(TitleSeries const& upper, TitleSeries const& styled) const;
     void add_other_levels(Lines& titles) const;
     void gather();
     void gather_looks(bool has_styled_titles);
+    void gather_numbers();
     void weigh_looks();
     std::optional<TitleSeries> only(auto const& belongs) const;
     std::optional<TitleSeries> only_title() const;
@@ -82,6 +84,7 @@ private:
     }
 
     std::optional<TitleSeries> weigh(Lines lines, Evidence evidence) const;
+    void drop_headings_within(Lines& alike) const;
     Lines counting_on(auto const& belong) const;
     bool name_parts(Lines const& upper, TitleSeries const& lower) const;
     double share_of_pages(Lines const& lines) const;
@@ -108,8 +111,10 @@ private:
 std::optional<TitleSeries> Finder::find()
 {
     constexpr double fewest_points = 0.5;
-    if (auto styled = styled_titles())
-        return styled;
+    if (auto styled = styled_titles()) {
+        auto above = titles_above(*styled);
+        return above ? above : styled;
+    }
     gather();
     weigh_looks();
     if (holds_ == Holds::OneChapter)
@@ -153,6 +158,42 @@ std::optional<TitleSeries> Finder::styled_titles() const
     return std::nullopt;
 }
 
+// But an author may have used them for nothing except the headings within chapters, whose titles are bold.
+std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
+{
+    if (guesses_.headings)
+        gather_looks(false);
+    gather_numbers();
+    std::erase_if(candidates_, [&](Candidate const& candidate) { return !encloses(candidate.series, styled); });
+    auto const best = std::ranges::max_element(candidates_, {}, [](Candidate const& candidate) { return candidate.series.points; });
+    return best == candidates_.end() ? std::nullopt : std::optional(std::move(best->series));
+}
+
+// The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
+// beginning of a text, whose title is larger or set off and theirs are not.
+bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
+{
+    constexpr std::uint64_t running_text = 25;
+    auto const look = lines_[upper.lines.front()].look();
+    auto const first_page = std::ranges::find_if(lines_, [&](ShortLine const& line) { return line.names_page && line.level == 0 && line.look() == look; }); // "Introduction"
+    auto const is_styled = [&](std::size_t line) { return lines_[line].level > 0; };
+    if (std::min(upper.lines.front(), index_of(*first_page)) > styled.lines.front() || std::ranges::any_of(upper.lines, is_styled) || name_parts(upper.lines, styled))
+        return false;
+    std::ptrdiff_t openings = 0, with_heading = 0, behind_text = 0;
+    for (std::size_t i = 0; i < upper.lines.size(); ++i) {
+        auto const title = lines_[upper.lines[i]].position + 1, end = i + 1 < upper.lines.size() ? lines_[upper.lines[i + 1]].position : document_.blocks();
+        auto const heading = std::ranges::upper_bound(styled.lines, upper.lines[i]);
+        auto const has_heading = heading != styled.lines.end() && lines_[*heading].position < end;
+        openings += has_heading || document_.words_between(title, end) > 0; // else two lines open one chapter
+        with_heading += has_heading;
+        behind_text += has_heading && document_.words_between(title, lines_[*heading].position) >= running_text;
+    }
+    if (repetition_of(styled.lines) != Repetition::None)
+        return 4 * with_heading >= 3 * openings && upper.set_off >= styled.set_off;
+    auto const is_larger = lines_[upper.lines.front()].standing.size > lines_[styled.lines.front()].standing.size;
+    return 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (is_larger ? 0 : 0.5);
+}
+
 // Half of the titles may have got another level: "Chapter 5" and all behind it.
 void Finder::add_other_levels(Lines& titles) const
 {
@@ -193,12 +234,7 @@ void Finder::gather()
         add(lines_that([&](ShortLine const& line) { return line.level == level; }), Evidence::Style);
     if (guesses_.headings)
         gather_looks(has_styled_titles);
-    if (guesses_.chapter_numbers)
-        add(counting_on([](ShortLine const& line) { return line.says_chapter() && !line.is_sentence; }), Evidence::Number);
-    if (guesses_.numbers_alone) {
-        add(counting_on([](ShortLine const& line) { return line.is_bare_number(); }), Evidence::Number);
-        add(counting_on([](ShortLine const& line) { return line.number && !line.names_part() && line.is_set_off(); }), Evidence::Number);
-    }
+    gather_numbers();
     add(lines_that([&](ShortLine const& line) { return in_contents_.contains(line.position); }), Evidence::Contents);
     if (!guesses_.lines_alone || has_styled_titles)
         return;
@@ -209,15 +245,25 @@ void Finder::gather()
         add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
 }
 
+void Finder::gather_numbers()
+{
+    if (guesses_.chapter_numbers)
+        add(counting_on([](ShortLine const& line) { return line.says_chapter() && !line.is_sentence; }), Evidence::Number);
+    if (!guesses_.numbers_alone)
+        return;
+    add(counting_on([](ShortLine const& line) { return line.is_bare_number(); }), Evidence::Number);
+    add(counting_on([](ShortLine const& line) { return line.number && !line.names_part() && line.is_set_off(); }), Evidence::Number);
+}
+
 void Finder::gather_looks(bool has_styled_titles)
 {
-    auto const look_of = [](ShortLine const& line) { return std::tuple(line.standing.size, line.standing.is_bold, line.standing.is_centred); };
-    std::map<decltype(look_of(lines_.front())), Lines> looks;
+    std::map<decltype(lines_.front().look()), Lines> looks;
     for (std::size_t i = 0; i < lines_.size(); ++i)
         if (lines_[i].is_prominent() && lines_[i].level == 0 && (lines_[i].reads_like_title() || lines_[i].text.ends_with('.')))
-            looks[look_of(lines_[i])].push_back(i);
+            looks[lines_[i].look()].push_back(i);
     if (!has_styled_titles)
         for (auto& alike : looks | std::views::values) {
+            drop_headings_within(alike);
             auto titles = alike; // "He was gone." may be as bold as they are
             std::erase_if(titles, [&](std::size_t i) { return !lines_[i].reads_like_title(); });
             add(std::move(titles), Evidence::Look);
@@ -225,6 +271,23 @@ void Finder::gather_looks(bool has_styled_titles)
         }
     add(lines_that([](ShortLine const& line) { return line.is_prominent() && line.opens_page() && line.reads_like_title(); }), Evidence::Look);
     add(lines_that([](ShortLine const& line) { return line.is_larger && line.level == 0 && line.reads_like_title(); }), Evidence::Look);
+}
+
+// "Ingredients" and "Method" come back in each recipe, and may look like its title. Among "Anna" and "Ben" nothing stands once.
+void Finder::drop_headings_within(Lines& alike) const
+{
+    constexpr std::size_t fewest = 3;
+    std::map<std::string_view, Lines> places;
+    for (auto const i : alike)
+        places[lines_[i].text].push_back(i);
+    Lines titles;
+    std::ranges::copy_if(alike, std::back_inserter(titles), [&](std::size_t i) { return places[lines_[i].text].size() == 1; });
+    auto const are_within_chapters = [&](Lines const& same) {
+        auto const follows_no_title = [&](std::size_t first, std::size_t next) { return std::ranges::upper_bound(titles, first) == std::ranges::upper_bound(titles, next); };
+        return same.size() >= fewest && 4 * same.size() >= 3 * titles.size() && std::ranges::adjacent_find(same, follows_no_title) == same.end()
+            && std::ranges::none_of(same, [&](std::size_t i) { return lines_[i].opens_page(); });
+    };
+    std::erase_if(alike, [&](std::size_t i) { return are_within_chapters(places[lines_[i].text]); });
 }
 
 // The best row of numbers that count on. One may be missing or stand twice, and each part may begin at 1 again.
