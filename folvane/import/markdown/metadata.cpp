@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <span>
 
 namespace folvane::import::markdown {
 
@@ -32,11 +33,15 @@ std::optional<Entry> entry_in(std::string_view line)
     return Entry { key, trim(line.substr(colon + 1)) };
 }
 
-// "Q: Where were you born?" and "From: Anna" are text. Programs write "title", and people who write for them at least "Title".
-bool is_for_programs(Entry const& entry)
+// "Q: Where were you born?", "A: By the sea.", or the head of a letter: "From: Anna"
+bool is_text(std::span<Entry const> entries)
 {
-    constexpr std::string_view known[] = { "Title", "Author", "Tags", "Status", "Synopsis", "POV" };
-    return !is_upper_case(characters_of(entry.key).front()) || std::ranges::find(known, entry.key) != std::end(known);
+    constexpr std::string_view senders[] = { "From", "Von", "De" };
+    auto const is_capital = [](Entry const& entry) { return is_upper_case(characters_of(entry.key).front()); };
+    auto const is_said = [&](Entry const& entry) {
+        return character_count(entry.key) == 1 || std::ranges::count(entries, entry.key, &Entry::key) > 1 || std::ranges::find(senders, entry.key) != std::end(senders);
+    };
+    return std::ranges::all_of(entries, is_capital) && std::ranges::any_of(entries, is_said);
 }
 
 struct Metadata {
@@ -59,7 +64,7 @@ Metadata read_metadata(std::string_view text)
     while (at < text.size()) {
         auto const line = next_line();
         if (auto const end = trim_end(line); end == "---" || end == "...") {
-            found.length = std::ranges::any_of(found.entries, is_for_programs) ? at : 0;
+            found.length = is_text(found.entries) || found.entries.empty() ? 0 : at;
             return found;
         }
         auto const entry = entry_in(line);
