@@ -7,6 +7,12 @@
 #include "folvane/title_number.hpp"
 
 #include <algorithm>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <span>
+#include <unicode/dtfmtsym.h>
+#include <unicode/dtptngen.h>
 
 namespace folvane::ir {
 
@@ -48,11 +54,42 @@ std::string_view without_end_marks(std::string_view word)
     return word;
 }
 
-std::optional<std::uint32_t> chapter_title_number(std::string_view title)
+std::vector<std::string> months_behind_a_number(std::string const& language)
+{
+    auto status = U_ZERO_ERROR;
+    icu::Locale const locale(language.c_str());
+    std::unique_ptr<icu::DateTimePatternGenerator> const patterns(icu::DateTimePatternGenerator::createInstance(locale, status));
+    icu::DateFormatSymbols const symbols(locale, status);
+    std::vector<std::string> months;
+    if (U_FAILURE(status) || !patterns->getBestPattern("MMMMd", status).startsWith("d."))
+        return months;
+    std::int32_t count = 0;
+    auto const* names = symbols.getMonths(count);
+    for (auto const& month : std::span(names, static_cast<std::size_t>(count)))
+        month.toUTF8String(months.emplace_back());
+    return months;
+}
+
+// "3. Mai" where days are written so. In English "5. May" is the fifth chapter.
+bool is_day(std::string_view title, std::string_view language)
+{
+    static std::mutex mutex; // guards the map
+    static std::map<std::string, std::vector<std::string>, std::less<>> by_language;
+    auto const title_words = words_of(title);
+    if (title_words.size() < 2 || !title_words.front().ends_with('.'))
+        return false;
+    std::lock_guard const lock(mutex);
+    auto found = by_language.find(language);
+    if (found == by_language.end())
+        found = by_language.emplace(language, months_behind_a_number(std::string(language))).first;
+    return std::ranges::find(found->second, title_words[1]) != found->second.end();
+}
+
+std::optional<std::uint32_t> chapter_title_number(std::string_view title, std::string_view language)
 {
     auto title_words = words_of(title);
     auto word = title_words.empty() ? "" : without_end_marks(title_words.front());
-    if (word.empty())
+    if (word.empty() || is_day(title, language))
         return std::nullopt;
     if (auto number = read_digits(word))
         return *number == 0 ? std::nullopt : number;
@@ -77,7 +114,7 @@ std::optional<std::uint32_t> number_in_title(Section const& section, std::string
 {
     constexpr std::uint32_t most = 200;
     auto const number = section.title ? title_number::read(*section.title, language) : std::nullopt;
-    auto const stands_alone = number && number->counts == title_number::Counts::Unsaid && number->number <= most && (number->title.empty() || number->is_parted);
+    auto const stands_alone = number && number->counts == title_number::Counts::Unsaid && number->number <= most && (number->title.empty() || number->is_parted) && !is_day(*section.title, language);
     return number && (stands_alone || counts_its_kind(section, number->counts)) ? std::optional(number->number) : std::nullopt;
 }
 
@@ -108,11 +145,11 @@ void give_numbers(std::vector<Section>& sections, NumberingRestarts restarts, st
 }
 
 // Whether the titles of a book's chapters count them: most read as a number, and nearly all of those follow each other.
-bool titles_count(std::vector<Section*> const& chapters)
+bool titles_count(std::vector<Section*> const& chapters, std::string_view language)
 {
     std::vector<std::uint32_t> numbers;
     for (auto const* chapter : chapters)
-        if (auto number = chapter->title ? chapter_title_number(*chapter->title) : std::nullopt)
+        if (auto number = chapter->title ? chapter_title_number(*chapter->title, language) : std::nullopt)
             numbers.push_back(*number);
     if (chapters.size() < 3 || numbers.size() < 3 || numbers.size() * 3 < chapters.size() * 2)
         return false;
@@ -123,7 +160,7 @@ bool titles_count(std::vector<Section*> const& chapters)
     return steps + 1 >= 9 * numbers.size() / 10;
 }
 
-// "Liv", "Ben", "Liv" and the days of a diary read as numbers, too, but these don't count on.
+// "Liv", "Ben", "Liv" read as numbers, too, but these don't count on.
 bool count_on(std::vector<std::uint32_t> const& numbers)
 {
     std::size_t steps = 0;
@@ -132,11 +169,11 @@ bool count_on(std::vector<std::uint32_t> const& numbers)
     return 2 * steps + 1 >= numbers.size();
 }
 
-// "7" or "Twelve": that can be nothing else, whatever stands before it.
-bool is_only_number(Section const& section, std::string_view language)
+// "Liv" and "Vi" are letters of numerals, and written as names are.
+bool may_be_name(std::string_view title)
 {
-    auto const number = title_number::read(*section.title, language);
-    return number && number->title.empty() && !read_roman(without_end_marks(lower_case(trim(*section.title))));
+    auto const word = characters_of(without_end_marks(words_of(title).front()));
+    return is_upper_case(word.front()) && is_lower_case(word.back()) && read_roman(lower_case(text_of(word)));
 }
 
 void leave_numbers_to_titles(std::span<Section> sections, std::string_view language)
@@ -149,11 +186,11 @@ void leave_numbers_to_titles(std::span<Section> sections, std::string_view langu
             chapters.push_back(&section);
             if (auto const number = number_in_title(section, language)) {
                 numbers.push_back(*number);
-                sure += is_only_number(section, language) ? 1 : 0;
+                sure += may_be_name(*section.title) ? 0 : 1;
             }
         }
     auto const most_read_so = 2 * numbers.size() > chapters.size(), are_numbers = 2 * sure > numbers.size() || count_on(numbers);
-    if ((most_read_so && are_numbers) || titles_count(chapters))
+    if ((most_read_so && are_numbers) || titles_count(chapters, language))
         for (auto* chapter : chapters)
             chapter->numbered = false;
     for (auto& section : sections)
