@@ -22,6 +22,7 @@ constexpr struct {
     { Kind::Dedication, Sure::Always, "dedication, dedica, dedicatória, tillägnan, dedikation, dedikasjon, dedykacja, věnování, посвящение" },
     { Kind::Dedication, Sure::WhenShort, "opdracht" },
     { Kind::Epigraph, Sure::Always, "epigraph" },
+    { Kind::Copyright, Sure::Always, "copyright, copyright page, copyright notice" },
     { Kind::Contents, Sure::AtItsPlace, "contents, table of contents, inhaltsverzeichnis, table des matières, sommaire, sumário, índice, indice, inhoud, inhoudsopgave, innehåll, indhold, innhold, spis treści, obsah, содержание, "
                                         "оглавление, daftar isi" },
     { Kind::Foreword, Sure::Always, "foreword, vorwort, geleitwort, avant-propos, prefacio, prefácio, prefazione, voorwoord, förord, forord, przedmowa, předmluva, предисловие, הקדמה, تمهيد, kata pengantar" },
@@ -42,7 +43,8 @@ constexpr struct {
     { Kind::Acknowledgments, Sure::Always, "acknowledgments, acknowledgements, acknowledgment, acknowledgement, danksagungen, agradecimentos, agradecimiento, ringraziamenti, dankwoord, podziękowania, poděkování, "
                                            "благодарности" },
     { Kind::Acknowledgments, Sure::AtItsPlace, "thanks, with thanks, dank, tack, tak, takk" },
-    { Kind::AboutAuthor, Sure::Always, "about the author, about the authors, about me, über die autorin, über den autor, à propos de l'autrice, à propos de l'auteur, sobre la autora, sobre el autor, sobre a autora, "
+    { Kind::AboutAuthor, Sure::AtItsPlace, "about me" },
+    { Kind::AboutAuthor, Sure::Always, "about the author, about the authors, über die autorin, über den autor, à propos de l'autrice, à propos de l'auteur, sobre la autora, sobre el autor, sobre a autora, "
                                        "sobre o autor, l'autrice, l'autore, over de auteur, om författaren, om forfatteren, o autorce, o autorze, o autorovi, об авторе, tentang penulis, profil penulis" },
     { Kind::Appendix, Sure::Always, "annexe, annexes, apéndice, appendice, apêndice, bijlage, приложение, index of names, subject index, namensregister, answers to the exercises, discussion questions, "
                                     "questions for discussion, book club questions, reading group questions, reading group guide, reader's guide" },
@@ -53,7 +55,7 @@ constexpr struct {
     { Kind::Bibliography, Sure::Always, "bibliography, works cited, further reading, selected bibliography, literaturverzeichnis, bibliographie, bibliografía, bibliografia, bibliografie, список литературы, daftar pustaka" },
     { Kind::Bibliography, Sure::AtItsPlace, "references, sources, literatur, quellen, literatura" },
     { Kind::Notes, Sure::AtItsPlace, "notes, endnotes" },
-    { Kind::Newsletter, Sure::Always, "newsletter, join my newsletter, join the newsletter" },
+    { Kind::Newsletter, Sure::AtItsPlace, "newsletter, join my newsletter, join the newsletter" },
     { Kind::Newsletter, Sure::WhenShort, "sign up, stay in touch, keep in touch, let's stay in touch" },
     { Kind::Colophon, Sure::Always, "colophon" },
 };
@@ -63,7 +65,7 @@ constexpr struct {
     Kind::Known kind;
     Sure is_page;
 } beginnings[] = {
-    { "copyright", Kind::Copyright, Sure::Always },
+    { "copyright", Kind::Copyright, Sure::WhenShort },
     { "imprint", Kind::Copyright, Sure::AtItsPlace },
     { "also by", Kind::AlsoBy, Sure::Always },
     { "other books by", Kind::AlsoBy, Sure::Always },
@@ -132,7 +134,15 @@ std::optional<PageName> read(std::string_view title)
         if (auto const found = titles.find(name); found != titles.end() && (found->second.kind != Kind::Contents || name == text))
             return found->second;
     auto const* beginning = std::ranges::find_if(beginnings, [&](auto const& row) { return begins_with_words(text, row.words); });
-    return beginning == std::end(beginnings) ? std::nullopt : std::optional(PageName { beginning->kind, beginning->is_page });
+    if (beginning == std::end(beginnings))
+        return std::nullopt;
+    return PageName { beginning->kind, beginning->kind == Kind::Copyright && says_whose_rights(text) ? Sure::Always : beginning->is_page };
+}
+
+bool says_whose_rights(std::string_view title)
+{
+    auto const is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
+    return title.contains("©") || !std::ranges::search_n(title, 4, true, {}, is_digit).empty(); // a year
 }
 
 }

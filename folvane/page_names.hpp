@@ -20,4 +20,6 @@ struct PageName {
 };
 std::optional<PageName> read(std::string_view title);
 
+bool says_whose_rights(std::string_view title); // "Copyright © 2024 Anna Lee", but not "Copyright Basics"
+
 }

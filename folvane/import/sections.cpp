@@ -181,10 +181,16 @@ private:
         auto const ends_a_part = is_back_matter && next != behind.end() && ir::is_part_or_book(next->kind);
         auto const start = std::ranges::find(before.rbegin(), before.rend(), Kind(Kind::Book), &Neighbour::kind).base();
         auto const end = std::ranges::find_if(behind, [](Neighbour const& other) { return other.kind == Kind::Book || other.kind == Kind::Excerpt; });
-        return { std::any_of(start, before.end(), is_of_story), !ends_a_part && std::any_of(behind.begin(), end, is_of_story), usual_words };
+
+        // "Dear Reader" may be as long as a chapter. Where more pages than such sections stand at an end of the book, they tell what it is.
+        auto const is_beside = [is_back_matter](Neighbour const& other) { return is_back_matter ? ir::is_back_matter(other.kind) : ir::is_front_matter_kind(other.kind); };
+        auto const pages = std::ranges::find_if_not(before.rbegin(), before.rend(), is_beside) - before.rbegin() + (std::ranges::find_if_not(behind, is_beside) - behind.begin()) + 1;
+        auto const chapters_before = std::count_if(start, before.end(), is_of_story), chapters_behind = ends_a_part ? 0 : std::count_if(behind.begin(), end, is_of_story);
+        return { chapters_before >= (is_back_matter ? 1 : pages), chapters_behind >= (is_back_matter ? pages : 1), usual_words };
     }
 
-    // A name that a chapter may bear is a chapter's within the story. An author's note stands in front or behind, and its place says which.
+    // Within the story a name that a chapter may bear is a chapter's. So is that of a page in front, which would be printed there. An
+    // author's note stands in front or behind, and its place says which.
     void settle_kind(std::size_t at, Story const& story)
     {
         using page_names::Sure;
@@ -193,16 +199,14 @@ private:
         if (is_note && story.is_before != story.is_behind)
             section.kind = story.is_behind ? Kind::Preface : Kind::Afterword;
 
-        constexpr std::uint64_t most_words_of_dedication = 200;
-        auto const words = ir::count_words(section.blocks);
         auto const name = page_names::read(section.title.value_or(""));
-        auto const is_story_of_that_name = words > most_words_of_dedication && (section.kind == Kind::Dedication || section.kind == Kind::Epigraph);
-        auto const is_page = !name ? Sure::Always : is_story_of_that_name ? Sure::AtItsPlace
-                                                                          : name->is_page;
+        auto const is_page = name ? name->is_page : Sure::Always;
+        auto const words = ir::count_words(section.blocks);
         auto const is_within = story.is_before && story.is_behind, is_long = 2 * words >= story.usual_words;
         auto const is_chapter = section.kind == Kind::Excerpt ? is_within && is_long // what follows one may be of the next book
                                                               : is_within || (is_page == Sure::WhenShort && is_long && (story.is_before || story.is_behind));
-        if (is_page == Sure::Always || !is_chapter)
+        auto const is_misplaced = ir::is_front_matter_kind(section.kind) && section.kind != Kind::Copyright && 4 * words >= story.usual_words;
+        if (!is_chapter || (is_page == Sure::Always && !is_misplaced))
             return;
         if (section.kind == Kind::Dedication)
             section.show_title = section.in_toc = true;

@@ -4,6 +4,7 @@
 #include "base/folded_name.hpp"
 #include "base/hash.hpp"
 #include "folvane/import/typography.hpp"
+#include "folvane/page_names.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/box_set.hpp"
 #include "folvane/project/details.hpp"
@@ -55,13 +56,6 @@ void set_title_as_text(ir::Section& page)
         page.blocks.insert(page.blocks.begin(), { ir::Para { .role = "noindent", .c = { { ir::Str { *page.title } } } } });
 }
 
-// By the sign or a year. "Copyright v2" is only a file's name.
-bool says_whose_rights(std::string_view title)
-{
-    auto const is_digit = [](char byte) { return byte >= '0' && byte <= '9'; };
-    return title.contains("©") || !std::ranges::search_n(title, 4, true, {}, is_digit).empty();
-}
-
 // The author has yet to write them, and a number alone is of no use to readers.
 void leave_out_empty_notes(ir::Blocks& blocks)
 {
@@ -86,7 +80,7 @@ static Result<ir::Book> load(Project const& project, Unreadable unreadable)
         leave_out_empty_notes(section.blocks);
         if (section.kind == ir::SectionKind::TitlePage && !section.image)
             section.image = book.meta.imprint_logo;
-        else if (section.kind == ir::SectionKind::Dedication || (section.kind == ir::SectionKind::Copyright && says_whose_rights(section.title.value_or(""))))
+        else if (section.kind == ir::SectionKind::Dedication || (section.kind == ir::SectionKind::Copyright && page_names::says_whose_rights(section.title.value_or(""))))
             set_title_as_text(section);
     }
 
