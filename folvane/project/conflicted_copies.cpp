@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "base/zip.hpp"
+#include "folvane/import/markdown.hpp"
 #include "folvane/ir.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/word_documents.hpp"
@@ -134,7 +135,7 @@ std::string text_of_word_document(std::string const& bytes)
 std::string text_of(Path const& file)
 {
     auto bytes = files::read(file).value_or("");
-    return is_word_document(file) ? text_of_word_document(bytes) : bytes;
+    return is_word_document(file) ? text_of_word_document(bytes) : bytes.substr(import::markdown::length_of_metadata(bytes));
 }
 
 bool is_part_of_word(char32_t character)
@@ -187,6 +188,7 @@ Common common_of(Runs const& runs, Runs const& others)
 // Of a text, the lines that the other doesn't have. Empty ones never count.
 struct OwnLines {
     std::string text;
+    std::string answers = {}; // the same, each without what begins a line of the other: "**Where were you born?** By the sea."
     std::size_t count = 0;
     bool are_few_of(OwnLines const& all) const { return 3 * count < all.count && 3 * text.size() < all.text.size(); }
 };
@@ -195,26 +197,42 @@ OwnLines own_lines(std::string_view text, std::string_view other)
     auto const others = lines_of(other);
     std::set<std::string_view> known(others.begin(), others.end());
     known.insert("");
+    auto const common_beginning = [](std::string_view one, std::string_view two) { return static_cast<std::size_t>(std::ranges::mismatch(one, two).in1 - one.begin()); };
     OwnLines own;
     for (auto const line : lines_of(text)) {
-        if (known.contains(line))
+        auto const next = known.lower_bound(line);
+        if (next != known.end() && *next == line)
             continue;
+        auto const beginning = std::max(common_beginning(line, *std::prev(next)), next == known.end() ? 0 : common_beginning(line, *next));
         own.text.append(line) += '\n';
+        own.answers.append(line.substr(beginning)) += '\n';
         ++own.count;
     }
     return own;
+}
+
+// Chapters that are only planned may well have one title.
+bool has_only_titles(std::string_view text)
+{
+    constexpr std::size_t longest = 500;
+    return text.size() < longest && std::ranges::all_of(import::markdown::read(text), [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); });
 }
 
 // Two chapters by one author share hardly any of these runs, while an old copy still has a third of them after a hard revision.
 // Chapters that were made from one form share its lines, and what the author filled in is another text.
 bool have_one_text(std::string_view text, std::string_view other)
 {
+    constexpr std::size_t fewest_answers = 3;
+    if (has_only_titles(text) || has_only_titles(other))
+        return false;
     auto const common = common_of(runs_of_words(text), runs_of_words(other));
     if (common.is_all() || !common.is_over(25))
         return common.is_all();
     auto const own = own_lines(text, other), others = own_lines(other, text);
-    return own.are_few_of(own_lines(text, "")) || others.are_few_of(own_lines(other, ""))
-        || common_of(runs_of_words(own.text), runs_of_words(others.text)).is_over(25);
+    if (own.are_few_of(own_lines(text, "")) || others.are_few_of(own_lines(other, "")))
+        return true;
+    auto const are_answers = std::min(own.count, others.count) >= fewest_answers && !common_of(runs_of_words(own.answers), runs_of_words(others.answers)).is_over(25);
+    return !are_answers && common_of(runs_of_words(own.text), runs_of_words(others.text)).is_over(25);
 }
 
 // A window lists its manuscript all day.
@@ -265,7 +283,12 @@ std::optional<Path> original_of(StampedFile const& file, FilesByName const& file
 
 }
 
-bool is_called_like_a_copy(std::string_view name, std::string_view original)
+bool is_called_after(std::string_view name, std::string_view original)
+{
+    return std::ranges::any_of(names_within(name), [&](NameWithin const& one) { return folded_name(one.name) == folded_name(original); });
+}
+
+static bool is_called_like_a_copy(std::string_view name, std::string_view original)
 {
     return std::ranges::any_of(names_of_original(name), [&](std::string const& one) { return folded_name(one) == folded_name(original); });
 }
@@ -280,6 +303,28 @@ std::vector<ConflictedCopy> copies_among(std::span<StampedFile const> files)
         if (found[i])
             copies.push_back({ files[i].path, *std::move(found[i]) });
     return copies;
+}
+
+// "Salt (old).md" beside "Salt.md", however short it is. "Interview 2.md" says nothing: it may be the same form.
+static std::vector<ChapterPair> versions_by_name(std::vector<Path> const& files, std::vector<Runs> const& runs)
+{
+    constexpr std::size_t a_line = 10;
+    auto const says_version = [](NameWithin const& name) { return std::ranges::any_of(characters_of(name.behind.empty() ? name.before : name.behind), is_letter); };
+    std::vector<std::string> names;
+    std::unordered_map<std::string, std::size_t> by_name;
+    for (std::size_t i = 0; i < files.size(); ++i) {
+        names.push_back(folded_name(files[i].filename().string()));
+        by_name.emplace(files[i].parent_path().string() + "/" + names.back(), i);
+    }
+    std::vector<ChapterPair> pairs;
+    for (std::size_t i = 0; i < files.size(); ++i)
+        for (auto const& original : names_within(names[i]))
+            if (auto const found = by_name.find(files[i].parent_path().string() + "/" + original.name); found != by_name.end() && says_version(original)) {
+                auto const both = common_of(runs[i], runs[found->second]);
+                if ((both.runs > a_line && 2 * both.runs > both.of_shorter) || (both.is_all() && !has_only_titles(text_of(files[i]))))
+                    pairs.push_back({ files[i], files[found->second] });
+            }
+    return pairs;
 }
 
 std::vector<ChapterPair> chapters_with_common_text(Project const& project)
@@ -313,13 +358,16 @@ std::vector<ChapterPair> chapters_with_common_text(Project const& project)
         return files[file].parent_path() == files[other].parent_path() && is_called_like_a_copy(files[file].filename().string(), files[other].filename().string());
     };
     constexpr std::size_t a_page = 200; // forms, refrains and mottos are shorter
-    std::vector<ChapterPair> pairs;
+    auto pairs = versions_by_name(files, runs);
+    auto const is_known = [&, known = pairs](std::size_t file, std::size_t other) {
+        return std::ranges::any_of(known, [&](ChapterPair const& pair) { return (pair.file == files[file] && pair.other == files[other]) || (pair.file == files[other] && pair.other == files[file]); });
+    };
     for (auto const& [pair, count] : common) {
         auto const [file, other] = pair;
         if (100 * 8 * count < 5 * std::min(runs[file].size(), runs[other].size()))
             continue;
         auto const both = common_of(runs[file], runs[other]);
-        if (both.runs <= a_page || !both.is_over(10))
+        if (both.runs <= a_page || !both.is_over(10) || is_known(file, other))
             continue;
         if (is_called_after(other, file))
             pairs.push_back({ files[other], files[file] });

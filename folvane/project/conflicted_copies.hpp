@@ -29,7 +29,7 @@ struct ChapterPair {
 };
 std::vector<ChapterPair> chapters_with_common_text(Project const& project);
 
-bool is_called_like_a_copy(std::string_view name, std::string_view original); // "storm (2).md" of "storm.md"
+bool is_called_after(std::string_view name, std::string_view original); // "The Storm (old).md" after "The Storm.md"
 
 // The program's own name for a copy. It says so itself, so the copy stays one without its original.
 std::string conflicted_name(std::string_view original, std::string_view date);

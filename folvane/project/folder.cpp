@@ -39,7 +39,7 @@ std::optional<Path> find_book_file(Path const& folder)
     auto book_files = files::read_dir(folder).value_or(std::vector<Path> {});
     std::erase_if(book_files, [](Path const& file) { return file.extension() != ".folvane"; });
     auto const is_copy = [&](Path const& file) { // one must be read, so the name alone decides
-        return std::ranges::any_of(book_files, [&](Path const& other) { return is_called_like_a_copy(file.filename().string(), other.filename().string()); });
+        return std::ranges::any_of(book_files, [&](Path const& other) { return is_called_after(file.filename().string(), other.filename().string()); });
     };
     if (auto const found = std::ranges::find_if_not(book_files, is_copy); found != book_files.end())
         return *found;

@@ -71,6 +71,10 @@ TEST_F(Copies, AreNoChaptersOfTheirOwn)
         { "begun like another letter", "Letter.md", letter, "Letter 2.md", other },
         { "a form that was filled in again", "Interview.md", anna, "Interview (2).md", tom },
         { "copied for that", "Interview.md", anna, "Interview - Copy.md", tom },
+        { "with answers in the same lines", "Interview.md", replace_all(anna, "?\n\n", "? "), "Interview 2.md", replace_all(tom, "?\n\n", "? ") },
+        { "planned", "Anna.md", "# Anna\n", "Anna 2.md", "# Anna\n\n" + std::string(one) },
+        { "a form with nothing but metadata", "Scene.md", "---\nplace: the old harbour, late in the evening of that day in May\n---\n", "Scene 2.md",
+            "---\nplace: the old harbour, late in the evening of that day in May\n---\n" + std::string(one) },
         { "another number", "chapter 1.md", std::string(one), "chapter 10.md", std::string(one) },
         { "another word", "storm.md", std::string(one), "storms.md", std::string(one) },
         { "a name that this program gives", "letter.md", std::string(one), "letter-2.md", std::string(one) },
@@ -145,6 +149,7 @@ TEST_F(Copies, ThatCameIntoTheBookAreNamed)
         { "the original was rewritten", "storm.md", rewritten, "storm 2.md", text, "storm 2.md, storm.md" },
         { "or renamed", "03-storm.md", text, "storm 2.md", text, "storm 2.md, 03-storm.md" },
         { "a name that says nothing", "storm.md", text, "storm_draft.md", text, "storm_draft.md, storm.md" },
+        { "of a poem", "Salt.md", std::string(one), "Salt (old).md", std::string(revised), "Salt (old).md, Salt.md" },
         { "two chapters", "storm.md", text, "storm 2.md", other, "" },
         { "a fifth is the same, under a name that says nothing", "storm.md", rewritten, "storm_draft.md", text, "" },
         { "a form that was filled in again", "interview.md", anna, "interview 2.md", tom, "" },
@@ -173,7 +178,7 @@ TEST_F(Copies, AreNoWeeksOfAWorkbook)
 TEST_F(Copies, OfABookFileAreNotOpened)
 {
     folder.write("The Long Year.folvane", "");
-    for (auto const* copy : { "The Long Year 2.folvane", "The Long Year (1).folvane", "The Long Year-LAPTOP.folvane" })
+    for (auto const* copy : { "The Long Year 2.folvane", "The Long Year (1).folvane", "The Long Year-LAPTOP.folvane", "The Long Year backup.folvane", "The Long Year (Large Print).folvane" })
         folder.write(copy, "");
     EXPECT_EQ(find_book_file(folder.path)->filename(), "The Long Year.folvane");
     std::filesystem::remove(folder.path / "The Long Year.folvane");
