@@ -243,6 +243,11 @@ TEST(GeneratedPages, ListWhatTheBookHolds)
     auto const hebrew = contents("", {}, "he");
     EXPECT_NE(hebrew.find(R"(size: 1.5em, tracking: 0em, "תוכן העניינים")"), std::string::npos);
     EXPECT_NE(hebrew.find(R"([#"חלק 2"#linebreak()#"The Return"])"), std::string::npos);
+
+    auto const out_of_order = book_of({ chapter("a", "The Storm"), { .id = "i", .kind = ir::SectionKind::Introduction, .title = "Why" }, { .id = "toc", .kind = ir::SectionKind::Contents, .in_toc = false } });
+    auto const design = design_of("");
+    auto const listed = between(generate(TypstContext(out_of_order, design, ".", ".")), "#metadata(\"contents\")", "\n#pagebreak(weak");
+    EXPECT_LT(listed.find("vn-folio(\"i\")"), listed.find("vn-folio(\"a\")")) << "as they are printed";
 }
 
 TEST(GeneratedPages, AreWrittenToTheLetter)

@@ -67,11 +67,9 @@ static void emit_entries(std::vector<Entry> const& entries, std::string& out)
 void contents_page(TypstContext const& context, std::string& out)
 {
     std::vector<Entry> entries;
-    for (auto const& section : context.book.sections) {
-        if (!section.in_toc || !section.in_print)
-            continue;
-        entries.push_back(ir::is_part_or_book(section.kind) ? part_entry(context, section) : chapter_entry(context, section));
-    }
+    for (auto const* section : printed_sections(context, Extent::Book))
+        if (section->in_toc)
+            entries.push_back(ir::is_part_or_book(section->kind) ? part_entry(context, *section) : chapter_entry(context, *section));
 
     auto const& sections = context.book.sections;
     auto const contents = std::ranges::find(sections, ir::SectionKind::Contents, &ir::Section::kind);
