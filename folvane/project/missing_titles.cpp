@@ -6,6 +6,7 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/page_names.hpp"
+#include "folvane/project/book_file.hpp"
 #include "folvane/project/manuscript.hpp"
 #include "folvane/project/unreadable.hpp"
 #include "folvane/title_number.hpp"
@@ -42,17 +43,48 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
     return next == blocks.end() || is_heading_above(*next, title_level);
 }
 
-// "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "ch03-01.md", "Chapter Three.md",
-// "Chapter 3 draft.md" and "boat poem.md" are names for the author alone.
-bool is_typed_title(Path const& file, std::string_view title, std::string_view heading)
+bool is_chapter_number(ir::Block const& block)
+{
+    auto const* heading = std::get_if<ir::Heading>(&block.kind);
+    auto const number = heading ? title_number::read(words_of_heading(*heading)) : std::nullopt;
+    return number && number->counts == title_number::Counts::Chapters;
+}
+
+// "Part 1 Chapter 2", "The Long Way Chapter One"
+bool ends_with_chapter_number(std::string_view name)
+{
+    return std::ranges::any_of(words_of(name), [&](std::string_view word) {
+        auto const number = title_number::read(name.substr(static_cast<std::size_t>(word.data() - name.data())));
+        return number && number->counts == title_number::Counts::Chapters && number->title.empty();
+    });
+}
+
+// "What the Sea Left.md" is called as the author calls it, and may begin with a scene's heading. "Chapter 3 draft.md" and "boat poem.md"
+// are names for the author alone.
+bool is_typed_title(Path const& file, std::string_view title)
 {
     auto const stem = characters_of(valid_utf8(file.stem().string()));
     auto const letter = std::ranges::find_if(stem, is_letter);
-    auto const is_written_out = stem.contains(U' ') && letter != stem.end() && !is_lower_case(*letter);
-    auto const number = title_number::read(title);
-    auto const says_place = (number && number->title.empty()) || title.find_first_of("0123456789") != title.npos;
-    auto const name = letters_and_digits(title), words = letters_and_digits(heading);
-    return is_written_out && !words.contains(name) && !name.contains(words) && !says_place;
+    return stem.contains(U' ') && letter != stem.end() && !is_lower_case(*letter) && title.find_first_of("0123456789") == title.npos;
+}
+
+// A smaller heading at the start of a file names the chapter, unless the file's name does and that heading is one of its scenes.
+bool names_chapter(Path const& file, std::string_view name, ir::Blocks const& blocks, std::uint8_t title_level, Beginnings const& others)
+{
+    auto const heading = words_of_heading(std::get<ir::Heading>(blocks.front().kind));
+    if (!is_markdown_file(file) || !import::sections::pictures_in(blocks.front()).empty())
+        return false;
+    auto const in_name = letters_and_digits(name), in_heading = letters_and_digits(heading);
+    if (in_heading.contains(in_name) || ends_with_chapter_number(name))
+        return true;
+    auto const kind = lower_case(name) == "index" ? Kind::Chapter : import::sections::canonical_kind(name); // web sites call any page "index"
+    if (kind != Kind::Chapter)
+        return import::sections::canonical_kind(heading) == kind;
+    if (std::string_view("0123456789").contains(name.back())) // "ch05", "Anna 2", "2024-05-12"
+        return true;
+    auto const is_numbered = is_chapter_number(blocks.front()) && std::ranges::count_if(blocks, is_chapter_number) == 1; // where there are more, the file is a whole book
+    auto const may_be_title = !is_typed_title(file, name) || in_name.contains(in_heading);
+    return (is_numbered || (may_be_title && stands_alone(blocks, title_level))) && !others.several_have_heading(heading);
 }
 
 }
@@ -82,8 +114,7 @@ void Beginnings::read() const
 bool Beginnings::all_have_title(std::string_view title) const
 {
     read_once();
-    auto const* book = toml_member<TomlTable>(project_.config, "book");
-    auto const* book_title = book ? toml_member<std::string>(*book, "title") : nullptr;
+    auto const* book_title = setting<std::string>(project_, "book", "title");
     auto const is_books = (book_title && *book_title == title) || 2 * titles_.size() > file_count_;
     return titles_.size() > 1 && is_books && std::ranges::count(titles_, title) == std::ssize(titles_);
 }
@@ -92,6 +123,13 @@ bool Beginnings::several_have_heading(std::string_view heading) const
 {
     read_once();
     return std::ranges::count(headings_, heading) > 1;
+}
+
+bool Beginnings::stands_above_chapters(ir::Heading const& heading) const
+{
+    auto const* title = setting<std::string>(project_, "book", "title");
+    auto const words = words_of_heading(heading);
+    return title && heading.classes.empty() && letters_and_digits(words) == letters_and_digits(*title) && several_have_heading(words);
 }
 
 // Nobody can mark a Word document, so its name says what the chapter in it is.
@@ -108,6 +146,8 @@ TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks
     auto const title_level = split_level(project);
     auto const file_title = import::sections::title_from_file_name(file);
     auto const page = page_names::read(file_title.value_or(""));
+    if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind) && others.stands_above_chapters(*heading))
+        blocks.erase(blocks.begin());
     auto* heading = first_line(blocks);
     if (heading && heading->level <= title_level) {
         if (!is_markdown_file(file))
@@ -125,17 +165,13 @@ TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks
     auto title = title_in_metadata(file);
     if (title && others.all_have_title(*title))
         title = std::nullopt;
-    auto const from = title ? TitleFrom::Metadata : TitleFrom::FileName;
-    auto const names_chapter = [&] {
-        return is_markdown_file(file) && import::sections::pictures_in(blocks.front()).empty() && stands_alone(blocks, title_level)
-            && !is_typed_title(file, file_title.value_or(""), words_of_heading(*heading)) && !others.several_have_heading(words_of_heading(*heading));
-    };
-    auto const is_page = file_title && lower_case(*file_title) != "index" && import::sections::canonical_kind(file_title) != Kind::Chapter; // web sites call any page "index"
-    if (!title && !is_page && heading && title_level > 0 && names_chapter()) {
+    auto const is_said_again = [&] { return letters_and_digits(words_of_heading(*heading)) == letters_and_digits(*title); };
+    if (heading && title_level > 0 && (title ? is_said_again() : names_chapter(file, file_title.value_or(""), blocks, title_level, others))) {
         heading->level = title_level;
         return TitleFrom::SmallerHeading;
     }
-    if (!title)
+    auto const from = title ? TitleFrom::Metadata : TitleFrom::FileName;
+    if (!title && !blocks.empty()) // an empty file is no chapter yet
         title = file_title;
     if (!title)
         return TitleFrom::Nowhere;

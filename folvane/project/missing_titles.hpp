@@ -21,6 +21,7 @@ public:
     }
     bool all_have_title(std::string_view title) const; // in their metadata: it is the book's
     bool several_have_heading(std::string_view heading) const;
+    bool stands_above_chapters(ir::Heading const& heading) const; // the book's title, in several files
 
 private:
     void read_once() const;

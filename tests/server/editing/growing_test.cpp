@@ -121,6 +121,29 @@ TEST(Growing, ALoneHeadingStaysTheTitle)
     EXPECT_EQ(book.folder.read("manuscript/01-storm.md"), "# Noon\n\nIt was late.\n\n## Morning\n\n## I\n\nA.\n");
 }
 
+TEST(Growing, TheBooksTitleAboveAChapterChangesNothing)
+{
+    GrowingBook const book;
+    auto const state = [&] { return parse_json(book.get("/api/state").body).value(); };
+    auto const above = "# " + state()["meta"]["title"].get<std::string>() + "\n\n";
+    auto const titles = [&] {
+        std::string titles;
+        auto const now = state();
+        for (auto const& section : now["sections"])
+            if (!section["source"].is_null())
+                titles += section["kind"].get<std::string>() + " " + section["title"].get<std::string>() + " ";
+        return titles;
+    };
+    book.write("manuscript/01-storm.md", above + "## Dawn\n\nA.\n\nB.\n");
+    book.write("manuscript/02-morning.md", above + "## Noon\n\nC.\n");
+    EXPECT_EQ(titles(), "chapter Dawn chapter Noon ");
+    book.ask("/api/chapter/split", { { "path", "manuscript/01-storm.md" }, { "at", 3 }, { "title", "Rain" } });
+    EXPECT_EQ(titles(), "chapter Dawn chapter Rain chapter Noon ");
+    EXPECT_EQ(book.folder.read("manuscript/01-rain.md"), "# Rain {#rain}\n\nB.");
+    book.ask("/api/element/kind", { { "path", "manuscript/02-morning.md" }, { "kind", "interlude" } });
+    EXPECT_EQ(titles(), "chapter Dawn chapter Rain interlude Noon ");
+}
+
 TEST(Growing, JoinedChaptersKeepTheirNotes)
 {
     GrowingBook const book;

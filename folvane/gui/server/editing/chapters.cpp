@@ -96,7 +96,8 @@ bool write_title_down(project::Project const& project, Path const& file, ir::Blo
         return false;
     auto titled = blocks;
     auto const from = project::add_missing_title(project, file, titled, project::Beginnings(project));
-    if (from != project::TitleFrom::SmallerHeading && from != project::TitleFrom::FileName)
+    auto const stands_below_books = titled.size() < blocks.size(); // and needs no other place
+    if (stands_below_books || (from != project::TitleFrom::SmallerHeading && from != project::TitleFrom::FileName))
         return false;
     std::swap(blocks, titled);
     return blocks.size() > titled.size();
@@ -111,11 +112,15 @@ std::string mark_kind(project::Project const& project, Path const& file, ir::Sec
         return heading && heading->level <= level;
     };
     auto from = TitleFrom::Text;
+    ir::Blocks books_title; // which may stand above the chapter's, and stays there
     auto line = std::ranges::find_if(blocks, is_title);
     if (line == blocks.end() || line == blocks.begin()) {
+        auto const old = blocks;
         from = project::add_missing_title(project, file, blocks, project::Beginnings(project));
         if (from == TitleFrom::Nowhere)
             blocks.insert(blocks.begin(), { ir::Heading {} });
+        if (blocks.size() < old.size())
+            books_title = { old.front() };
         line = blocks.begin();
     }
     auto& heading = std::get<ir::Heading>(line->kind);
@@ -126,6 +131,7 @@ std::string mark_kind(project::Project const& project, Path const& file, ir::Sec
     chapter::set_kind(heading, kind);
     if (from != TitleFrom::Text && !chapter::named_kind(heading))
         heading.classes.emplace_back(kind.name());
+    blocks.insert(blocks.begin(), books_title.begin(), books_title.end());
     return title;
 }
 
