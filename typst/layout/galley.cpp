@@ -90,6 +90,13 @@ bool is_verse(Strip const& strip)
     return text && text->paragraph->hanging_indent > 0;
 }
 
+// In a poem of which each line is a paragraph, more white would begin a stanza.
+bool is_single_line(Strip const& strip)
+{
+    auto const* text = std::get_if<TextChild>(&strip.child->kind);
+    return text && text->lines->size() == 1 && !fills_its_line(strip);
+}
+
 // What happens on the stage, set in the middle between two speeches. The next one stands just as far from its neighbours.
 bool is_direction(Column const& column, std::size_t index)
 {
@@ -111,7 +118,8 @@ double charge_for_white(Column const& column, std::size_t above, std::size_t bel
     auto const upper = outermost(above), lower = outermost(below);
     if (upper != lower || ends_scene)
         return around_block_charge;
-    return upper == 0 ? between_paragraphs_charge : 0;
+    auto const are_lines_of_poem = is_single_line(column.strips[above]) && is_single_line(column.strips[below]);
+    return upper == 0 && !are_lines_of_poem ? between_paragraphs_charge : 0;
 }
 
 void measure_notes(Galley::Row& row, TextArea const& area)
