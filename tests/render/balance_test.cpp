@@ -72,6 +72,18 @@ TEST(Balance, PiecesAreSetAgainUntilTheyCloseWell)
     EXPECT_EQ(lines_on_last_page(setting, "one"), 5u);
 }
 
+TEST(Balance, NoPieceBeginsLowerForTheSakeOfAPicture)
+{
+    // Below 6 lines the picture finds no room, nor below 10.
+    Toy toy({ { "one", { 2, -10, 2 } }, { "two", { 6, 10, 2 } } });
+    auto inputs = toy.inputs();
+    inputs.chapter_ids = { "one", "two" };
+    auto setting = set_book(inputs, {}, "first").value();
+    ASSERT_TRUE(measure_short_pages(setting, inputs, {}));
+    EXPECT_THAT(setting.fixes.chapter_lines, ElementsAre(Pair("one", 0), Pair("two", 3)));
+    EXPECT_EQ(lines_on_last_page(setting, "two"), 5u);
+}
+
 TEST(Balance, ShortPagesAreFilledBetweenParagraphs)
 {
     // The last two lines of the second paragraph move on together and leave page 2 a line short of page 3.

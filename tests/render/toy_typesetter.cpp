@@ -4,6 +4,7 @@
 #include "tests/render/pages_by_hand.hpp"
 
 #include <algorithm>
+#include <cstdlib>
 #include <nlohmann/json.hpp>
 
 namespace folvane::render::pdf {
@@ -70,6 +71,9 @@ private:
         auto const gap = source_["fills"].value(number, 0.0);
         if (gap > 0 && y_ > top)
             y_ += gap - (step - size);
+        if (lines < 0 && !fits(-lines))
+            next_page();
+        lines = std::abs(lines);
         auto const keeps_widows = source_["widow"].get<int>() > 0;
         for (int line = 0; line < lines; ++line) {
             auto const here = line == 0 ? notes : 0;

@@ -13,7 +13,7 @@ namespace folvane::render::pdf {
 
 struct ToyChapter {
     std::string id;
-    std::vector<int> paragraphs; // the lines of each
+    std::vector<int> paragraphs; // the lines of each; a picture is so many below 0 high
     std::vector<int> with_note = {}; // places of the paragraphs whose first line calls a note of one line
 };
 

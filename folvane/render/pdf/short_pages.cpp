@@ -20,20 +20,40 @@ Result<void> set_with_space(Setting& setting, decltype(LayoutFixes::chapter_line
     return {};
 }
 
-// A piece is small, so it is simply set again until its chapters close well.
+// A piece is small, so it is simply set again until its chapters close well. Where a picture took the space and none of the last
+// pages got a line for it, the chapter begins where the design puts it.
 Result<void> measure_piece(Setting& setting, SettingInputs const& inputs, SourceTarget const& target, std::size_t minimum)
 {
+    struct Best {
+        std::size_t lacking;
+        std::uint64_t space;
+    };
+    std::map<std::string, Best> best;
     for (int round = 0; round < most_rounds_of_a_piece; ++round) {
         auto const lacking = short_last_pages(setting.measures.openers, minimum);
         if (lacking.empty())
             break;
         auto chapter_lines = setting.fixes.chapter_lines;
-        for (auto const& [id, lines] : lacking)
+        for (auto const& [id, lines] : lacking) {
+            best.try_emplace(id, lines, chapter_lines[id]);
             chapter_lines[id] = std::min<std::uint64_t>(chapter_lines[id] + lines, minimum - 1);
+        }
         if (chapter_lines == setting.fixes.chapter_lines)
             break;
         TRY(set_with_space(setting, std::move(chapter_lines), inputs, target));
+        auto const still_lacking = short_last_pages(setting.measures.openers, minimum);
+        for (auto& [id, known] : best) {
+            auto const found = still_lacking.find(id);
+            auto const lines = found == still_lacking.end() ? 0 : found->second;
+            if (lines < known.lacking)
+                known = { lines, setting.fixes.chapter_lines[id] };
+        }
     }
+    auto chapter_lines = setting.fixes.chapter_lines;
+    for (auto const& [id, known] : best)
+        chapter_lines[id] = known.space;
+    if (chapter_lines != setting.fixes.chapter_lines)
+        TRY(set_with_space(setting, std::move(chapter_lines), inputs, target));
     return {};
 }
 
