@@ -77,6 +77,8 @@ struct Step {
     std::optional<bool> taken = {};
     // A paragraph that was moved is one proposal with two steps, also when a word was changed on the way.
     std::optional<std::size_t> moved_to = {}, moved_from = {};
+    // The program's first passes had two proposals for a paragraph that was parted, or joined to the next. One of them was taken.
+    bool is_half_taken = false;
 
     Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book
 };

@@ -91,9 +91,28 @@ void Names::give(Steps& steps)
         while (!ids_.insert(step.id).second);
         auto const decision = decisions_.find(step.id);
         step.taken = decision == decisions_.end() ? std::nullopt : std::optional(decision->second);
+        step.is_half_taken = is_half_taken(step);
         other.id = step.id;
         other.taken = step.taken;
     }
+}
+
+bool Names::is_half_taken(Step const& step) const
+{
+    if (step.was.empty() || step.now.empty() || step.was.size() + step.now.size() < 3)
+        return false;
+    auto const texts_of = [](Parts const& parts) {
+        std::vector<std::string_view> texts { "" }; // one half had no counterpart
+        std::ranges::transform(parts, std::back_inserter(texts), &Part::text);
+        return texts;
+    };
+    auto const was = texts_of(step.was), now = texts_of(step.now);
+    return std::ranges::any_of(was, [&](std::string_view before) {
+        return std::ranges::any_of(now, [&](std::string_view after) {
+            auto const decision = decisions_.find(id_of(sent_.name_of(step.chapter), before, after, 1));
+            return decision != decisions_.end() && decision->second;
+        });
+    });
 }
 
 std::vector<std::string> ids_of(written_book::Shared const& sent, std::vector<Answered> const& answered)

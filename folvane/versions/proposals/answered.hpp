@@ -32,6 +32,8 @@ public:
     void take_back(Step& step) { ids_.erase(std::exchange(step.id, "")); }
 
 private:
+    bool is_half_taken(Step const& step) const;
+
     written_book::WrittenBook const& sent_;
     Decisions const& decisions_;
     std::set<std::string> ids_;

@@ -90,12 +90,11 @@ void Places::find_steps()
     }
 }
 
-// A paragraph that was parted, or joined to the next, is one proposal. Of the program's first passes it was two, and the author may have
-// taken one of them: then both sides can still be had.
+// Of what an earlier program took by halves, both sides can still be had.
 void Places::find_mixed(std::size_t step)
 {
     auto const &was = steps_[step].was, &now = steps_[step].now;
-    if (steps_[step].kind != Step::Kind::Change || was.empty() || now.empty() || was.size() + now.size() < 3)
+    if (!steps_[step].is_half_taken)
         return;
     auto const is_own = [&](std::size_t part) {
         auto const has = [&](Parts const& parts) { return std::ranges::find(parts, parts_[part].key, &Part::key) != parts.end(); };

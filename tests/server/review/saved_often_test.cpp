@@ -1,4 +1,5 @@
 // An editor who saves the same copy again and again, while the author answers and writes on.
+#include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 #include <set>
@@ -307,22 +308,55 @@ TEST_F(SavedOften, WhatAnEarlierProgramTookByHalvesCanBeTakenWhole)
     std::string const rain = "It rained all day on the hills.", boy = "Nobody went out but the boy with the dog.", road = "The road was long and very wet.";
     auto const parted = rain + "\n\n" + boy, joined = rain + " " + boy;
     struct Case {
-        std::string sent, copy, taken_by_halves;
+        std::string sent, copy, taken_by_halves, before, after; // the half that was taken
     };
     Case const cases[] = {
-        { joined, parted, rain },
-        { joined, parted, joined + "\n\n" + boy },
-        { parted, joined, joined + "\n\n" + boy },
-        { parted, joined, rain },
+        { joined, parted, rain, joined, rain },
+        { joined, parted, joined + "\n\n" + boy, "", boy },
+        { parted, joined, joined + "\n\n" + boy, rain, joined },
+        { parted, joined, rain, boy, "" },
     };
-    for (auto const& [sent_text, copy, half] : cases) {
+    for (auto const& [sent_text, copy, half, before, after] : cases) {
         send_one(sent_text + "\n\n" + road + "\n");
         save(copy + "\n\n" + road);
         book.write(storm, "# One\n\n" + half + "\n\n" + road + "\n");
+        post("/api/pass/decide", { { "pass", "copyedit" }, { "ids", Json::array({ pass::id_of({ "One", before, after }) }) } });
         EXPECT_EQ(get("/api/review/plan")["can_finish"], false) << half;
         take_all();
         EXPECT_EQ(text(), copy + "\n\n" + road + "\n");
         post("/api/review/give-up", { { "pass", "copyedit" } });
+    }
+}
+
+// The author's words would stand beside the editor's, or what they had cut would come back.
+TEST_F(SavedOften, AJoinedOrPartedParagraphIsNotTakenOverTheAuthorsOwnWords)
+{
+    std::string const rain = "It rained all day on the hills.", boy = "Nobody went out but the boy with the dog.", girl = "Nobody went out but the girl with the dog.";
+    std::string const road = "The road was long and very wet.", dry = "The road was long and very dry.";
+    auto const parted = rain + "\n\n" + boy, joined = rain + " " + boy;
+    struct Case {
+        std::string why, sent, copy, mine;
+    };
+    Case const cases[] = {
+        { "joined, and the second reworded", parted, joined, rain + "\n\n" + girl },
+        { "joined, and the second cut", parted, joined, rain },
+        { "parted by both, and the second half reworded", joined, parted, rain + "\n\n" + girl },
+    };
+    for (auto const& [why, sent_text, copy, mine] : cases) {
+        send_one(sent_text + "\n\n" + road + "\n");
+        save(copy + "\n\n" + dry);
+        auto const own = mine + "\n\n" + road + "\n";
+        book.write(storm, "# One\n\n" + own);
+        for (auto const& one : suggestions()) {
+            if (one.value("before", "") != road) {
+                EXPECT_NE(take(one), "") << why << one;
+            }
+        }
+        EXPECT_EQ(text(), own) << why;
+        take(find("very wet"));
+        EXPECT_EQ(text(), mine + "\n\n" + dry + "\n") << why;
+        post("/api/review/give-up", { { "pass", "copyedit" } });
+        run("rm -r passes .git");
     }
 }
 
