@@ -284,6 +284,21 @@ TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)
     }
 }
 
+TEST_F(Landing, WhatStandsBehindANewTitleAndMuchNewTextStandsOnce)
+{
+    std::string const before = "# Harbour\n\nBen walked along the quay.\n\n", behind = "He had the dog with him.\n\n* * *\n\nThe keeper lit the lamp.\n\n- Two coats\n- One lamp\n";
+    std::string autumn = "# Autumn\n\n";
+    for (std::string const who : { "Clara", "Emil", "Dora" })
+        autumn += who + " had waited all summer for a letter, and none of the ships that came in had brought one.\n\n";
+    write_book({ { "manuscript/1.md", before + behind } });
+    send();
+    bring_in(retyped(before + autumn + behind));
+    take_all();
+    EXPECT_THAT(get("/api/review/plan")["plan"]["by_hand"], testing::IsEmpty());
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(read("manuscript/1.md"), before + autumn + behind);
+}
+
 TEST_F(Landing, ParagraphsAreFoundInChaptersThatTheAuthorJoinedAndSplit)
 {
     write_four();
