@@ -66,17 +66,24 @@ Result<void> write_records(Path const& book_folder, copy::LineUp const& line_up,
     return {};
 }
 
-// Fills the folder with the version that went out, and writes the editor's chapters into it. Gives that book.
-Result<written_book::Shared> write_their_book(project::Project const& project, vcs::Repo const& repo, std::string const& version,
-    Path const& scratch, copy::LineUp const& line_up, std::string const& name)
+struct TheirBook {
+    ScratchFolder folder;
+    written_book::Shared book;
+};
+
+// The version that went out, with the editor's chapters in it.
+Result<TheirBook> write_their_book(
+    project::Project const& project, vcs::Repo const& repo, std::string const& version, copy::LineUp const& line_up, std::string const& name)
 {
-    TRY(vcs::write_version_files(repo, version, scratch));
+    auto scratch = TRY(scratch_folder("pass", "copy"));
+    TRY(vcs::write_version_files(repo, version, scratch.path()));
     auto const place = TRY(vcs::place_of_book_then(repo, version, vcs::place_in_versions(repo, project.root)));
-    auto const open = [&] { return project::open(scratch / place, project.book_file); };
+    auto const open = [&] { return project::open(scratch.path() / place, project.book_file); };
     auto const theirs = TRY(in_context("reading the book as the " + name + " pass has it", open()));
     TRY(copy::write_document_sections(theirs, line_up));
     auto const written = TRY(in_context("re-reading the book after the " + name + " pass", open()));
-    return written_book::read(written);
+    auto book = TRY(written_book::read(written));
+    return TheirBook { std::move(scratch), std::move(book) };
 }
 
 // One that is taken back is taken back whole: a rewrite is a deletion and an insertion.
@@ -154,28 +161,34 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
     ReturnedCopy copy { .saved_as = whose == WhoseCopy::SavedInPlace ? path.filename().string() : "", .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
     copy.sent = TRY(written_book::at_version(repo, project, copy.start));
     auto const document = TRY(read_copy(project.root, path, decisions));
-    auto const line_up = copy::line_up(*copy.sent, document);
+    auto line_up = copy::line_up(*copy.sent, document);
     if (line_up.chapters.empty())
         return fail(path.string() + " has no chapters in it");
-    auto const scratch = TRY(scratch_folder("pass", "copy"));
-    copy.theirs = TRY(write_their_book(project, repo, copy.start, scratch.path(), line_up, asked.name));
+    auto const as_it_came = TRY(write_their_book(project, repo, copy.start, line_up, asked.name));
+    copy.theirs = as_it_came.book;
     copy.signatures = signatures_in(line_up, TRY(all_records(project.root, asked.name)));
     auto const reader = TRY(reader_of(project, repo, asked, copy, whose));
     if (reader.doubt)
         return ReadInOutcome { .record = asked, .doubt = reader.doubt };
 
+    auto const latest = reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)));
+    auto const before = TRY(written_book::at_version(repo, project, latest));
+    if (latest != copy.start)
+        copy::keep_chapters_of(*before, line_up);
+    auto const with_others = line_up.kept.empty() ? std::nullopt : std::optional(TRY(write_their_book(project, repo, copy.start, line_up, asked.name)));
+    auto const& theirs = with_others ? *with_others : as_it_came;
+
     auto records = TRY(records_for(project, repo, asked, reader, copy));
     records.front().document = path.filename().string();
-    auto const before = TRY(written_book::at_version(repo, project, reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)))));
     ReadInOutcome outcome;
-    outcome.delta = diff::delta(before->book, copy.theirs->book);
+    outcome.delta = diff::delta(before->book, theirs.book->book);
     for (auto const& change : document.suggestions)
         ++(decisions.contains(change.id) && !decisions.at(change.id) ? outcome.left : outcome.accepted);
 
     FileChanges changes(project.root);
     TRY(write_records(project.root, line_up, copy.signatures, std::move(records), outcome, changes));
-    outcome.version = TRY(record_copy(repo, asked, reader, copy, scratch.path()));
-    written_book::keep_version(project, outcome.version, copy.theirs);
+    outcome.version = TRY(record_copy(repo, asked, reader, copy, theirs.folder.path()));
+    written_book::keep_version(project, outcome.version, theirs.book);
     changes.keep();
     // The answers are carried over to this copy now, or whenever they are next asked for.
     if (auto const caught_up = record_decisions(project, repo, reader.pass, {}, std::nullopt))

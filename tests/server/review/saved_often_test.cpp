@@ -122,6 +122,35 @@ TEST_F(SavedOften, WhatWasLeftStaysLeftUntilItChanges)
     EXPECT_EQ(text(), "Anna woke late, as she always did.\n\nIt rained all night on the moor.\n");
 }
 
+// An editor can send the chapters one by one, and one of them again.
+TEST_F(SavedOften, WhatACopyHasNotGotIsNotTakenBack)
+{
+    auto const one = [](std::string const& when) { return "# One\n\nIt rained all " + when + " on the hills.\n\nThe road was long and wet.\n"; };
+    auto const two = [](std::string const& what) { return "# Two\n\nHe counted the " + what + " along the quay.\n\nBy noon the boat was gone.\n"; };
+    std::string const three = "# Three\n\nThe end came soon, and nobody was there to see it.\n", added = "# Four\n\nHere is a chapter that nobody had asked for.\n";
+    std::map<std::string, std::string> const files[] = {
+        { { storm, one("day") }, { morning, two("lamps") }, { "manuscript/3.md", three } },
+        { { storm, one("day") + "\n" + two("lamps") + "\n" + three } },
+    };
+    for (auto const& book_files : files) {
+        write_book(book_files);
+        send();
+        bring_in(retyped(one("night") + "\n" + added));
+        EXPECT_EQ(take(find("rained")), "");
+        bring_in(retyped(two("boats")), "", "same");
+        bring_in(retyped(three), "", "same");
+        EXPECT_EQ(suggestions().size(), 3) << suggestions();
+        EXPECT_EQ(find("rained")["state"], "took");
+        bring_in(retyped(two("ships")), "", "same");
+        take_all();
+        EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], ElementsAre("Four"));
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(titles(), "One, Four, Two, Three");
+        EXPECT_EQ(run("cat manuscript/* | grep . | sort"), run("echo '" + one("night") + added + two("ships") + three + "' | grep . | sort"));
+        run("rm -rf passes review .git");
+    }
+}
+
 TEST_F(SavedOften, TheAuthorsOwnWordsWinAndTheOthersAreNamed)
 {
     send_one("It rained all day on the hills.\n\nThe end.\n");

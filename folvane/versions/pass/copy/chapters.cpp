@@ -71,15 +71,22 @@ std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, NewChapters cons
         blocks.insert(blocks.end(), more.begin(), more.end());
         is_left = true;
     };
-    // A chapter that never went out, a map without a title, say, stays behind the one before it: no word of it can be missing.
-    auto const add_unsent_from = [&](std::size_t chapter) {
-        for (; chapter < book.chapters.size() && book.chapters[chapter].file == file; ++chapter) {
-            if (std::ranges::find(line_up.sent, chapter, &SentParagraph::chapter) != line_up.sent.end())
+    // A chapter that never went out, a map without a title, say, stays behind the one before it: no word of it can be missing. So does
+    // one that an earlier copy had.
+    auto const add_others_from = [&](std::size_t chapter) {
+        for (auto is_behind_cut = false; chapter < book.chapters.size() && book.chapters[chapter].file == file; ++chapter) {
+            if (std::ranges::find(line_up.chapters, std::optional(chapter), &CopyChapter::chapter) != line_up.chapters.end())
                 return;
-            add({ old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) });
+            auto const was_sent = std::ranges::find(line_up.sent, chapter, &SentParagraph::chapter) != line_up.sent.end();
+            auto const kept = line_up.kept.find(chapter);
+            if (kept != line_up.kept.end())
+                add(kept->second);
+            else if (!was_sent && !is_behind_cut)
+                add({ old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) });
+            is_behind_cut = kept == line_up.kept.end() && (was_sent || is_behind_cut);
         }
     };
-    add_unsent_from(static_cast<std::size_t>(std::ranges::find(book.chapters, file, &written_book::Chapter::file) - book.chapters.begin()));
+    add_others_from(static_cast<std::size_t>(std::ranges::find(book.chapters, file, &written_book::Chapter::file) - book.chapters.begin()));
     for (std::size_t place = 0; place < line_up.chapters.size(); ++place) {
         auto const added = new_chapters.find(place);
         if (added != new_chapters.end() && added->second.file == file)
@@ -87,9 +94,25 @@ std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, NewChapters cons
         if (file_of(line_up, place) != file)
             continue;
         add(blocks_of(line_up, place));
-        add_unsent_from(*line_up.chapters[place].chapter + 1);
+        add_others_from(*line_up.chapters[place].chapter + 1);
     }
     return is_left ? std::optional(std::move(blocks)) : std::nullopt;
+}
+
+// More of it than lines that may stand anywhere.
+std::vector<bool> chapters_with_words_in(LineUp const& line_up)
+{
+    constexpr std::size_t a_sentence = 40;
+    std::vector<bool> are_here(line_up.book.chapters.size(), true);
+    for (auto const& paragraph : line_up.sent)
+        are_here[paragraph.chapter] = false;
+    for (auto const& chapter : line_up.chapters)
+        if (chapter.chapter)
+            are_here[*chapter.chapter] = true;
+    for (auto const& paragraph : line_up.copy)
+        if (paragraph.origin && paragraph.seen.size() >= a_sentence)
+            are_here[line_up.sent[*paragraph.origin].chapter] = true;
+    return are_here;
 }
 
 // ---- Writing them ----
@@ -156,6 +179,32 @@ Result<std::string> write_new_chapter(
     return name.generic_string();
 }
 
+}
+
+void keep_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp& line_up)
+{
+    auto const& sent = line_up.book;
+    auto const are_here = chapters_with_words_in(line_up);
+    auto const pairs = written_book::pair_chapters(sent, earlier_copy);
+    auto const blocks_in = [](written_book::WrittenBook const& book, std::size_t chapter) {
+        auto const& blocks = book.file_of(chapter).blocks;
+        return ir::Blocks { blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) };
+    };
+    // It brings one that was missing, or lacks one that the editor had worked on. Where neither is so, a chapter was cut.
+    auto const was_there = [&](std::size_t chapter) { return std::ranges::find(pairs, chapter, &diff::SectionPair::before) != pairs.end(); };
+    auto is_part = std::ranges::any_of(line_up.chapters, [&](CopyChapter const& one) { return one.chapter && !was_there(*one.chapter); });
+    std::map<std::size_t, ir::Blocks> missing;
+    for (auto const& [before, after] : pairs) {
+        if (are_here[before])
+            continue;
+        auto& blocks = missing[before] = blocks_in(earlier_copy, after);
+        // With the new ones behind it.
+        for (auto next = after + 1; next < earlier_copy.chapters.size() && std::ranges::find(pairs, next, &diff::SectionPair::after) == pairs.end(); ++next)
+            std::ranges::move(blocks_in(earlier_copy, next), std::back_inserter(blocks));
+        is_part = is_part || !chapter::says_the_same(blocks, blocks_in(sent, before));
+    }
+    if (is_part)
+        line_up.kept = std::move(missing);
 }
 
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up)

@@ -21,6 +21,7 @@
 #include "folvane/versions/written_book.hpp"
 
 #include <limits>
+#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -72,6 +73,7 @@ struct LineUp {
     std::vector<CopyParagraph> copy = {};
     std::vector<CopyChapter> chapters = {};
     render::docx::ReferenceWords references = {}; // those of the book that went out
+    std::map<std::size_t, ir::Blocks> kept = {}; // chapters that the copy hasn't got, as an earlier one had them
 
     ir::Block const& block(BlockPlace place) const
     {
@@ -91,6 +93,9 @@ ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter); // by its plac
 std::string title_of(LineUp const& line_up, CopyChapter const& chapter); // as the copy has it
 
 // ---- chapters.cpp ----
+
+// An editor can send the chapters one by one. What the copy hasn't got was not taken back.
+void keep_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp& line_up);
 
 // The project is a folder that holds the book that went out. Files without a change stay byte for byte.
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up);
