@@ -1,100 +1,294 @@
 #include "folvane/versions/by_hand.hpp"
 
+#include "base/hash.hpp"
+#include "base/links.hpp"
 #include "base/text.hpp"
 #include "folvane/render/markdown.hpp"
+#include "folvane/versions/proposals.hpp"
 
 #include <algorithm>
-#include <map>
+#include <set>
 
 namespace folvane::by_hand {
 
 namespace {
 
-using written_book::WrittenBook;
+using proposals::Part;
+using proposals::Parts;
+using proposals::Step;
 
-std::string written(ir::Block const& block) { return std::string(trim(render::markdown::blocks_to_markdown({ block }))); }
+std::string written(Part const& part) { return std::string(trim(render::markdown::blocks_to_markdown({ *part.block }))); }
 
-struct Place {
-    std::size_t chapter; // that went out
-    std::string text;
-    std::size_t kind; // of its block
-    std::string running_words; // of a paragraph whose changes stand in the margin
-};
-using Counts = std::map<std::string, std::size_t>;
-
-// In the order of the book, without as many as the other side has of each. The chapters are told by those that went out.
-std::vector<Place> places_of(WrittenBook const& book, WrittenBook const& sent, std::vector<std::optional<std::size_t>> const& chapters, Counts others)
+std::string written(Parts const& parts)
 {
-    std::vector<Place> places;
-    for (std::size_t number = 0; number < book.chapters.size(); ++number) {
-        if (!chapters[number])
-            continue;
-        auto const& chapter = book.chapters[number];
-        auto const& blocks = book.file_of(number).blocks;
-        for (auto at = chapter.first; at < chapter.end; ++at) {
-            auto text = written(blocks[at]);
-            if (auto const other = others.find(text); other != others.end() && other->second > 0) {
-                --other->second;
-                continue;
+    std::vector<std::string> texts;
+    std::ranges::transform(parts, std::back_inserter(texts), [](Part const& part) { return written(part); });
+    return join(texts, "\n\n");
+}
+
+// The last words that a reader sees in it.
+std::string last_words(Part const& part)
+{
+    auto const& kind = part.block->kind;
+    if (part.kind == Part::Kind::Title || std::holds_alternative<ir::SceneBreak>(kind) || std::holds_alternative<ir::PageBreak>(kind)
+        || std::holds_alternative<ir::Image>(kind) || std::holds_alternative<ir::Plate>(kind))
+        return "";
+    std::vector<std::string> texts;
+    diff::paragraph_texts({ *part.block }, texts);
+    return texts.empty() ? "" : collapse_whitespace(texts.back());
+}
+
+std::uint64_t key_of_title(std::size_t chapter) { return fnv1a_64("chapter " + std::to_string(chapter)); }
+
+// ---- The book that went out and the copy as one row ----
+
+struct Item {
+    std::size_t chapter; // that went out
+    std::optional<std::uint64_t> key = {}; // of running text and titles, by which the author's book has them too
+    std::string before = {}, after = {}; // what each side has there, if it is no proposal; empty for nothing
+    std::string words = {}; // that the next one follows
+    std::optional<proposals::Target> goes_to = {}; // with the section below it
+    bool is_in_word = false; // a proposal that can't be taken
+
+    bool is_changed() const { return before != after; }
+};
+
+class Row {
+public:
+    explicit Row(written_book::WrittenBook const& sent)
+        : sent_(sent)
+    {
+    }
+
+    void add(Step const& step)
+    {
+        auto const is_block = [](Parts const& parts) { return !parts.empty() && parts[0].kind == Part::Kind::Other; };
+        if (step.kind == Step::Kind::NewChapter)
+            return;
+        if (step.kind == Step::Kind::Added)
+            return add_added(step);
+        if (step.kind == Step::Kind::Change)
+            return add_change(step);
+        auto const is_joined = step.was[0].kind == Part::Kind::Title && step.now.empty(); // settled in the contents
+        Item item { .chapter = step.chapter, .before = written(step.was), .words = last_words(step.was[0]) };
+        item.after = is_joined ? item.before : written(step.now);
+        item.goes_to = step.goes_to;
+        if (!is_block(step.was))
+            item.key = key_of(step.was[0]);
+        items.push_back(std::move(item));
+    }
+
+    std::vector<Item> items;
+
+private:
+    static std::uint64_t key_of(Part const& part) { return part.kind == Part::Kind::Title && part.sent ? key_of_title(part.chapter) : part.key; }
+
+    void add_change(Step const& step)
+    {
+        for (auto const* parts : { &step.was, &step.now }) {
+            for (auto const& part : *parts)
+                if (part.kind != Part::Kind::Other)
+                    items.push_back({ .chapter = step.chapter, .key = part.key, .words = part.text });
+        }
+        if (sent_.file_of(step.chapter).text)
+            return;
+        items.back().is_in_word = true;
+        items.back().before = written(step.was);
+        items.back().after = written(step.now);
+    }
+
+    void add_added(Step const& step)
+    {
+        Item item { .chapter = step.chapter, .after = written(step.now), .words = last_words(step.now[0]) };
+        items.insert(items.end() - std::ptrdiff_t(step.before_last), std::move(item));
+    }
+
+    written_book::WrittenBook const& sent_;
+};
+
+// ---- Where the author's book has them ----
+
+class Finder {
+public:
+    Finder(written_book::WrittenBook const& sent, written_book::Shared const& mine, std::vector<Item> const& items)
+        : sent_(sent)
+        , parts_(proposals::parts_of(mine, sent.typography))
+        , items_(items)
+        , places_(items.size())
+        , is_found_(parts_.size())
+    {
+        for (auto const& [before, after] : written_book::pair_chapters(sent, *mine))
+            chapters_[before] = after;
+        find_words();
+    }
+
+    std::vector<Correction> corrections()
+    {
+        for (std::size_t at = 0; at < items_.size(); ++at) {
+            if (at > 0 && items_[at].chapter != items_[at - 1].chapter) {
+                close_gap(std::nullopt);
+                last_ = std::nullopt;
             }
-            auto const is_in_word = !sent.file_of(*chapters[number]).text;
-            auto const* para = at < chapter.body || is_in_word ? nullptr : std::get_if<ir::Para>(&blocks[at].kind);
-            places.push_back({ *chapters[number], std::move(text), blocks[at].kind.index(), para ? collapse_whitespace(ir::plain_text(para->c)) : "" });
+            if (!items_[at].key)
+                gap_.push_back(at);
+            if (places_[at]) {
+                close_gap(places_[at]);
+                last_ = places_[at];
+            }
+            if (items_[at].key && items_[at].is_changed() && !is_made(at))
+                add(items_[at], words_before(at));
+            if (auto const& target = items_[at].goes_to; target && !is_moved(at))
+                corrections_.push_back({ sent_.name_of(target->chapter), target->follows, items_[at].before, items_[at].before });
+        }
+        close_gap(std::nullopt);
+        return std::move(corrections_);
+    }
+
+private:
+    void find_words()
+    {
+        Keys mine, keys;
+        std::vector<std::size_t> parts, items;
+        std::map<std::size_t, std::size_t> known;
+        for (auto const& [before, after] : chapters_)
+            known[after] = before;
+        for (std::size_t part = 0; part < parts_.size(); ++part) {
+            auto const chapter = known.find(parts_[part].chapter);
+            if (parts_[part].kind == Part::Kind::Other)
+                continue;
+            mine.push_back(parts_[part].kind == Part::Kind::Title && chapter != known.end() ? key_of_title(chapter->second) : parts_[part].key);
+            parts.push_back(part);
+        }
+        for (std::size_t item = 0; item < items_.size(); ++item) {
+            if (!items_[item].key)
+                continue;
+            keys.push_back(*items_[item].key);
+            items.push_back(item);
+        }
+        Links links;
+        link_items(mine, keys, 1, links);
+        for (std::size_t at = 0; at < links.size(); ++at) {
+            if (!links[at])
+                continue;
+            places_[items[at]] = parts[*links[at]];
+            is_found_[parts[*links[at]]] = true;
         }
     }
-    return places;
-}
 
-Counts counts_of(WrittenBook const& book)
-{
-    Counts counts;
-    for (auto const& file : book.files) {
-        for (auto const& block : file.blocks)
-            ++counts[written(block)];
+    // Notes and italics of words that read the same.
+    bool is_made(std::size_t item) const
+    {
+        if (items_[item].is_in_word)
+            return places_[item].has_value() != items_[item].after.empty();
+        return places_[item] && written(parts_[*places_[item]]) == items_[item].after;
     }
-    return counts;
-}
 
-}
-
-std::vector<Correction> corrections(WrittenBook const& sent, WrittenBook const& copy, WrittenBook const& mine)
-{
-    // Whole chapters that come or leave are settled when the pass lands. The title that splits one stands in the margin.
-    auto const paths = written_book::trace_chapters(sent, copy);
-    std::vector<std::optional<std::size_t>> own(sent.chapters.size());
-    for (auto const& [before, after] : paths.pairs)
-        own[before] = before;
-    auto known = counts_of(sent);
-    for (std::size_t number = 0; number < copy.chapters.size(); ++number)
-        if (auto const& chapter = copy.chapters[number]; paths.came_from[number] && !paths.is_paired_after(number) && chapter.first < chapter.end)
-            ++known[written(copy.file_of(number).blocks[chapter.first])];
-    auto const was = places_of(sent, sent, own, counts_of(copy));
-    auto now = places_of(copy, sent, paths.came_from, known);
-    auto const in_mine = counts_of(mine);
-
-    std::vector<Correction> corrections;
-    auto const add = [&](std::size_t chapter, std::string const& before, std::string const& after) {
-        if (after.empty() ? in_mine.contains(before) : !in_mine.contains(after))
-            corrections.push_back({ sent.name_of(chapter), before, after });
-    };
-    for (auto const& place : was) {
-        // Of running text that reads the same, notes or italics were changed. What reads otherwise is in the margin.
-        auto const is_it = [&](Place const& other) {
-            return other.chapter == place.chapter && other.kind == place.kind && other.running_words == place.running_words;
+    bool is_moved(std::size_t heading) const
+    {
+        auto const& [chapter, follows] = *items_[heading].goes_to;
+        auto const own = chapters_.find(chapter);
+        auto const is_behind = [&](std::size_t part) {
+            auto const is_target = follows.empty() ? parts_[part].kind == Part::Kind::Title && own != chapters_.end() && parts_[part].chapter == own->second
+                                                   : parts_[part].kind == Part::Kind::Paragraph && parts_[part].text == follows;
+            if (!is_target)
+                return false;
+            while (++part < parts_.size() && parts_[part].kind == Part::Kind::Other)
+                if (written(parts_[part]) == items_[heading].before)
+                    return true;
+            return false;
         };
-        auto const found = std::ranges::find_if(now, is_it);
-        if (found != now.end())
-            add(place.chapter, place.text, found->text);
-        else if (place.running_words.empty())
-            add(place.chapter, place.text, "");
-        if (found != now.end())
-            now.erase(found);
+        for (std::size_t part = 0; part < parts_.size(); ++part) {
+            if (is_behind(part))
+                return true;
+        }
+        return false;
     }
-    for (auto const& place : now) {
-        if (place.running_words.empty())
-            add(place.chapter, "", place.text);
+
+    // What stands in the author's book between two places, of which one may be missing, or stand elsewhere by now.
+    std::optional<std::vector<std::string>> blocks_between(std::optional<std::size_t> first, std::optional<std::size_t> end, std::size_t chapter) const
+    {
+        std::set<std::size_t> places;
+        for (auto part = first ? *first + 1 : parts_.size(); part < parts_.size() && !is_found_[part] && parts_[part].chapter == parts_[*first].chapter; ++part)
+            places.insert(part);
+        for (auto part = end.value_or(0); part-- > 0 && !is_found_[part] && parts_[part].chapter == parts_[*end].chapter;)
+            places.insert(part);
+        if (!first && !end) {
+            auto const own = chapters_.find(chapter);
+            if (own == chapters_.end())
+                return std::nullopt;
+            for (std::size_t part = 0; part < parts_.size(); ++part)
+                if (parts_[part].chapter == own->second)
+                    places.insert(part);
+        }
+        std::vector<std::string> blocks;
+        for (auto const part : places)
+            if (parts_[part].kind == Part::Kind::Other)
+                blocks.push_back(written(parts_[part]));
+        return blocks;
     }
-    return corrections;
+
+    void close_gap(std::optional<std::size_t> end)
+    {
+        auto const gap = std::exchange(gap_, {});
+        auto mine = gap.empty() ? std::nullopt : blocks_between(last_, end, items_[gap[0]].chapter);
+        if (!mine)
+            return;
+        auto const take = [&](std::string const& text) {
+            auto const found = std::ranges::find(*mine, text);
+            if (text.empty() || found == mine->end())
+                return false;
+            mine->erase(found);
+            return true;
+        };
+        std::set<std::size_t> open;
+        for (auto const item : gap)
+            if (!items_[item].is_changed())
+                take(items_[item].after);
+        for (auto const item : gap)
+            if (items_[item].is_changed() && !take(items_[item].after))
+                open.insert(item);
+        for (auto const item : gap)
+            if (open.contains(item) && !take(items_[item].before) && items_[item].after.empty())
+                open.erase(item);
+        auto follows = last_ ? parts_[*last_].kind == Part::Kind::Title ? "" : parts_[*last_].text : "";
+        for (auto const item : gap) {
+            if (open.contains(item))
+                add(items_[item], follows);
+            if (!items_[item].after.empty() && !items_[item].words.empty())
+                follows = items_[item].words;
+        }
+    }
+
+    std::string words_before(std::size_t item) const
+    {
+        for (auto at = item; at-- > 0 && items_[at].chapter == items_[item].chapter;) {
+            if (!items_[at].words.empty() && (places_[at] || !items_[at].key))
+                return items_[at].words;
+        }
+        return "";
+    }
+
+    void add(Item const& item, std::string follows) { corrections_.push_back({ sent_.name_of(item.chapter), std::move(follows), item.before, item.after }); }
+
+    written_book::WrittenBook const& sent_;
+    Parts parts_; // of the author's book
+    std::vector<Item> const& items_;
+    std::vector<std::optional<std::size_t>> places_; // of each item among those parts
+    std::vector<bool> is_found_; // those parts
+    std::map<std::size_t, std::size_t> chapters_; // the author's, by those that went out
+    std::vector<std::size_t> gap_; // the items since the last words that both have
+    std::optional<std::size_t> last_; // and the place of those
+    std::vector<Correction> corrections_;
+};
+
+}
+
+Result<std::vector<Correction>> corrections(written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& mine)
+{
+    Row row(*sent);
+    for (auto const& step : TRY(proposals::compare(sent, copy, {})))
+        row.add(step);
+    return Finder(*sent, mine, row.items).corrections();
 }
 
 }

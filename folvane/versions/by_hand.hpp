@@ -3,6 +3,7 @@
 // author makes these corrections by hand, and wants a list.
 #pragma once
 
+#include "base/result.hpp"
 #include "folvane/versions/written_book.hpp"
 
 #include <string>
@@ -12,11 +13,11 @@ namespace folvane::by_hand {
 
 struct Correction {
     std::string chapter; // by its title, as it went out
-    std::string before, after; // as Markdown; empty for what was added, or cut
+    std::string follows; // the words that it stands behind in the author's book; empty where the chapter begins
+    std::string before, after; // as Markdown; empty for what was added, or cut. A subheading that is the same goes there with its section
 };
 
-// Without those that the author's book has already.
-std::vector<Correction> corrections(
-    written_book::WrittenBook const& sent, written_book::WrittenBook const& copy, written_book::WrittenBook const& mine);
+// In the order of the book, without those that the author has made already.
+Result<std::vector<Correction>> corrections(written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& mine);
 
 }

@@ -62,12 +62,18 @@ struct Answers {
 
 // ---- Proposals ----
 
+struct Target {
+    std::size_t chapter; // of the book that went out
+    std::string follows; // the paragraph before it; empty where the chapter begins
+};
+
 // A place of the book. Most say the same on both sides.
 struct Step {
     enum class Kind {
-        Same, // `was` alone is filled
+        Same, // no proposal: it stays as it was. `now` is what the copy has there, perhaps other notes or another list, or nothing
         Change,
         NewChapter, // it comes when the pass lands; `now` is its title
+        Added, // a break, a list and the like, of which none lands; `now` alone is filled
     };
     Kind kind = Kind::Same;
     Parts was = {}, now = {};
@@ -79,6 +85,8 @@ struct Step {
     std::optional<std::size_t> moved_to = {}, moved_from = {};
     // The program's first passes had two proposals for a paragraph that was parted, or joined to the next. One of them was taken.
     bool is_half_taken = false;
+    std::optional<Target> goes_to = {}; // of a subheading: the editor put its whole section there, which does not land
+    std::size_t before_last = 0; // what was added stands before so many of the paragraphs that the last change puts there
 
     Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book
 };

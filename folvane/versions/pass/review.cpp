@@ -119,7 +119,7 @@ Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project co
     if (head.empty() || base == head)
         return std::vector<by_hand::Correction> {};
     auto const mine = is_open ? TRY(side_of_author(project, repo, name)).book : TRY(written_book::read(project));
-    return by_hand::corrections(*TRY(written_book::at_version(repo, project, base)), *TRY(written_book::at_version(repo, project, head)), *mine);
+    return by_hand::corrections(TRY(written_book::at_version(repo, project, base)), TRY(written_book::at_version(repo, project, head)), mine);
 }
 
 }

@@ -81,7 +81,7 @@ void Names::give(Steps& steps)
 {
     link_moves(steps);
     for (auto& step : steps) {
-        if (step.kind == Step::Kind::Same || !step.id.empty() || step.moved_from)
+        if (step.kind == Step::Kind::Same || step.kind == Step::Kind::Added || !step.id.empty() || step.moved_from)
             continue;
         auto& other = step.moved_to ? steps[*step.moved_to] : step;
         auto const before = text_of(step.was), after = text_of(other.now);

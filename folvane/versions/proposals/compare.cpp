@@ -4,6 +4,7 @@
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/proposals/answered.hpp"
 #include "folvane/versions/proposals/pairing.hpp"
+#include "folvane/versions/proposals/sections.hpp"
 
 #include <algorithm>
 #include <set>
@@ -12,19 +13,6 @@
 namespace folvane::proposals {
 
 namespace {
-
-using Places = std::vector<std::size_t>; // in a row of parts
-
-struct Side {
-    Parts parts;
-    std::vector<std::uint64_t> keys = {}; // equal for parts that may belong together
-
-    explicit Side(Parts of)
-        : parts(std::move(of))
-    {
-        std::ranges::transform(parts, std::back_inserter(keys), &Part::key);
-    }
-};
 
 // ---- Which chapters belong together ----
 
@@ -100,14 +88,13 @@ public:
     {
     }
 
-    Result<void> add(Group const& group)
+    Result<void> add(Group const& group, Places const& was, Places const& now)
     {
-        auto const was = places_of(answered_.parts, group.sent), now = places_of(copy_.parts, group.copy);
         chapter_ = group.sent.front();
         place_ = was.empty() ? 0 : was.front();
         if (group.copy.empty()) { // a chapter that is cut whole is settled when the pass lands
             for (auto const place : was)
-                add_same(place);
+                add_same(place, answered_.parts[place]);
             return {};
         }
         // Of several "No." the one between the same neighbours is the same, also where these were reworded. And a scene break or
@@ -115,10 +102,12 @@ public:
         auto const is_same = [&](std::size_t one, std::size_t other) { return answered_.keys[was[one]] == copy_.keys[now[other]]; };
         auto const is_reworded = rewordings_of(was, now);
         auto const weight = [&](std::size_t one, std::size_t other) {
-            auto const is_break = answered_.parts[was[one]].kind != Part::Kind::Paragraph;
+            auto const kind = answered_.parts[was[one]].kind;
             if (!is_same(one, other))
                 return is_reworded[one * now.size() + other] ? 1U : 0U;
-            return is_break ? 6U : 4U;
+            if (kind == Part::Kind::Other && answered_.forms[was[one]] != copy_.forms[now[other]])
+                return 3U;
+            return kind == Part::Kind::Paragraph ? 4U : 6U;
         };
         auto common = common_run(was.size(), now.size(), weight, 4, 100'000'000);
         if (!common)
@@ -129,7 +118,7 @@ public:
         for (auto const& [one, other] : *common) {
             add_difference(std::span(was).subspan(next.before, one - next.before), std::span(now).subspan(next.now, other - next.now));
             if (one < was.size())
-                add_same(was[one]);
+                add_same(was[one], copy_.parts[now[other]]);
             next = { one + 1, other + 1 };
         }
         for (auto const chapter : group.added) {
@@ -164,13 +153,13 @@ private:
         return is_reworded;
     }
 
-    void add_same(std::size_t place)
+    void add_same(std::size_t place, std::optional<Part> const& in_copy)
     {
         auto const& part = answered_.parts[place];
         chapter_ = part.chapter;
         follows_ = part.kind == Part::Kind::Title ? "" : follows_;
         place_ = place + 1;
-        add_step({ .was = { part } }, place);
+        add_step({ .was = { part }, .now = in_copy ? Parts { *in_copy } : Parts {} }, place);
         follows_ = part.kind == Part::Kind::Paragraph ? part.text : follows_;
     }
 
@@ -185,23 +174,38 @@ private:
     void add_difference(std::span<std::size_t const> removed, std::span<std::size_t const> added)
     {
         Parts was, now;
+        std::vector<Parts> others(1); // that the editor added, before each of those words and behind the last
         for (auto const place : removed)
             was.push_back(answered_.parts[place]);
-        for (auto const place : added) { // of other blocks that the editor added none lands
-            if (copy_.parts[place].kind != Part::Kind::Other)
-                now.push_back(copy_.parts[place]);
+        for (auto const place : added) {
+            auto const& part = copy_.parts[place];
+            if (part.kind == Part::Kind::Other) {
+                others.back().push_back(part);
+                continue;
+            }
+            now.push_back(part);
+            others.emplace_back();
         }
+        auto const add_others = [&](std::size_t before, std::size_t before_last = 0) {
+            for (auto& other : std::exchange(others[before], {}))
+                add_step({ .kind = Step::Kind::Added, .now = { std::move(other) }, .before_last = before_last }, place_);
+        };
         for (auto const& pairing : pair_by_words(was, now)) {
             auto const changed = removed.subspan(pairing.was, pairing.was_end - pairing.was);
             if (changed.size() == 1 && pairing.now == pairing.now_end && was[pairing.was].kind != Part::Kind::Paragraph) {
-                add_same(changed.front()); // nor does one leave, and two chapters are joined in the contents
+                add_same(changed.front(), std::nullopt); // none of them leaves, and two chapters are joined in the contents
                 continue;
             }
+            if (pairing.now < pairing.now_end)
+                add_others(pairing.now);
             chapter_ = changed.empty() ? chapter_ : was[pairing.was].chapter;
             auto const first = changed.empty() ? place_ : changed.front();
             place_ = changed.empty() ? place_ : changed.back() + 1;
             add_step({ .kind = Step::Kind::Change, .was = pairing.was_in(was), .now = pairing.now_in(now) }, first);
+            for (auto within = pairing.now + 1; within < pairing.now_end; ++within)
+                add_others(within, pairing.now_end - within);
         }
+        add_others(now.size());
     }
 
     Side const &answered_, &copy_;
@@ -209,6 +213,20 @@ private:
     std::size_t chapter_ = 0, place_ = 0; // where the last step ended
     std::string follows_;
 };
+
+void note_moved_sections(std::vector<MovedSection> const& moved, Parts const& copy, written_book::ChapterPaths const& paths, std::vector<PlacedStep>& steps)
+{
+    for (auto const& [heading, behind] : moved) {
+        auto const is_it = [&](PlacedStep const& one) {
+            return one.step.kind == Step::Kind::Same && !one.step.now.empty() && one.step.now[0].block == copy[heading].block;
+        };
+        auto const found = std::ranges::find_if(steps, is_it);
+        if (found == steps.end())
+            continue;
+        auto const is_paragraph = behind && copy[*behind].kind == Part::Kind::Paragraph;
+        found->step.goes_to = { paths.came_from[copy[heading].chapter].value_or(found->step.chapter), is_paragraph ? copy[*behind].text : "" };
+    }
+}
 
 // ---- What was taken earlier ----
 
@@ -327,9 +345,17 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
     auto const paths = written_book::trace_chapters(*sent, *copy);
     pair_titles(paths, own, theirs);
 
+    auto const groups = groups_of(paths);
+    std::vector<Places> was, now;
+    for (auto const& group : groups) {
+        was.push_back(places_of(own.parts, group.sent));
+        now.push_back(places_of(theirs.parts, group.copy));
+    }
+    auto const moved = keep_sections_in_place(own, was, theirs, now);
     std::vector<PlacedStep> placed;
-    for (auto const& group : groups_of(paths))
-        TRY(GroupSteps(own, theirs, placed).add(group));
+    for (std::size_t at = 0; at < groups.size(); ++at)
+        TRY(GroupSteps(own, theirs, placed).add(groups[at], was[at], now[at]));
+    note_moved_sections(moved, theirs.parts, paths, placed);
     auto steps = EarlierSteps(row, placed).among_the_others();
     names.give(steps);
     link_by_id(steps);

@@ -273,7 +273,7 @@ proposals::Parts const& Places::parts_on(std::size_t step, Side side) const
 {
     static Parts const none;
     auto const& one = steps_[step];
-    if (one.kind == Step::Kind::NewChapter)
+    if (one.kind == Step::Kind::NewChapter || one.kind == Step::Kind::Added)
         return none;
     return side == Side::Was || one.kind == Step::Kind::Same ? one.was : one.now;
 }
@@ -368,15 +368,19 @@ std::optional<Edit> Places::edit(std::size_t step, Side to) const
         return std::nullopt;
     edit.file = file_of(place->at);
     edit.at = place->is_behind ? parts_[place->at + std::min(place->strangers, place->lost)].at + 1 : parts_[place->at].at;
-    if (to == Side::Was && is_lost_break(step - 1, step + 1))
-        edit.puts.insert(edit.puts.begin(), steps_[step - 1].was[0].block);
-    if (to == Side::Was && is_lost_break(step + 1, step - 1))
-        edit.puts.push_back(steps_[step + 1].was[0].block);
+    auto before = step - 1, behind = step + 1; // either may lie outside the book
+    while (before < steps_.size() && steps_[before].kind == Step::Kind::Added)
+        --before;
+    while (behind < steps_.size() && steps_[behind].kind == Step::Kind::Added)
+        ++behind;
+    if (to == Side::Was && is_lost_break(before, behind))
+        edit.puts.insert(edit.puts.begin(), steps_[before].was[0].block);
+    if (to == Side::Was && is_lost_break(behind, before))
+        edit.puts.push_back(steps_[behind].was[0].block);
     return edit;
 }
 
-// A scene break that is only an empty line needs a paragraph on both sides, and goes when one of them is cut. Either step may
-// lie outside the book.
+// A scene break that is only an empty line needs a paragraph on both sides, and goes when one of them is cut.
 bool Places::is_lost_break(std::size_t step, std::size_t behind_cut) const
 {
     if (step >= steps_.size() || steps_[step].kind != Step::Kind::Same || standing_[step])

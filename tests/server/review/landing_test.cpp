@@ -248,7 +248,7 @@ TEST_F(Landing, WhatDoesNotLandIsCountedAndShown)
     EXPECT_THAT(changes(), testing::IsEmpty());
     auto const by_hand = answer.value("by_hand", Json());
     ASSERT_EQ(by_hand.size(), 1 + cases.size()) << by_hand;
-    EXPECT_EQ(by_hand[5], parse_json(R"({ "after": "It was late.", "before": "It was *late*.", "chapter": "Opening" })").value());
+    EXPECT_EQ(by_hand[5], parse_json(R"({ "after": "It was late.", "before": "It was *late*.", "chapter": "Opening", "follows": "The boat left." })").value());
     EXPECT_THAT(by_hand[6].dump(), testing::AllOf(HasSubstr("Of brass."), HasSubstr("Of tin.")));
 
     // What the author has made goes from the list.
@@ -265,7 +265,7 @@ TEST_F(Landing, WhatTheEditorAddedToAPartOfAChapterIsShownToo)
     send();
     auto const answer = bring_in(retyped("# Opening\n\n" + boat + "# At Sea\n\n> Good night.\n\n" + sea));
     EXPECT_THAT(changes(), ElementsAre(" → At Sea"));
-    EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"> Good night.","before":"","chapter":"Opening"}])");
+    EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"> Good night.","before":"","chapter":"Opening","follows":"The boat left at six."}])");
 }
 
 TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)

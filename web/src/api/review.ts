@@ -10,7 +10,7 @@ export interface Suggestion {
   editor: string
   source: string // the name of the chapter's file
   before: string // a line for each paragraph; empty for what was added
-  after: string // empty for what was cut
+  after: string // empty for what was cut; the same for a subheading that goes there with its section
   follows: string // the last paragraph before it that the editor left alone
   state: "open" | "took" | "left"
   anchored: boolean // false once the author has rewritten its place
@@ -78,6 +78,7 @@ export const setQuestionAside = (pass: string, id: string, aside: boolean): Prom
 // What an editor corrected and the author does by hand: titles, lists, notes, italics and the like.
 export interface Correction {
   chapter: string
+  follows: string // the words that it stands behind; empty where the chapter begins
   before: string // as Markdown; empty for what was added
   after: string // empty for what was cut
 }

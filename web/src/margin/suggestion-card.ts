@@ -1,6 +1,6 @@
 // A change that an editor proposes, to take or to leave.
 import type { Suggestion } from "../api/review.js"
-import { isWaiting, slugOf } from "../text/passes.js"
+import { isWaiting, placeText, slugOf } from "../text/passes.js"
 import { nearTheChange, type Operation } from "../text/word-diff.js"
 import { bothInOne } from "../ui/differences.js"
 import { h } from "../ui/elements.js"
@@ -33,13 +33,11 @@ function whatTheyDid({ before, after, moves_behind, new_chapter, splits_chapter 
   return !before ? "added" : !after ? "cut" : "rewrote"
 }
 
-const beginning = (text: string): string => (text.length > 60 ? `${[...text].slice(0, 60).join("")}…` : text)
-
 function whereTo({ moves_behind, new_chapter, splits_chapter }: Suggestion): HTMLElement | false {
   if (splits_chapter) return h("p", { class: "fv-hint" }, "What follows here becomes a chapter of its own.")
   if (new_chapter) return h("p", { class: "fv-hint" }, "It comes into the book when the pass is finished, behind this chapter.")
   if (moves_behind === undefined) return false
-  return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? `Behind “${beginning(moves_behind)}”` : "To the start of its chapter.")
+  return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? placeText(moves_behind) : "To the start of its chapter.")
 }
 
 function whyItHasNoPlace({ mine_by, in_word }: Suggestion): string {

@@ -34,5 +34,8 @@ export function leftToDoByHand(corrections: Correction[] = []): string {
   return corrections.length ? `${corrections.length} of their correction(s) don’t land, and are yours to make: in ${chapters}. The pass lists them under Changes.` : ""
 }
 
+const beginning = (text: string): string => (text.length > 60 ? `${[...text].slice(0, 60).join("")}…` : text)
+export const placeText = (follows: string): string => (follows ? `Behind “${beginning(follows)}”` : "At the start of its chapter.")
+
 // Those of the parts that there are.
 export const listed = (parts: (string | number | false | null | undefined)[], between: string): string => parts.filter(Boolean).join(between)

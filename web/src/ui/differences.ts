@@ -18,12 +18,13 @@ export interface ColumnWords {
   absent: [string, string] // what each column says where only the other has a paragraph
 }
 
-// Each paragraph stands level with its counterpart.
-export function sideBySide(passages: Passage[], { heads, absent }: ColumnWords): HTMLElement {
+// Each paragraph stands level with its counterpart, below the words that say where.
+export function sideBySide(passages: (Passage & { place?: string })[], { heads, absent }: ColumnWords): HTMLElement {
   const nothing = (words: string): HTMLElement => h("p", { class: "fv-absent" }, words)
-  const pair = ({ mine, theirs }: Passage): HTMLElement => {
+  const pair = ({ mine, theirs, place }: Passage & { place?: string }): HTMLElement => {
     const runs = wordDiff(mine ?? "", theirs ?? "")
     return h("div", { class: "fv-pair" }, [
+      place && h("span", { class: "fv-detail fv-place", dir: "auto" }, place),
       mine ? h("p", { dir: "auto" }, earlierSide(runs)) : nothing(absent[0]),
       theirs ? h("p", { dir: "auto" }, laterSide(runs)) : nothing(absent[1]),
     ])

@@ -43,8 +43,8 @@ std::uint64_t unanswered_queries(pass::Pass const& record)
 Json corrections_by_hand(OpenedBook const& book, std::string_view pass)
 {
     auto list = Json::array();
-    for (auto const& [chapter, before, after] : pass::corrections_by_hand(book.project, book.repo, pass).value_or(std::vector<by_hand::Correction> {}))
-        list.push_back({ { "after", after }, { "before", before }, { "chapter", chapter } });
+    for (auto const& [chapter, follows, before, after] : pass::corrections_by_hand(book.project, book.repo, pass).value_or(std::vector<by_hand::Correction> {}))
+        list.push_back({ { "after", after }, { "before", before }, { "chapter", chapter }, { "follows", follows } });
     return list;
 }
 

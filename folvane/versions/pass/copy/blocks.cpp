@@ -289,6 +289,9 @@ private:
         }
         if (chapter_.chapter)
             drop_pictures(blocks, line_up_.document.media);
+        for (auto& one : blocks) // the reader names every heading
+            if (auto* heading = std::get_if<ir::Heading>(&one.kind); heading && group.is_new())
+                heading->id.clear();
         std::ranges::move(blocks, std::back_inserter(blocks_));
     }
 

@@ -3,7 +3,7 @@ import type { Answer } from "../../api/api.js"
 import { getDiff, type Comparison, type Passage } from "../../api/history.js"
 import type { Checks, Conflict, Correction, Landing, Plan, ReviewDocument } from "../../api/review.js"
 import { whenText } from "../../text/numbers.js"
-import { listed } from "../../text/passes.js"
+import { listed, placeText } from "../../text/passes.js"
 import { sideText } from "../../text/word-diff.js"
 import { act } from "../../ui/act.js"
 import { sideBySide } from "../../ui/differences.js"
@@ -41,9 +41,13 @@ function comparison({ empty, delta }: Comparison): HTMLElement[] {
 
 // The comparison knows words alone. Here notes and italics show too, as the author would write them.
 function byHand(corrections: Correction[]): HTMLElement[] {
-  const chapters = new Map<string, Passage[]>()
-  for (const { chapter, before, after } of corrections) chapters.set(chapter, [...(chapters.get(chapter) ?? []), { mine: before || null, theirs: after || null }])
-  const card = ([chapter, passages]: [string, Passage[]]): HTMLElement =>
+  type Placed = Passage & { place: string }
+  const chapters = new Map<string, Placed[]>()
+  for (const { chapter, follows, before, after } of corrections) {
+    const place = before === after ? `Moved, with all that stands below it. ${placeText(follows)}` : placeText(follows)
+    chapters.set(chapter, [...(chapters.get(chapter) ?? []), { mine: before || null, theirs: after || null, place }])
+  }
+  const card = ([chapter, passages]: [string, Placed[]]): HTMLElement =>
     h("section", { class: "fv-card fv-edited" }, [h("h3", { dir: "auto" }, chapter), sideBySide(passages, { heads: ["Before", "After"], absent: ["(new)", "(cut)"] })])
   const what = `${corrections.length} correction(s) that don’t land: titles, quotations, lists, verse, tables, notes, italics and the like. Make those you want in the chapters; what you have made goes from this list.`
   return corrections.length ? [explanation(what), ...[...chapters].map(card)] : []

@@ -1,0 +1,68 @@
+// What an editor did beside the words of running text: it doesn't land, and the author is told where it belongs.
+#include "tests/server/review/by_hand.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+class ByHand : public CorrectedByHand {
+protected:
+    // Chapters of one file, and their copy.
+    void edit(std::string const& sent, std::string const& copy)
+    {
+        write_book({ { storm, sent } });
+        send();
+        bring_in(retyped(copy));
+    }
+    void start_again() const { run("rm -rf passes .git review"); }
+};
+
+TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
+{
+    std::string const boats = "Anna counted the boats.\n\n", hers = "None of them was hers.\n\n", quay = "Ben walked along the quay.\n\n", dog = "He had the dog with him.\n\n",
+                      lamp = "The keeper lit the lamp.\n\n", sat = "Then he sat down to write.\n\n", sign = "* * *\n\n";
+    auto const scenes = boats + hers + sign + quay + dog + sign + lamp + sat;
+    std::string const rye = "## Rye\n\n", rye_text = "Rye wants a sour dough and a hot oven.\n\n", wheat = "## Wheat\n\n", wheat_text = "Wheat rises quickly, and it is best on the day.\n\n",
+                      barley = "## Barley\n\nBarley makes a flat bread.\n\n";
+    struct Case {
+        std::string why, sent, copy;
+        Texts told;
+    };
+    Case const cases[] = {
+        { "a break that was added", scenes, boats + sign + hers + sign + quay + dog + sign + lamp + sat, { "One, Anna counted the boats.:  → * * *" } },
+        { "one that was cut, and its equal in the next chapter", scenes + "# Two\n\n" + scenes, boats + hers + quay + dog + sign + lamp + sat + "# Two\n\n" + scenes,
+            { "One, None of them was hers.: * * * → " } },
+        { "one cut and one added", scenes, boats + hers + quay + dog + sign + lamp + sign + sat,
+            { "One, None of them was hers.: * * * → ", "One, The keeper lit the lamp.:  → * * *" } },
+        { "a scene that was moved", scenes, boats + hers + sign + lamp + sat + sign + quay + dog, { "One, None of them was hers.: * * * → ", "One, Then he sat down to write.:  → * * *" } },
+        { "a section that was moved", rye + rye_text + wheat + wheat_text + barley, wheat + wheat_text + rye + rye_text + barley,
+            { "One, : ## Wheat → ## Wheat" } },
+        { "a section that was moved to another chapter", rye + rye_text + wheat + wheat_text + "# Two\n\n" + barley, wheat + wheat_text + "# Two\n\n" + barley + rye + rye_text,
+            { "Two, Barley makes a flat bread.: ## Rye → ## Rye" } },
+        { "a heading alone", rye + rye_text + boats + wheat_text + wheat + barley, rye + rye_text + wheat + boats + wheat_text + barley,
+            { "One, Rye wants a sour dough and a hot oven.:  → ## Wheat", "One, Wheat rises quickly, and it is best on the day.: ## Wheat → " } },
+        { "a heading that now reads like another one", "## Weat\n\n" + wheat_text + "# Two\n\n" + wheat + barley, wheat + wheat_text + "# Two\n\n" + wheat + barley, { "One, : ## Weat → ## Wheat" } },
+        { "a new section", rye + rye_text + barley, rye + rye_text + wheat + wheat_text + barley, { "One, Rye wants a sour dough and a hot oven.:  → ## Wheat" } },
+        { "a quotation that was moved", boats + "> Good night.\n\n" + hers + quay + dog, boats + hers + quay + "> Good night.\n\n" + dog,
+            { "One, Anna counted the boats.: > Good night. → ", "One, Ben walked along the quay.:  → > Good night." } },
+        { "a list behind a heading", rye + "- Flour\n- Salt\n\n" + rye_text + boats, rye + "- Flour\n- Sea salt\n\n" + rye_text + boats, { "One, Rye: - Flour\n- Salt → - Flour\n- Sea salt" } },
+        { "a break within a paragraph that was parted", "It rained all day on the hills. Nobody went out but the boy with the dog.\n\n" + boats,
+            "It rained all day on the hills.\n\n" + sign + "Nobody went out but the boy with the dog.\n\n" + boats, { "One, It rained all day on the hills.:  → * * *" } },
+    };
+    for (auto const& [why, sent_text, copy, expected] : cases) {
+        edit("# One\n\n" + sent_text, "# One\n\n" + copy);
+        take_all();
+        EXPECT_EQ(told(), expected) << why;
+        make_all_by_hand();
+        EXPECT_EQ(chapter::outline(import::markdown::read(read(storm))), chapter::outline(import::markdown::read("# One\n\n" + copy))) << why;
+        EXPECT_THAT(told(), IsEmpty()) << why;
+        EXPECT_EQ(refusal(finish()), "") << why;
+        EXPECT_THAT(get("/api/pass", "name=copyedit")["by_hand"], IsEmpty()) << why;
+        start_again();
+    }
+}
+
+}
+}
