@@ -227,29 +227,43 @@ private:
         return blocks;
     }
 
-    void close_gap(std::optional<std::size_t> end)
+    // Those of the items that the author's blocks there lack, or still have.
+    std::set<std::size_t> open_in(std::vector<std::size_t> const& gap, std::vector<std::string> mine) const
     {
-        auto const gap = std::exchange(gap_, {});
-        auto mine = gap.empty() ? std::nullopt : blocks_between(last_, end, items_[gap[0]].chapter);
-        if (!mine)
-            return;
+        std::vector<std::string> now;
+        for (auto const item : gap)
+            if (!items_[item].after.empty())
+                now.push_back(items_[item].after);
+        if (mine == now)
+            return {};
         auto const take = [&](std::string const& text) {
-            auto const found = std::ranges::find(*mine, text);
-            if (text.empty() || found == mine->end())
+            auto const found = std::ranges::find(mine, text);
+            if (text.empty() || found == mine.end())
                 return false;
-            mine->erase(found);
+            mine.erase(found);
             return true;
         };
         std::set<std::size_t> open;
-        for (auto const item : gap)
-            if (!items_[item].is_changed())
-                take(items_[item].after);
-        for (auto const item : gap)
-            if (items_[item].is_changed() && !take(items_[item].after))
-                open.insert(item);
-        for (auto const item : gap)
-            if (open.contains(item) && !take(items_[item].before) && items_[item].after.empty())
-                open.erase(item);
+        auto const look_at = [&](auto const& is_of_kind, auto const& is_open) {
+            for (auto const item : gap)
+                if (is_of_kind(items_[item]) && is_open(items_[item]) && items_[item].is_changed())
+                    open.insert(item);
+        };
+        look_at([](Item const& item) { return !item.is_changed(); }, [&](Item const& item) { return !take(item.after); });
+        look_at([](Item const& item) { return item.is_changed() && !item.before.empty() && !item.after.empty(); },
+            [&](Item const& item) { return take(item.before) || !take(item.after); });
+        look_at([](Item const& item) { return item.is_changed() && item.after.empty(); }, [&](Item const& item) { return take(item.before); });
+        look_at([](Item const& item) { return item.is_changed() && item.before.empty(); }, [&](Item const& item) { return !take(item.after); });
+        return open;
+    }
+
+    void close_gap(std::optional<std::size_t> end)
+    {
+        auto const gap = std::exchange(gap_, {});
+        auto const mine = gap.empty() ? std::nullopt : blocks_between(last_, end, items_[gap[0]].chapter);
+        if (!mine)
+            return;
+        auto const open = open_in(gap, *mine);
         auto follows = last_ ? parts_[*last_].kind == Part::Kind::Title ? "" : parts_[*last_].text : "";
         for (auto const item : gap) {
             if (open.contains(item))

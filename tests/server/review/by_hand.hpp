@@ -23,8 +23,9 @@ protected:
 
     void make_all_by_hand(std::string const& pass = "") const
     {
+        std::map<std::string, std::ptrdiff_t> added; // behind each words
         for (auto const& correction : by_hand(pass))
-            make(correction);
+            make(correction, added);
     }
 
 private:
@@ -43,7 +44,7 @@ private:
         return heading ? heading->level : 7;
     }
 
-    void make(Json const& correction) const
+    void make(Json const& correction, std::map<std::string, std::ptrdiff_t>& behind) const
     {
         auto const chapter = correction.value("chapter", ""), follows = correction.value("follows", "");
         auto const before = correction.value("before", ""), after = correction.value("after", "");
@@ -68,7 +69,7 @@ private:
                     std::rotate(first, end, place + 1);
             } else if (before.empty()) {
                 auto const added = import::markdown::read(after);
-                blocks.insert(place + 1, added.begin(), added.end());
+                blocks.insert(place + 1 + behind[chapter + follows]++, added.begin(), added.end());
             } else {
                 auto const old = std::find_if(place, blocks.end(), is_it);
                 ASSERT_NE(old, blocks.end()) << correction;
