@@ -21,7 +21,27 @@ namespace {
 
 using svg::find_outside_brackets;
 
-constexpr std::string_view webp = "data:image/webp;base64,";
+constexpr std::string_view webp = "data:image/webp;base64,", photograph = "data:image/jp"; // "jpeg", "jpg"
+
+// The picture that lies in a link, or its beginning.
+std::string file_in(std::string_view link, std::size_t longest = std::string_view::npos)
+{
+    auto const data = link.substr(std::min(link.find(',') + 1, link.size()));
+    std::string letters;
+    for (char const letter : data.substr(0, std::min(longest, data.find_first_of("\"'"))))
+        if (static_cast<unsigned char>(letter) > ' ') // programs break these lines
+            letters += letter;
+    letters.resize(letters.size() / 4 * 4);
+    return decode_base64(letters).value_or("");
+}
+
+// A phone notes how it was held, and all browsers turn the picture by that. librsvg doesn't.
+bool lies_on_its_side(std::string_view photograph_link)
+{
+    constexpr std::size_t usual_head = 350'000; // the notes stand in front of the picture
+    auto const info = picture_info(file_in(photograph_link, usual_head));
+    return info && info->orientation != 1;
+}
 
 // In ems below the line that letters stand on. Browsers ask the typeface; these suit most.
 struct Baseline {
@@ -151,7 +171,7 @@ private:
                 set_style(node, "vector-effect", "none");
         }
         if (node.name == "image")
-            draw_webp_as_png(node);
+            rewrite_picture(node);
         if (renderer_ == Renderer::Librsvg && node.name == "filter")
             spell_out_shadows(node);
         if (renderer_ == Renderer::Librsvg)
@@ -170,7 +190,7 @@ private:
         around.baseline = value_of(styles, "dominant-baseline", node.name == "text" && around.baseline.empty() ? value_of(styles, "alignment-baseline") : around.baseline);
         around.anchor = value_of(styles, "text-anchor", around.anchor);
         around.keeps_white_space = WhiteSpace::is_kept_in(node, around.keeps_white_space);
-        if (node.name == "text" || node.name == "textPath")
+        if (node.name == "text" || node.name == "textPath" || node.name == "tspan")
             node.set("text-anchor", around.anchor);
         if (node.name == "text")
             WhiteSpace().settle(node, around.keeps_white_space);
@@ -269,15 +289,18 @@ private:
         return { { number("cx") - radius.width, number("cy") - radius.height }, { 2 * radius.width, 2 * radius.height } };
     }
 
-    static void draw_webp_as_png(svg::Node& image)
+    void rewrite_picture(svg::Node& image) const
     {
+        constexpr int quality = 95;
         for (auto& [name, value] : image.attributes) {
-            if (!name.ends_with("href") || !value.starts_with(webp))
+            auto const is_turned = renderer_ == Renderer::Librsvg && value.starts_with(photograph) && lies_on_its_side(value);
+            if (!name.ends_with("href") || !(is_turned || value.starts_with(webp)))
                 continue;
-            auto const file = decode_base64(std::string_view(value).substr(webp.size()));
-            auto const pixels = file ? read_pixels(*file) : fail("");
-            if (auto const png = pixels ? write_png(*pixels, Packing::Quick) : fail(""))
-                value = "data:image/png;base64," + encode_base64(*png);
+            auto const pixels = is_turned ? read_upright_pixels(file_in(value)) : read_pixels(file_in(value));
+            auto const file = !pixels ? fail("") : is_turned ? write_jpeg(*pixels, quality)
+                                                             : write_png(*pixels, Packing::Quick);
+            if (file)
+                value = (is_turned ? "data:image/jpeg;base64," : "data:image/png;base64,") + encode_base64(*file);
         }
     }
 
@@ -341,6 +364,14 @@ static bool has_words_in_pieces(std::string_view svg)
     return false;
 }
 
+static bool holds_turned_photograph(std::string_view svg)
+{
+    for (auto at = svg.find(photograph); at != svg.npos; at = svg.find(photograph, at + 1))
+        if (lies_on_its_side(svg.substr(at)))
+            return true;
+    return false;
+}
+
 static bool has_any(std::string_view svg, std::span<std::string_view const> signs)
 {
     return std::ranges::any_of(signs, [&](std::string_view sign) { return svg.contains(sign); });
@@ -355,7 +386,7 @@ bool is_readable(std::string_view svg)
 bool is_plain(std::string_view svg)
 {
     constexpr std::string_view signs[] = { "-baseline", "textPath", "textLength", "@font-face", "rotate=", "<switch", "<animate", "<set ", "feDropShadow" };
-    return is_readable(svg) && !has_any(svg, signs) && !places_letters(svg) && !has_words_in_pieces(svg);
+    return is_readable(svg) && !has_any(svg, signs) && !places_letters(svg) && !has_words_in_pieces(svg) && !holds_turned_photograph(svg);
 }
 
 void make_plain(svg::Node& root) { Plainer { root, Renderer::Librsvg }; }

@@ -131,12 +131,6 @@ struct Letter {
 
 class Pen {
 public:
-    explicit Pen(std::string_view anchor)
-        : before_(anchor == "middle" ? 0.5 : anchor == "end" ? 1
-                                                             : 0)
-    {
-    }
-
     void set(Piece const& piece, std::map<svg::Node const*, double> const& starts, Widths const& widths)
     {
         for (auto const* node : piece.path)
@@ -194,17 +188,19 @@ private:
         return std::nullopt;
     }
 
-    // Words between two given places are centred on the first, or end there, all together.
+    // Words between two given places are centred on the first, or end there, all together, as is said where they begin.
     void end_stretch()
     {
         if (stretch_ < letters_.size()) {
-            auto const shift = before_ * (letters_.back().at.x + letters_.back().width - letters_[stretch_].at.x);
+            auto const anchor = letters_[stretch_].piece->path.back()->attribute("text-anchor");
+            auto const before = anchor == "middle" ? 0.5 : anchor == "end" ? 1
+                                                                           : 0; // the share that stands before its place
+            auto const shift = before * (letters_.back().at.x + letters_.back().width - letters_[stretch_].at.x);
             for (; stretch_ < letters_.size(); ++stretch_)
                 letters_[stretch_].at.x -= shift;
         }
     }
 
-    double before_; // the share of a stretch that stands before its place
     Point at_;
     double ems_below_ = 0;
     svg::Node const* track_ = nullptr;
@@ -392,7 +388,7 @@ private:
             }
         }
 
-        Pen pen(text.attribute("text-anchor"));
+        Pen pen;
         for (auto const& piece : pieces)
             pen.set(piece, starts, next_widths(piece, Setting::LetterByLetter));
 

@@ -24,7 +24,7 @@ inline constexpr std::string_view drawing_attributes[] = { "alignment-baseline",
     "requiredFeatures", "result", "rotate", "rx", "ry", "scale", "seed", "shape-rendering", "slope", "spacing", "specularConstant", "specularExponent",
     "spreadMethod", "startOffset", "stdDeviation", "stitchTiles", "stop-color", "stop-opacity", "stroke", "stroke-dasharray", "stroke-dashoffset",
     "stroke-linecap", "stroke-linejoin", "stroke-miterlimit", "stroke-opacity", "stroke-width", "style", "surfaceScale", "systemLanguage", "tableValues",
-    "targetX", "targetY", "text-anchor", "text-decoration", "text-rendering", "textLength", "transform", "type", "unicode-bidi", "values", "version",
+    "targetX", "targetY", "text-anchor", "text-decoration", "text-rendering", "textLength", "transform", "type", "unicode-bidi", "values",
     "viewBox", "visibility", "width", "word-spacing", "writing-mode", "x", "x1", "x2", "xChannelSelector", "y", "y1", "y2", "yChannelSelector", "z" };
 
 // Newer ones, which older readers refuse as attributes. All take them as styles.

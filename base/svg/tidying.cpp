@@ -163,10 +163,20 @@ void tidy_measures(Node& node)
             node.set(name, name == "d" || name == "points" ? "" : "0");
 }
 
+// Shows something again that the drawing hasn't got.
+bool shows_nothing(Node const& node, Ids const& ids)
+{
+    auto const link = node.name == "use" ? std::max(node.attribute("href"), node.attribute("xlink:href")) : "";
+    return link.starts_with('#') && !ids.contains(link.substr(1));
+}
+
 // Two shapes may bear one id, and links lead to the first. The others do without.
 void tidy(Node& node, Ids const& ids, std::set<std::string>& met)
 {
     tidy_measures(node);
+    std::erase_if(node.children, [&](Node const& child) { return shows_nothing(child, ids); });
+    if (node.name == "style") // names and looks of its own would be of no use to it
+        std::erase_if(node.attributes, [](auto const& attribute) { return attribute.first != "type"; });
     std::erase_if(node.attributes, [&](auto const& attribute) { return attribute.first == "id" && (attribute.second.empty() || !met.insert(attribute.second).second); });
     for (auto& [name, value] : node.attributes) {
         if (name == "id")

@@ -99,11 +99,20 @@ TEST(Drawing, ShowsWhatABrowserShows)
 {
     auto const palette = "<image width='60' height='60' xlink:href='data:image/" + std::string("webp;base64,") + encode_base64(files::read("tests/data/pictures/photo.webp").value()) + "'/>";
     auto const same_as_png = "<image width='60' height='60' xlink:href='data:image/png;base64," + encode_base64(write_png(read_pixels(files::read("tests/data/pictures/photo.webp").value()).value()).value()) + "'/>";
+    auto const picture = [](std::string_view type, std::string const& file) { return "<image width='60' height='60' xlink:href='data:image/" + std::string(type) + ";base64," + encode_base64(file) + "'/>"; };
+    Pixels halves { .size = { 160, 80 }, .channels = 3 };
+    for (std::uint32_t at = 0; at < 160 * 80; ++at)
+        halves.samples.insert(halves.samples.end(), 3, at % 160 < 80 ? 0 : 200);
+    constexpr std::string_view held_upright("\xFF\xE1\0\x22"
+                                            "Exif\0\0MM\0*\0\0\0\x08\0\1\1\x12\0\3\0\0\0\1\0\6\0\0\0\0\0\0",
+        36);
+    auto const phone = write_jpeg(halves, 95).value().insert(2, held_upright);
     struct Case {
         std::string_view why;
         std::string drawing, same_as;
     };
     Case const cases[] = {
+        { "a photograph of a phone that was held upright", picture("jpeg", phone), "<path d='M15 0h30v30h-30z'/><path d='M15 30h30v30h-30z' fill='#c8c8c8'/>" },
         { "a colour with a name", "<style>svg { --ink: #a40000 } .b { --ink: #204a87 } rect { fill: var(--ink) }</style><rect width='30' height='60'/><g class='b'><rect x='30' width='30' height='60'/></g>",
             "<rect width='30' height='60' fill='#a40000'/><rect x='30' width='30' height='60' fill='#204a87'/>" },
         { "a name that nobody gave", "<rect width='60' height='60' fill='var(--none, var(--neither, #4e9a06))'/>", "<rect width='60' height='60' fill='#4e9a06'/>" },
@@ -117,6 +126,8 @@ TEST(Drawing, ShowsWhatABrowserShows)
         { "letters that are turned", "<text x='5 40' y='30' rotate='0 90' font-size='20'>Ab</text>", "<text x='5' y='30' font-size='20'>A</text><text transform='translate(40 30) rotate(90)' font-size='20'>b</text>" },
         { "words along a path", "<path id='down' d='M 20 5 l 0 20 v 30' fill='none'/><text font-size='20'><textPath xlink:href='#down'>HHH</textPath></text>", "<text transform='translate(20 5) rotate(90)' font-size='20'>HHH</text>" },
         { "words around their middle on a path", "<path id='way' d='M 0 30 C 20 30 40 30 60 30' fill='none'/><text style='font-size: 20px; text-anchor: middle'><textPath href='#way' startOffset='50%'>HH</textPath></text>", "<text x='30' y='30' font-size='20' text-anchor='middle'>HH</text>" },
+        { "words on a path that say themselves where they stand", "<path id='way' d='M0 30H60' fill='none'/><text font-size='20'><textPath href='#way' startOffset='50%' text-anchor='middle'>HH</textPath></text>", "<text x='30' y='30' font-size='20' text-anchor='middle'>HH</text>" },
+        { "a span that says where it stands", "<text font-size='20' y='20'><tspan x='5 30'>HH</tspan><tspan x='60' y='50' style='text-anchor: end'>HH</tspan></text>", "<text y='20' font-size='20'><tspan x='5'>H</tspan><tspan x='30'>H</tspan></text><text x='60' y='50' font-size='20' text-anchor='end'>HH</text>" },
         { "a WebP picture", palette, same_as_png },
         { "a label on a path that is shown elsewhere", "<defs><path id='way' d='M0 30H60'/><text id='t' font-size='20'><textPath xlink:href='#way'>HH</textPath></text></defs><use xlink:href='#t' y='9'/>", "<text y='39' font-size='20'>HH</text>" },
         { "a clipped label, moved", "<clipPath id='c'><rect width='60' height='40'/></clipPath><text clip-path='url(#c)' transform='translate(0 9)' x='5 40' y='30' font-size='20'>Ab</text>",
