@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 
 namespace folvane::rasterise {
 
@@ -33,6 +34,18 @@ PixelSize within_reason(PixelSize size, Options const& options)
     return { fewer(size.width), fewer(size.height) };
 }
 
+// How often elements of the drawing ask for something, such as a filter.
+std::size_t settings_in(std::string_view svg, std::string_view name)
+{
+    std::size_t count = 0;
+    for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at + 1)) {
+        auto const setting = svg.substr(at + name.size());
+        if ((setting.starts_with('=') || setting.starts_with(':')) && !setting.substr(0, 7).contains("none"))
+            ++count;
+    }
+    return count;
+}
+
 // How much larger than its own size the drawing is printed at most.
 double scale_of(Size drawn, Options const& options)
 {
@@ -47,16 +60,20 @@ double scale_of(Size drawn, Options const& options)
 
 }
 
-std::size_t filters_in(std::string_view svg)
+std::size_t filters_in(std::string_view svg) { return settings_in(svg, "filter"); }
+std::size_t masks_in(std::string_view svg) { return settings_in(svg, "mask"); }
+
+bool look_alike(drawing::Drawing const& one, drawing::Drawing const& other, drawing::Rgb page, int tolerance)
 {
-    constexpr std::string_view name = "filter";
-    std::size_t count = 0;
-    for (auto at = svg.find(name); at != svg.npos; at = svg.find(name, at + 1)) {
-        auto const setting = svg.substr(at + name.size());
-        if ((setting.starts_with('=') || setting.starts_with(':')) && !setting.substr(0, 7).contains("none"))
-            ++count;
-    }
-    return count;
+    constexpr std::uint32_t longest_side = 200, finer = 4;
+    auto const [width, height] = drawing::size(one);
+    auto const side = [&](double length) { return static_cast<std::uint32_t>(std::max(1.0, length / std::max(width, height) * longest_side)); };
+    PixelSize const small { side(width), side(height) };
+    auto const view = [&](drawing::Drawing const& drawing) -> Result<Pixels> {
+        return resampled(TRY(drawing::to_pixels(drawing, { small.width * finer, small.height * finer }, page)), small);
+    };
+    auto const first = view(one), second = view(other);
+    return first && second && std::ranges::equal(first->samples, second->samples, [&](int left, int right) { return std::abs(left - right) <= tolerance; });
 }
 
 Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options)

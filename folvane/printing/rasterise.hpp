@@ -23,6 +23,10 @@ struct Options {
 };
 
 std::size_t filters_in(std::string_view svg); // soft shadows and the like
+std::size_t masks_in(std::string_view svg);
+
+// On a small scale, so that the edges of shapes may be drawn a little differently. The tolerance is for each colour, of 255.
+bool look_alike(drawing::Drawing const& one, drawing::Drawing const& other, drawing::Rgb page, int tolerance = 10);
 
 Result<Pixels> draw(drawing::Drawing const& drawing, Options const& options);
 

@@ -100,6 +100,24 @@ std::string see_through_pdf()
     return drawing::to_pdf(**drawn, { 72, 72 }).value().replace(5, 3, "1.7");
 }
 
+struct WrittenByHand {
+    std::string of_page = {}, of_file = {}; // entries
+    std::vector<std::string> others = {}; // the first one is object 5
+};
+
+std::string pdf_of(std::string const& content, WrittenByHand const& more)
+{
+    auto const stream = [](std::string const& text, std::string const& entries = "") { return "<<" + entries + "/Length " + std::to_string(text.size()) + ">>stream\n" + text + "\nendstream"; };
+    std::vector<std::string> objects = { "<</Type/Catalog/Pages 2 0 R" + more.of_file + ">>", "<</Type/Pages/Kids[3 0 R]/Count 1>>",
+        "<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 200]/Contents 4 0 R" + more.of_page + ">>", stream("0.8 0.9 0.7 rg 0 0 300 200 re f " + content) };
+    for (auto const& other : more.others)
+        objects.push_back(other.starts_with("<<") ? other : stream(other, "/Type/XObject/Subtype/Form/BBox[0 0 200 90]/Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>>>"));
+    std::string file = "%PDF-1.5\n";
+    for (std::size_t at = 0; at < objects.size(); ++at)
+        file += std::to_string(at + 1) + " 0 obj\n" + objects[at] + "\nendobj\n";
+    return file + "trailer\n<</Root 1 0 R>>\n%%EOF\n";
+}
+
 struct Pictures : SmallPrint {
     Pictures()
         : SmallPrint("")
@@ -110,6 +128,10 @@ struct Pictures : SmallPrint {
         for (auto const* name : { "phone.jpg", "photo.jpg", "grey.jpg", "opaque.png", "deep.png", "palette.png", "grey_alpha.png", "small_depth.png", "photo.webp" })
             add(name, files::read(pictures_folder + name).value());
         add("figure.pdf", see_through_pdf());
+        add("drawn_on.pdf", pdf_of("", { "/Annots[5 0 R]", "", { "<</Type/Annot/Subtype/Ink/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "0.9 0 0 rg 40 20 120 50 re f" } }));
+        add("filled_in.pdf", pdf_of("", { "/Annots[5 0 R]", "/AcroForm<</Fields[5 0 R]>>", { "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(I)/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "BT 0.1 0 0.6 rg /F 120 Tf 80 2 Td (I) Tj ET" } }));
+        add("switched_off.pdf", pdf_of("/OC /A BDC 0.9 0 0 rg 60 60 180 90 re f EMC", { "/Resources<</Properties<</A 5 0 R>>>>", "/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>", { "<</Type/OCG/Name(Draft)>>" } }));
+        add("spaces.pdf", pdf_of("BT /F 12 Tf 20 100 Td ( ) Tj ET", { "/Resources<</Font<</F 5 0 R>>>>", "", { "<</Type/Font/Subtype/TrueType/BaseFont/TimesNewRomanPSMT/Encoding/WinAnsiEncoding>>" } }));
         write("a photo.png", png_of({ 190, 60, 20 }, { 60, 60 }));
         std::string manuscript;
         for (auto const& name : names)
@@ -263,6 +285,22 @@ TEST(FinishedPictures, TakeBlackInkAloneForWhatIsNeutralOrNearlyBlack)
         }
         EXPECT_EQ(most, (std::array { 0, 0, 0, 255 })) << render::standard_name(standard);
     }
+}
+
+TEST(FinishedPictures, KeepSharpEdgesAmongPixels)
+{
+    SKIP_WITHOUT("pdftoppm");
+    SmallPrint const book("![](moon.svg)\n");
+    book.write("moon.svg", "<svg xmlns='http://www.w3.org/2000/svg' width='24' height='24'><mask id='m'><rect width='12' height='24' fill='white'/></mask><rect width='24' height='24' mask='url(#m)'/></svg>");
+    constexpr std::uint32_t resolution = 300;
+    auto const page = as_printed(print_file(book, render::PdfxStandard::X1a).value(), resolution).back();
+    std::size_t greys = 0, blacks = 0;
+    for (std::size_t at = 0; at < page.samples.size(); at += 3) {
+        blacks += page.samples[at] < 80;
+        greys += page.samples[at] >= 80 && page.samples[at] < 200;
+    }
+    EXPECT_GT(blacks, 1000u);
+    EXPECT_LT(greys, blacks / 20);
 }
 
 TEST(FinishedPictures, SpeakTheLanguageOfTheirBook)

@@ -11,7 +11,6 @@
 #include "pdf_builder/interchange/embed.hpp"
 
 #include <algorithm>
-#include <cstdlib>
 
 namespace folvane::flatten {
 
@@ -45,21 +44,6 @@ bool is_see_through(std::string text)
 {
     auto const drawing = read_drawing(std::move(text));
     return drawing && is_see_through(**drawing);
-}
-
-// On a small scale, so that the edges of shapes may be drawn a little differently.
-bool look_alike(drawing::Drawing const& one, drawing::Drawing const& other, Rgb page)
-{
-    constexpr std::uint32_t longest_side = 200, finer = 4;
-    constexpr int tolerance = 10;
-    auto const [width, height] = drawing::size(one);
-    auto const side = [&](double length) { return static_cast<std::uint32_t>(std::max(1.0, length / std::max(width, height) * longest_side)); };
-    PixelSize const small { side(width), side(height) };
-    auto const view = [&](drawing::Drawing const& drawing) -> Result<Pixels> {
-        return resampled(TRY(drawing::to_pixels(drawing, { small.width * finer, small.height * finer }, page)), small);
-    };
-    auto const first = view(one), second = view(other);
-    return first && second && std::ranges::equal(first->samples, second->samples, [](int left, int right) { return std::abs(left - right) <= tolerance; });
 }
 
 // ---- What is drawn first, and what after it ----
@@ -164,7 +148,7 @@ Result<std::optional<std::string>> partly_in_pixels(std::string_view text, drawi
     keep_shapes(rest, painted, [&](std::size_t shape) { return shape >= under; });
     auto combined = TRY(laid_under(std::move(rest), TRY(rasterise::draw(*first, print)), drawing::size(whole), print.page));
     auto const drawn = read_drawing(combined);
-    auto const is_right = drawn && look_alike(**drawn, whole, print.page) && !is_see_through(combined);
+    auto const is_right = drawn && rasterise::look_alike(**drawn, whole, print.page) && !is_see_through(combined);
     return is_right ? std::optional(std::move(combined)) : std::nullopt;
 }
 
@@ -204,7 +188,7 @@ Result<Copy> flat_svg(Path const& picture, Path const& folder, rasterise::Option
     auto const as_drawing = [&](std::string const& solid) { return book_pictures::store_copy(picture, folder, "-on-the-page.svg", solid); };
     if (auto const solid = flatten_drawing(*text, print.page)) {
         auto const drawn = read_drawing(*solid);
-        if (drawn && look_alike(**drawn, **whole, print.page))
+        if (drawn && rasterise::look_alike(**drawn, **whole, print.page))
             return as_drawing(*solid);
     }
     if (auto const mixed = TRY(partly_in_pixels(*text, **whole, print)))

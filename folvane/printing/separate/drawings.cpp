@@ -25,14 +25,16 @@ Result<std::shared_ptr<Drawing const>> with_black_type(Drawing const& drawing)
 
 Result<Pixels> rasterise_drawing(std::string file, rasterise::Options const& options)
 {
+    constexpr int as_black = 60; // how much letters may change that were nearly black
     auto print = options;
     print.filters = rasterise::filters_in(file);
+    auto const is_redrawn_sharply = print.filters == 0 && rasterise::masks_in(file) == 0; // in a PDF of ours these are coarse pixels
     auto const drawn = TRY(in_context("reading the drawing", drawing::read(std::make_shared<std::string const>(std::move(file)))));
-    // In a PDF, soft shadows would be pixels already, and be drawn twice.
-    auto const black = print.filters == 0 ? with_black_type(*drawn) : drawn;
+    auto const black = is_redrawn_sharply ? with_black_type(*drawn) : drawn;
     if (drawing::is_svg(*drawn)) // its lines were never wider, on a screen either
         print.fine_lines = drawing::FineLines::AsWideAsTheyAre;
-    return rasterise::draw(black ? **black : *drawn, print);
+    // On the way, other things may have changed too: a layer that was switched off is there again.
+    return rasterise::draw(black && rasterise::look_alike(*drawn, **black, print.page, as_black) ? **black : *drawn, print);
 }
 
 }

@@ -41,6 +41,7 @@ public:
 
     std::expected<ExtractedPages, EmbeddedPageError> run(std::span<WantedPage const> pages)
     {
+        draw_notes_on_pages(pdf_);
         auto sources = QPDFPageDocumentHelper(pdf_).getAllPages();
         for (auto const& [index, xobject, shown] : pages) {
             if (index >= sources.size())

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <qpdf/QPDF.hh>
+#include <qpdf/QPDFAcroFormDocumentHelper.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <set>
 
@@ -134,18 +135,34 @@ PageNeeds needs_of(QPDFObjectHandle resources)
     return std::move(search.found);
 }
 
+void draw_notes_on_pages(QPDF& pdf)
+{
+    QPDFAcroFormDocumentHelper(pdf).generateAppearancesIfNeeded();
+    QPDFPageDocumentHelper(pdf).flattenAnnotations(0, an_hidden | an_no_view);
+}
+
 PageNeeds find_needs(std::string_view file, std::size_t page_index)
 {
     QPDF pdf;
     pdf.setSuppressWarnings(true);
     pdf.processMemoryFile("picture", file.data(), file.size());
-    auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(page_index);
-    auto const resources = resources_of(page.getObjectHandle());
-    forget_unseen_text(page, resources);
-    auto needs = needs_of(resources);
-    GreysInBlackInk colours;
-    page.filterContents(&colours);
-    needs.screen_colours |= colours.met_colours();
+    auto const find = [&] {
+        auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(page_index);
+        auto const resources = resources_of(page.getObjectHandle());
+        forget_unseen_text(page, resources);
+        auto needs = needs_of(resources);
+        GreysInBlackInk colours;
+        page.filterContents(&colours);
+        needs.screen_colours |= colours.met_colours();
+        return needs;
+    };
+    auto const without_notes = find();
+    draw_notes_on_pages(pdf);
+    auto needs = find();
+    if (needs.missing_fonts.size() > without_notes.missing_fonts.size()) { // typed into a form, in what each viewer has at hand
+        needs.missing_fonts = without_notes.missing_fonts;
+        needs.version = PdfVersion::Pdf20; // so that the page is taken as a viewer shows it
+    }
     return needs;
 }
 

@@ -16,10 +16,20 @@ namespace {
 using Names = std::set<std::string>;
 using QPDFToken = QPDFTokenizer::Token;
 
-// Finds the typefaces in which something is drawn. When it is told them, it passes on only what they are needed for.
+struct Faces {
+    Names drawn, spaces; // those in which something shows, and those that set spaces
+
+    void merge(Faces other)
+    {
+        drawn.merge(other.drawn);
+        spaces.merge(other.spaces);
+    }
+};
+
+// Finds the typefaces in which something is set. When it is told them, it passes on only what they are needed for.
 class TextFilter : public QPDFObjectHandle::TokenFilter {
 public:
-    explicit TextFilter(std::optional<Names> kept = {})
+    explicit TextFilter(std::optional<Faces> kept = {})
         : kept_(std::move(kept))
     {
     }
@@ -43,11 +53,11 @@ public:
             state_.draws = operand(QPDFTokenizer::tt_integer) != "3";
         else if (word == "Tf") {
             state_.face = operand(QPDFTokenizer::tt_name);
-            is_needed = !kept_ || kept_->contains(state_.face);
+            is_needed = !kept_ || kept_->drawn.contains(state_.face) || kept_->spaces.contains(state_.face);
         } else if (std::ranges::count(showing, word)) {
             is_needed = state_.draws;
             if (is_needed)
-                drawn.insert(state_.face);
+                (shows_spaces() ? faces.spaces : faces.drawn).insert(state_.face);
         }
         if (is_needed)
             write_held();
@@ -58,7 +68,7 @@ public:
 
     void handleEOF() override { write_held(); }
 
-    Names drawn;
+    Faces faces;
 
 private:
     struct State {
@@ -72,6 +82,11 @@ private:
         return found == held_.end() ? "" : found->getValue();
     }
 
+    bool shows_spaces() const
+    {
+        return std::ranges::all_of(held_, [](QPDFToken const& token) { return token.getType() != QPDFTokenizer::tt_string || token.getValue().find_first_not_of(' ') == std::string::npos; });
+    }
+
     void write_held()
     {
         for (auto const& token : held_)
@@ -79,21 +94,44 @@ private:
         held_.clear();
     }
 
-    std::optional<Names> kept_;
+    std::optional<Faces> kept_;
     State state_;
     std::vector<State> outer_;
     std::vector<QPDFToken> held_; // since the last operator
 };
 
+// As wide as this typeface's own space, and it shows nothing.
+QPDFObjectHandle space_of(QPDFObjectHandle face, QPDF* pdf)
+{
+    constexpr int space = ' ', usual_width = 250;
+    auto width = QPDFObjectHandle::newInteger(usual_width);
+    auto first = face.getKey("/FirstChar"), widths = face.getKey("/Widths");
+    if (first.isInteger() && widths.isArray() && first.getIntValueAsInt() <= space && space - first.getIntValueAsInt() < widths.getArrayNItems())
+        width = widths.getArrayItem(space - first.getIntValueAsInt());
+    auto blank = QPDFObjectHandle::parse("<</Type/Font/Subtype/Type3/FontBBox[0 0 0 0]/FontMatrix[0.001 0 0 0.001 0 0]/FirstChar 32/LastChar 32"
+                                         "/Encoding<</Type/Encoding/Differences[32/space]>>/Resources<<>>>>");
+    auto shapes = QPDFObjectHandle::newDictionary(), all_widths = QPDFObjectHandle::newArray();
+    shapes.replaceKey("/space", QPDFObjectHandle::newStream(pdf, width.unparseResolved() + " 0 d0"));
+    all_widths.appendItem(width);
+    blank.replaceKey("/CharProcs", shapes);
+    blank.replaceKey("/Widths", all_widths);
+    return blank;
+}
+
 // Others may use the same list of typefaces, so it is changed in a copy.
-void keep_only(QPDFObjectHandle resources, Names const& names)
+void keep_only(QPDFObjectHandle resources, Faces const& kept, QPDF* pdf)
 {
     auto faces = resources.getKey("/Font").shallowCopy();
     if (!faces.isDictionary())
         return;
-    for (auto const& [name, face] : faces.getDictAsMap())
-        if (!names.contains(name))
+    for (auto [name, face] : faces.getDictAsMap()) {
+        if (kept.drawn.contains(name))
+            continue;
+        if (!kept.spaces.contains(name))
             faces.removeKey(name);
+        else if (face.isDictionary() && !needs_of(face).missing_fonts.empty())
+            faces.replaceKey(name, space_of(face, pdf));
+    }
     resources.replaceKey("/Font", faces);
 }
 
@@ -112,22 +150,22 @@ public:
             form.filterAsContents(&search);
             auto own = form.getDict().getKey("/Resources");
             if (!own.isDictionary()) {
-                drawn_with_page.merge(search.drawn);
+                set_with_page.merge(search.faces);
                 continue;
             }
             clean(own, depth + 1);
             std::string content;
             Pl_String pipeline("form", nullptr, content);
-            TextFilter filter(search.drawn);
+            TextFilter filter(search.faces);
             form.filterAsContents(&filter, &pipeline);
             form.replaceStreamData(content, QPDFObjectHandle::newNull(), QPDFObjectHandle::newNull());
             own = own.shallowCopy();
-            keep_only(own, search.drawn);
+            keep_only(own, search.faces, form.getOwningQPDF());
             form.getDict().replaceKey("/Resources", own);
         }
     }
 
-    Names drawn_with_page;
+    Faces set_with_page;
 
 private:
     std::set<QPDFObjGen> seen_;
@@ -143,16 +181,16 @@ void forget_unseen_text(QPDFPageObjectHelper page, QPDFObjectHandle resources)
     forms.clean(resources);
     TextFilter search;
     page.filterContents(&search);
-    auto drawn = std::move(search.drawn);
-    drawn.merge(forms.drawn_with_page);
+    auto faces = std::move(search.faces);
+    faces.merge(forms.set_with_page);
 
     std::string content;
     Pl_String pipeline("page", nullptr, content);
-    TextFilter filter(drawn);
+    TextFilter filter(faces);
     page.filterContents(&filter, &pipeline);
     auto object = page.getObjectHandle();
     object.replaceKey("/Contents", QPDFObjectHandle::newStream(object.getOwningQPDF(), content));
-    keep_only(resources, drawn);
+    keep_only(resources, faces, object.getOwningQPDF());
 }
 
 }
