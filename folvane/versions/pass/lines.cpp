@@ -57,6 +57,7 @@ bool is_noted_for(Record const& record, NotedStart const& noted)
     return !sent || !then || (*then >= *sent && *then - *sent < std::chrono::minutes(1));
 }
 
+// The time of sending tells whose a pass is. Notes of earlier programs have another one, and another machine has none.
 bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
 {
     auto const noted = noted_start(repo, line);

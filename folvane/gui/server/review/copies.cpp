@@ -109,7 +109,7 @@ Result<Path> place_for_copy(
     for (int number = 2; !may_be_replaced(free); ++number)
         free.replace_filename(wanted.stem().string() + "-" + std::to_string(number) + wanted.extension().string());
     if (free == wanted)
-        std::erase(unread, document); // it is the same
+        std::erase(unread, document); // nothing lies there, or the same copy
     if (free == wanted || record.document != document)
         return free;
     TRY(changes.write(free, TRY(files::read(wanted))));
