@@ -55,6 +55,8 @@ TEST(WordGuesses, FindTheStructure)
         { "without a heading", "Ash 3 / Oak 12 / Elm 25 / Ash / … / Oak / … / Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
         { "above styled headings", "# Contents / Ash / Oak / # Ash / … / # Oak / …", "# Ash / … / # Oak / …" },
         { "made by Word, which hides it", "Contents / # Ash / … / # Oak / …", "# Ash / … / # Oak / …" },
+        { "with a dedication behind them", "Contents / Ash / Oak / Elm /  /  / For Tom /  /  / Ash / … / Oak / … / Elm / …", "For Tom / \n# Ash / … / # Oak / … / # Elm / …" },
+        { "with a number above the first title", "Contents / Ash / Oak / Elm /  / **Chapter 1 / **Ash / … / **Chapter 2 / **Oak / … / **Chapter 3 / **Elm / …", "# **Ash** / … / # **Oak** / … / # **Elm** / …" },
         { "things in a box", "# Ash / … / Contents / A hammer. / … / # Oak / …", "# Ash / … / Contents / A hammer. / … / # Oak / …" },
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },

@@ -73,7 +73,8 @@ std::vector<std::string> lines_in(ir::Block const& block)
 struct Entry {
     std::string key, key_without_page; // "chapter 3" may be a title, or end with its page
     std::optional<std::uint64_t> page = {};
-    std::size_t end = 0; // of its lines
+    bool is_number = false; // "Chapter 3" alone
+    std::size_t first = 0, end = 0; // of its lines
 };
 
 std::optional<Entry> read_entry(std::string_view text, std::size_t most_words)
@@ -82,7 +83,7 @@ std::optional<Entry> read_entry(std::string_view text, std::size_t most_words)
         return std::nullopt;
     auto const digits = text.find_last_not_of("0123456789") + 1;
     auto const page = read_unsigned(text.substr(digits));
-    return Entry { .key = title_key(text), .key_without_page = title_key(text.substr(0, page ? digits : text.size())), .page = page };
+    return Entry { .key = title_key(text), .key_without_page = title_key(text.substr(0, page ? digits : text.size())), .page = page, .is_number = is_number_line(text) };
 }
 
 // The lines behind the heading, up to the title of the first chapter: that is in the list too, or is followed by text.
@@ -106,14 +107,16 @@ std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
             auto const is_page_number = read_number_alone(without_number_ending(line)).has_value();
             if (is_page_number && !entries.empty() && !entries.back().page)
                 entries.back().page = entry.page.value_or(0);
-            else
+            else {
+                entry.first = position;
                 entries.push_back(std::move(entry));
+            }
             entries.back().end = position + 1;
             seen.insert({ entries.back().key, entries.back().key_without_page });
         }
     }
     auto const stopped_at = position < blocks.size() ? paragraph_text(blocks[position]) : std::nullopt;
-    if (!stopped_at || entries.size() < 2 || entries.back().page)
+    if (!stopped_at || entries.size() < 2 || (entries.back().page && !entries.back().is_number))
         return entries;
     auto const is_title = seen.contains(title_key(*stopped_at));
     auto const has_number_above = is_title && !is_number_line(*stopped_at) && is_number_line(paragraph_text(blocks[position - 1]).value_or(""));
@@ -171,11 +174,12 @@ std::vector<std::size_t> longest_row(std::vector<std::set<std::size_t>> const& p
     return row;
 }
 
-// Each entry is sought behind the list.
-std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry> const& entries)
+using Places = std::map<std::string, std::set<std::size_t>>; // of short lines, by what they say
+
+Places places_behind(ir::Blocks const& blocks, std::vector<Entry> const& entries)
 {
     constexpr std::size_t most_words = 16;
-    std::map<std::string, std::set<std::size_t>> places;
+    Places places;
     for (auto position = entries.empty() ? blocks.size() : entries.back().end; position < blocks.size(); ++position) {
         auto const text = text_of_line(blocks[position]);
         if (!text || !has_at_most_words(*text, most_words))
@@ -183,18 +187,44 @@ std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry
         auto const above = position > 0 ? text_of_line(blocks[position - 1]) : std::nullopt;
         places[title_key(*text)].insert(position - (above && is_number_line(*above) && !is_number_line(*text)));
     }
+    return places;
+}
 
+Places::const_iterator find_title(Places const& places, Entry const& entry)
+{
+    auto same = places.find(entry.key);
+    if (same == places.end())
+        same = places.find(entry.key_without_page);
+    if (same == places.end())
+        same = std::ranges::find_if(places, [&](auto const& place) { return are_nearly_alike(place.first, entry.key_without_page); });
+    return same;
+}
+
+// Each entry is sought behind the list.
+std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry> const& entries)
+{
+    auto const places = places_behind(blocks, entries);
     std::vector<std::set<std::size_t>> found;
-    for (auto const& entry : entries) {
-        auto same = places.find(entry.key);
-        if (same == places.end())
-            same = places.find(entry.key_without_page);
-        if (same == places.end())
-            same = std::ranges::find_if(places, [&](auto const& place) { return are_nearly_alike(place.first, entry.key_without_page); });
-        if (same != places.end())
+    for (auto const& entry : entries)
+        if (auto const same = find_title(places, entry); same != places.end())
             found.push_back(same->second);
-    }
     return longest_row(found);
+}
+
+// Behind empty lines may stand a dedication, a motto, or the first chapter. Only what the text has again, or a page number, is an entry there.
+void drop_what_follows(Draft const& draft, std::vector<Entry>& entries)
+{
+    auto const places = places_behind(draft.blocks, entries);
+    auto const is_in_list = [&](Entry const& entry) { return (entry.page && !entry.is_number) || find_title(places, entry) != places.end(); };
+    auto const last = std::ranges::find_if(entries.rbegin(), entries.rend(), is_in_list);
+    auto end = static_cast<std::size_t>(entries.rend() - last);
+    std::uint32_t widest = 0;
+    for (std::size_t i = 1; i < entries.size(); ++i) {
+        auto const gap = entries[i].first == entries[i - 1].first ? 0 : draft.standings[entries[i].first].blank_lines;
+        if (i >= std::max<std::size_t>(end, 2) && gap > widest)
+            return entries.resize(i);
+        widest = std::max(widest, gap);
+    }
 }
 
 std::size_t count_pages(std::vector<Entry> const& entries)
@@ -221,9 +251,11 @@ struct Found {
     std::vector<std::size_t> titles; // the places of its entries in the text
 };
 
-std::optional<Found> find_under_heading(ir::Blocks const& blocks, std::size_t heading)
+std::optional<Found> find_under_heading(Draft const& draft, std::size_t heading)
 {
-    auto const entries = read_entries(blocks, heading + 1);
+    auto const& blocks = draft.blocks;
+    auto entries = read_entries(blocks, heading + 1);
+    drop_what_follows(draft, entries);
     auto titles = find_titles(blocks, entries);
     if (!entries.empty() && (2 * titles.size() >= entries.size() || (entries.size() > 1 && 2 * count_pages(entries) >= entries.size())))
         return Found { heading, entries.back().end, std::move(titles) };
@@ -255,7 +287,7 @@ std::optional<Found> find_contents_list(Draft const& draft)
     auto const front = std::min(blocks.size(), furthest);
     for (std::size_t i = 0; i < front; ++i)
         if (is_contents_heading(blocks[i]))
-            return find_under_heading(blocks, i);
+            return find_under_heading(draft, i);
     for (std::size_t i = 0; i < front; ++i)
         if (auto found = find_without_heading(draft, i))
             return found;
