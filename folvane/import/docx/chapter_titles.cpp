@@ -7,6 +7,7 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/about.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/docx/title_series.hpp"
 #include "folvane/import/sections.hpp"
@@ -81,6 +82,7 @@ private:
     void drop_listed_parts();
     void find_title_page();
     bool is_bare(std::size_t i) const;
+    bool names_author_in_front(std::vector<std::size_t> const& titles) const;
 
     ShortLines const& document_;
     std::vector<ShortLine> const& lines_;
@@ -118,13 +120,13 @@ Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses cons
     find_title_page();
 }
 
-// Nothing is below it but, perhaps, a name.
+// Nothing is below it but, perhaps, a name. A chapter may be a photograph.
 bool Roles::is_bare(std::size_t i) const
 {
     constexpr std::uint64_t longest_name = 8;
     auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
     auto const first = lines_[i].position + 1, end = next == roles_.end() ? document_.blocks() : lines_[static_cast<std::size_t>(next - roles_.begin())].position;
-    return !document_.has_sentences(first, end) && document_.all_words_between(first, end) <= longest_name;
+    return !document_.has_pictures(first, end) && !document_.has_sentences(first, end) && document_.all_words_between(first, end) <= longest_name;
 }
 
 // An introduction may say what each part is about. These hold no chapters.
@@ -155,10 +157,28 @@ void Roles::find_title_page()
     for (std::size_t i = 0; i < lines_.size(); ++i)
         if (roles_[i] == Role::Chapter && !lines_[i].number && is_bare(i))
             (document_.words_between(0, lines_[i].position) < running_text ? in_front : behind).push_back(i);
-    auto const is_one_heading = in_front.size() == 1 && lines_[in_front.front()].level > 0; // a manuscript that is kept as it is has no other title there
-    if (!is_one_heading && 2 * in_front.size() <= series_.lines.size() && 2 * behind.size() < in_front.size()) // else chapters aren't written yet, or have titles on two lines
+    if (names_author_in_front(in_front) && 2 * in_front.size() <= series_.lines.size() && 2 * behind.size() < in_front.size()) // else chapters aren't written yet, or have titles on two lines
         for (auto const i : in_front)
             roles_[i] = Role::TitlePage;
+}
+
+// Below the title, as a paragraph or as one more heading. Else the first chapters aren't written yet.
+bool Roles::names_author_in_front(std::vector<std::size_t> const& titles) const
+{
+    constexpr std::size_t lines_of_title = 2;
+    auto const is_name = [&](std::size_t i) { return about::is_written_like_name(lines_[i].text); };
+    auto const stands_above_name = [&](std::size_t title) {
+        auto next = title + 1;
+        if (next < lines_.size() && lower_case(lines_[next].text) == "by")
+            return true;
+        while (next < lines_.size() && roles_[next] == Role::None && is_name(next))
+            ++next;
+        auto const end = next < lines_.size() ? lines_[next].position : document_.blocks();
+        return (next == lines_.size() || roles_[next] != Role::None) && document_.all_words_between(lines_[title].position + 1, end) > 0;
+    };
+    if (titles.empty() || (titles.size() == 1 && lines_[titles.front()].level > 0)) // a manuscript that is kept as it is has no other title there
+        return false;
+    return std::ranges::any_of(titles, stands_above_name) || (titles.size() > lines_of_title && std::any_of(titles.begin() + lines_of_title, titles.end(), is_name));
 }
 
 // Titles that stand above others name groups of them; but if many do, these are not written yet. The first group may have been

@@ -69,8 +69,8 @@ ShortLines::ShortLines(Draft const& draft)
         auto const* line = lines_.size() > known ? &lines_.back() : nullptr;
         auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
         auto const words = ir::count_words(block);
-        auto const& [all, text, sentences] = before_.back();
-        before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words) });
+        auto const& [all, text, sentences, pictures] = before_.back();
+        before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words), pictures + std::holds_alternative<ir::Image>(block.kind) });
     }
 }
 
