@@ -4,6 +4,7 @@
 #include "base/unicode.hpp"
 #include "folvane/lead_ins.hpp"
 #include "folvane/styled_text.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <concepts>
@@ -232,7 +233,14 @@ bool reads_as_verse(Lines const& lines)
     return has_lines && 2 * said <= texts.size() && (width < narrowest_prose || !is_prose);
 }
 
-bool is_heading(ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); }
+// “II” above a stanza is one too, however it was typed.
+bool is_heading(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const text = paragraph && length_of(paragraph->c) <= longest_name ? ir::plain_text(paragraph->c) : std::string();
+    auto const number = title_number::read(text);
+    return std::holds_alternative<ir::Heading>(block.kind) || (number && number->title.empty());
+}
 
 bool opens_chapter(ir::Block const& block)
 {

@@ -265,6 +265,7 @@ TEST(Blocks, TakeTypedPoemsForVerse)
             { para("ANNE."), verse("a\nb\nc"), para("TOM."), verse("Yes."), para("TOM (aside)."), verse("No.") } },
         { "two lines are a poem below a title of their own", { { ir::Heading { 2, { str("I") } } }, typed("a\nb"), { ir::Heading { 2, { str("II") } } } },
             { { ir::Heading { 2, { str("I") } } }, verse("a\nb"), { ir::Heading { 2, { str("II") } } } } },
+        { "also below a number", { para("I"), typed("a\nb"), para("II"), typed("c\nd") }, { para("I"), verse("a\nb"), para("II"), verse("c\nd") } },
         { "some stanzas have a single line; the poet's name is none", { typed("a\nb"), para("c"), typed("d\ne"), typed("f\ng"), para("— H") }, { verse("a\nb\n\nc\n\nd\ne\n\nf\ng"), para("— H") } },
         { "a name stands apart from its speech, however it was typed", { typed("ANNE.\na\nb"), typed("TOM (aside).\nc"), typed("ANNE.\n" + std::string(300, 'd')) },
             { para("ANNE."), verse("a\nb"), para("TOM (aside)."), verse("c"), para("ANNE."), para(std::string(300, 'd')) } },
