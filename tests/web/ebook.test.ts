@@ -48,6 +48,16 @@ test("the ebook opens at the chapter, follows the cursor, and a pressed paragrap
   })
 })
 
+test("a heading and the second of two equal lines lead to themselves", async t => {
+  const { page } = await openBook(t, { files: { "manuscript/01-storm.md": "# The Storm\n\nNobody came to the harbour.\n\nYes.\n\nIt rained.\n\n## The harbour\n\nYes.\n" } })
+  const line = (): Promise<number> => page.evaluate(() => [...document.querySelectorAll("#editor .ProseMirror > *")].findIndex(line => line.contains(getSelection()!.anchorNode)))
+  for (const [pressed, nth, at] of [["The harbour", 0, 4], ["Yes.", 1, 5], ["Yes.", 0, 2], ["The Storm", 0, 0]] as const)
+    await until(pressed, async () => {
+      await preview(page).locator(`.vp-section :is(p, h1, h2):text-is("${pressed}")`).nth(nth).click()
+      return (await line()) === at
+    })
+})
+
 test("a save brings the new words, and leaves the ebook where it was scrolled to", async t => {
   const { page } = await openBook(t, { files: stories })
   await page.click('#tab-outline .fv-item:has-text("Calm")')

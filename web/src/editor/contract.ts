@@ -58,6 +58,7 @@ export interface EditorHandle {
   mark(ids: string[], chosen: boolean): void
   // "" takes the light away. Among equal paragraphs the one is meant that stands nearest behind the passage `follows`.
   point(passage: string, chosen: boolean, follows?: string): boolean
+  pointAtLine(words: string, nth: number): boolean // like a chosen `point`, but a heading is found, too, and the n-th of equal lines
   pointAtWords(words: string): boolean // like a chosen `point`, but finds the paragraph that a printed page opens with
   checkSpelling(on: boolean, language: string): void
   selection(): SelectedWords | null

@@ -119,6 +119,14 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       view.dispatch(light(view.state.tr, { passage, follows, chosen }))
       return at >= 0
     },
+    pointAtLine(words, nth) {
+      const { doc } = view.state
+      const line = findFound(doc, { before: "", found: words, after: "" }, nth)
+      if (!line) return handle.point(words, true)
+      const $line = doc.resolve(line.from)
+      const at = $line.parent.isTextblock ? $line.before() : line.from // a picture has no inside
+      return goTo(at, handle.where(words) === at ? words : "")
+    },
     pointAtWords(words) {
       const at = findOpening(view.state.doc, words)
       return goTo(at, at < 0 ? "" : view.state.doc.nodeAt(at)!.textContent)

@@ -1,7 +1,7 @@
 // Runs in the preview of the ebook, and in the book as one page of HTML. It gives the text the width of a device, opens
 // where the author is working, and ties the paragraphs to the editor of the page that holds it. The names in braces are
 // replaced, with their quotes, by whoever writes the page.
-import { findWords } from "../text/words.js"
+import { findWords, sameWords } from "../text/words.js"
 import { layOutAround, placeIn, returnTo, sectionsIn, type Place } from "./reading-place.js"
 import { bringHere } from "./scrolling.js"
 
@@ -147,5 +147,7 @@ document.addEventListener("click", event => {
   if (!paragraph) return
   unlight()
   const at = said(paragraph)
-  if (at && isFramed) window.parent.postMessage({ folvane: "preview", at }, "/")
+  const lines = paragraphs(paragraph.closest(".vp-section") ?? device).filter(line => !line.querySelector("p"))
+  const nth = lines.slice(0, lines.indexOf(paragraph)).filter(line => sameWords(said(line), at)).length
+  if (at && isFramed) window.parent.postMessage({ folvane: "preview", at, nth }, "/")
 })

@@ -65,11 +65,12 @@ function tellThePreview(passage: string): void {
 }
 
 // Only the open chapter is searched: the page has no other one's words.
-export function goToPassageFromPreview(passage: string, isPageOpening: boolean): void {
+// `nth` counts the equal lines before it.
+export function goToPassageFromPreview(passage: string, isPageOpening: boolean, nth: unknown = 0): void {
   const { editor } = current
   if (isMoving || !passage || !editor) return
   move(() => {
-    const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.point(passage, true)
+    const isFound = isPageOpening ? editor.pointAtWords(passage) : editor.pointAtLine(passage, Number(nth))
     const here = isFound ? passageHere() : null
     notePassage(here?.words || passage)
     followed = here?.start ?? null
@@ -86,6 +87,7 @@ export interface PreviewMessage {
   showing?: unknown
   provisional?: unknown
   at?: unknown
+  nth?: unknown // among equal lines of a chapter
   found?: unknown // an answer to `goTo`, not a press
   kind?: unknown // a printed page was pressed
 }
@@ -100,7 +102,7 @@ function hear(event: MessageEvent<PreviewMessage | null>): void {
   } else if ("found" in message) {
     load.missed = !message.found
   } else if (typeof message.at === "string") {
-    goToPassageFromPreview(message.at, typeof message.kind === "string")
+    goToPassageFromPreview(message.at, typeof message.kind === "string", message.nth)
   }
 }
 
