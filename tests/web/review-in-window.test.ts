@@ -54,8 +54,9 @@ test("The book goes out with its last word, its copy is dropped on the window, a
     return until(`${count} changes in the file`, async () => readFileSync(join(folder, storm), "utf8") === wanted)
   }
   await append(" rolled")
-  await program.clickInto(".fv-change", ".fv-note")
-  program.press("Tab") // to “Take it”
+  program.press("Escape")
+  const isFocused = (): Promise<boolean> => program.run<boolean>("return !!document.activeElement?.matches('.fv-take')")
+  await until("the first card", async () => program.press("Tab") ?? until("it", isFocused, 1).catch(() => false))
   for (let more = 0; more < 20; ++more) program.press("Return")
   await untilTaken(20)
   for (let back = 0; back < 3; ++back) program.press("ctrl+z")

@@ -1,5 +1,6 @@
 // What all cards of the margin share: each is about a paragraph, and leads there.
 import { current } from "../chapter/current.js"
+import { backToTheText } from "../chapter/keyboard.js"
 import { byId, h } from "../ui/elements.js"
 import { toast } from "../ui/toast.js"
 
@@ -13,8 +14,9 @@ export const point = (passage: string, chosen: boolean, follows?: string): boole
 const pointAt = ({ passages, follows }: Anchor, chosen: boolean): boolean => passages.some(passage => point(passage, chosen, follows))
 
 export function card(classes: string, anchor: Anchor, children: (HTMLElement | null | false)[]): HTMLElement {
-  const goThere = (event: Event): void => {
+  const goThere = (event: UIEvent): void => {
     if ((event.target as Element).closest("button, textarea, input, select, a")) return
+    if (event.detail && getSelection()?.isCollapsed !== false) backToTheText() // a press, and nobody selects words there to copy them
     if (!pointAt(anchor, true)) toast("Those words are not in this chapter any more.")
   }
   const light = (): void => void pointAt(anchor, false)
