@@ -93,15 +93,18 @@ constexpr std::pair<std::string_view LocaleWords::*, PageName> written_by_progra
     { &LocaleWords::notes, { Kind::Notes, Sure::AtItsPlace } },
 };
 
+// Names of files have neither hyphens nor apostrophes: "avant-propos", "authors-note".
+std::string key_of(std::string_view name) { return replace_all(replace_all(name, "-", " "), "'", ""); }
+
 std::map<std::string, PageName, std::less<>> gather_titles()
 {
     std::map<std::string, PageName, std::less<>> titles;
     for (auto const& [kind, is_page, names] : whole_titles)
         for (auto const name : split(names, ", "))
-            titles.emplace(name, PageName { kind, is_page });
+            titles.emplace(key_of(name), PageName { kind, is_page });
     for (auto const* language : { "de", "fr", "es", "ar", "he" })
         for (auto const& [word, name] : written_by_program)
-            titles.emplace(lower_case(locale_words(language).*word), name);
+            titles.emplace(key_of(lower_case(locale_words(language).*word)), name);
     return titles;
 }
 
@@ -131,7 +134,7 @@ std::optional<PageName> read(std::string_view title)
     static auto const titles = gather_titles();
     auto const text = replace_all(lower_case(trim(title)), "’", "'");
     for (auto const name : { std::string_view(text), name_before_words(text) })
-        if (auto const found = titles.find(name); found != titles.end() && (found->second.kind != Kind::Contents || name == text))
+        if (auto const found = titles.find(key_of(name)); found != titles.end() && (found->second.kind != Kind::Contents || name == text))
             return found->second;
     auto const* beginning = std::ranges::find_if(beginnings, [&](auto const& row) { return begins_with_words(text, row.words); });
     if (beginning == std::end(beginnings))

@@ -205,7 +205,8 @@ private:
         auto const is_within = story.is_before && story.is_behind, is_long = 2 * words >= story.usual_words;
         auto const is_chapter = section.kind == Kind::Excerpt ? is_within && is_long // what follows one may be of the next book
                                                               : is_within || (is_page == Sure::WhenShort && is_long && (story.is_before || story.is_behind));
-        auto const is_misplaced = ir::is_front_matter_kind(section.kind) && section.kind != Kind::Copyright && 4 * words >= story.usual_words;
+        auto const may_be_story = words == 0 || 4 * words >= story.usual_words; // one that is only planned may become as long as any
+        auto const is_misplaced = ir::is_front_matter_kind(section.kind) && section.kind != Kind::Copyright && may_be_story;
         if (!is_chapter || (is_page == Sure::Always && !is_misplaced))
             return;
         if (section.kind == Kind::Dedication)

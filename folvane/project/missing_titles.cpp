@@ -80,7 +80,7 @@ bool names_chapter(Path const& file, std::string_view name, ir::Blocks const& bl
     auto const kind = lower_case(name) == "index" ? Kind::Chapter : import::sections::canonical_kind(name); // web sites call any page "index"
     if (kind != Kind::Chapter)
         return import::sections::canonical_kind(heading) == kind;
-    if (std::string_view("0123456789").contains(name.back())) // "ch05", "Anna 2", "2024-05-12"
+    if (std::string_view("0123456789").contains(name.back()) || others.are_counted_after(name)) // "ch05", "Recipe 2", "2024-05-12"
         return true;
     auto const is_numbered = is_chapter_number(blocks.front()) && std::ranges::count_if(blocks, is_chapter_number) == 1; // where there are more, the file is a whole book
     auto const may_be_title = !is_typed_title(file, name) || in_name.contains(in_heading);
@@ -100,6 +100,7 @@ void Beginnings::read() const
     auto const files = manuscript_files(project_).value_or(std::vector<Path> {});
     file_count_ = files.size();
     for (auto const& file : files) {
+        names_.push_back(import::sections::title_from_file_name(file).value_or(""));
         auto const text = is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
         if (auto title = import::about::said_in_metadata(text).title)
             titles_.push_back(*std::move(title));
@@ -123,6 +124,15 @@ bool Beginnings::several_have_heading(std::string_view heading) const
 {
     read_once();
     return std::ranges::count(headings_, heading) > 1;
+}
+
+bool Beginnings::are_counted_after(std::string_view name) const
+{
+    read_once();
+    auto const counts = [&](std::string_view other) {
+        return other.starts_with(name) && other.size() > name.size() + 1 && other[name.size()] == ' ' && other.find_first_not_of("0123456789", name.size() + 1) == other.npos;
+    };
+    return std::ranges::any_of(names_, counts);
 }
 
 bool Beginnings::stands_above_chapters(ir::Heading const& heading) const

@@ -22,6 +22,7 @@ public:
     bool all_have_title(std::string_view title) const; // in their metadata: it is the book's
     bool several_have_heading(std::string_view heading) const;
     bool stands_above_chapters(ir::Heading const& heading) const; // the book's title, in several files
+    bool are_counted_after(std::string_view name) const; // "Recipe", beside "Recipe 2"
 
 private:
     void read_once() const;
@@ -29,7 +30,7 @@ private:
 
     Project const& project_;
     mutable std::once_flag is_read_;
-    mutable std::vector<std::string> titles_, headings_;
+    mutable std::vector<std::string> titles_, headings_, names_;
     mutable std::size_t file_count_ = 0;
 };
 

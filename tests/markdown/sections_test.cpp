@@ -114,6 +114,7 @@ TEST(Sections, AreKnownByTheirHeadings)
         { "ÉPILOGUE", "epilogue" },
         { "À propos de l’auteur", "about-author" },
         { "KATA PENGANTAR", "foreword" },
+        { "Authors note", "afterword" },
         { "Danksagungen eines Narren", "chapter" },
         { "", "chapter" },
         { std::nullopt, "untitled" },

@@ -97,6 +97,7 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
         { "a name that only says a place, whatever stands below",
             { { "01", "## Anna\n\nText.\n\n## Night\n\nText." }, { "02", "## Ben\n\nText." }, { "Anna 2", "## Anna\n\nText." }, { "The Long Way Chapter Four", "## The Mill\n\nText." }, { "part1-ch5", "## Snow\n\nText.\n\n## Night\n\nText." } },
             "chapter 1 Anna (Night), chapter 2 Ben, chapter 3 Anna, chapter 4 The Mill, chapter 5 Snow (Night)" },
+        { "or is one of a series", { { "Recipe", "## Bread\n\n## Method\n\nText." }, { "Recipe 2", "## Soup\n\n## Method\n\nText." } }, "chapter 1 Soup (Method), chapter 2 Bread (Method)" },
         { "or says the same", { { "00-prologue", "## Prologue\n\nText.\n\n## Night\n\nText." }, { "01-the-ferry", "## The Ferry\n\nText.\n\n## Night\n\nText." }, { "02", "---\ntitle: Salt\n---\n\n## Salt\n\nText." } },
             "prologue Prologue (Night), chapter 1 The Ferry (Night), chapter 2 Salt" },
         { "the book's title above each", { { "01", "# The Sea\n\n## Chapter 1: Dawn\n\nText." }, { "02-noon", "# The Sea\n\n## Noon\n\n### A walk\n\nText." }, { "03", "# The Sea\n\nText." } },
