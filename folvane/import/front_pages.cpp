@@ -5,6 +5,7 @@
 #include "folvane/import/about.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/lead_ins.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/styled_text.hpp"
 #include "folvane/title_number.hpp"
@@ -87,6 +88,11 @@ bool is_about_rights(std::string_view text)
     return begins_with_any(text, beginnings) || reserves_rights(text) || text.contains("©");
 }
 
+bool says_rights(std::span<ir::Block const> lines)
+{
+    return std::ranges::any_of(lines, [](ir::Block const& line) { return is_about_rights(text_of(line)); });
+}
+
 struct Rights {
     std::optional<std::string> year = {}, holder = {}, isbn = {};
 };
@@ -141,6 +147,26 @@ bool is_dedication(std::string_view text)
 bool is_source_of_quotation(std::string_view text) { return text.starts_with("-") || text.starts_with("–") || text.starts_with("—"); }
 bool is_quotation(std::string_view text) { return text.starts_with("“") || text.starts_with('"') || is_source_of_quotation(text); }
 
+// Of the book, not of its text: "Translated by Ruth Carver", "Northgate Press"
+bool names_maker(std::string_view text)
+{
+    constexpr std::string_view beginnings[] = { "translat", "edited by", "illustrated by", "illustrations ", "cover ", "maps by", "photographs by", "foreword by", "introduction by", "with a foreword ",
+        "aus dem ", "übersetz", "herausgegeben ", "illustriert von", "mit einem vorwort", "tradu", "illustré par", "édité par", "ilustra", "edición de", "tradott", "illustrazioni ", "a cura di" };
+    constexpr std::string_view presses[] = { "press", "books", "publishing", "publishers", "verlag", "éditions", "editions", "ediciones", "editorial", "edizioni", "editore", "editora", "edições" };
+    return begins_with_any(text, beginnings)
+        || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
+}
+
+// "The sea gives nothing back." / "Jules Carter"
+bool is_quotation_with_source(std::span<ir::Block const> lines)
+{
+    constexpr std::size_t most_lines = 8;
+    if (lines.size() < 2 || lines.size() > most_lines || says_rights(lines))
+        return false;
+    auto const source = text_of(lines.back()), words = text_of(lines[lines.size() - 2]);
+    return is_source_of_quotation(source) || (about::is_written_like_name(source) && !names_maker(source) && lead_ins::ends_sentence(words));
+}
+
 bool is_part_of_address(std::string_view text) { return words_of(text).size() <= 3 || has_digit(text); }
 
 // "12 High Street", "Hauptstraße 12". Below a title, "Book 2" would be none.
@@ -161,18 +187,24 @@ bool is_running_text(ir::Block const& block)
 
 bool is_page_break(ir::Block const& block) { return std::holds_alternative<ir::PageBreak>(block.kind); }
 
+constexpr std::uint64_t most_words_about_rights = 400;
+
+std::uint64_t count_words(std::span<ir::Block const> blocks)
+{
+    std::uint64_t words = 0;
+    for (auto const& block : blocks)
+        words += ir::count_words(block);
+    return words;
+}
+
 // A page about rights says much, but it is no text. Without a new page behind it, only its single lines are known.
 std::vector<std::span<ir::Block const>> pages_with_text(std::span<ir::Block const> blocks)
 {
-    constexpr std::uint64_t most_words = 400;
     std::vector<std::span<ir::Block const>> pages;
     while (!blocks.empty()) {
         auto const end = static_cast<std::size_t>(std::ranges::find_if(blocks, is_page_break) - blocks.begin());
         auto const page = blocks.first(end);
-        std::uint64_t words = 0;
-        for (auto const& block : page)
-            words += ir::count_words(block);
-        if (end == blocks.size() || words > most_words || std::ranges::none_of(page, [](ir::Block const& line) { return is_about_rights(text_of(line)); }))
+        if (end == blocks.size() || count_words(page) > most_words_about_rights || !says_rights(page))
             pages.push_back(page);
         blocks = blocks.subspan(std::min(end + 1, blocks.size()));
     }
@@ -217,10 +249,10 @@ bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below
     constexpr std::string_view dedications[] = { "for my ", "to my ", "dedicated to ", "in memory of ", "in loving memory ", "für mein", "meiner ", "meinem ", "meinen ", "à m", "a mi ", "a mis " }; // "To the North" is a part
     auto const lines = std::ranges::count_if(below, [](ir::Block const& line) { return !text_of(line).empty(); });
     auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_author(text_of(line), book) || is_by_alone(text_of(line)); });
-    auto const is_about_book = names_someone || std::ranges::any_of(below, [&](ir::Block const& line) { return is_about_rights(text_of(line)); });
+    auto const is_about_book = names_someone || says_rights(below);
     if (same_words(heading, book.title) && (lines < 2 || is_about_book))
         return true; // else it is the poem that the book is called after
-    if (names_author(heading, book) || is_by_alone(heading) || is_about_rights(heading))
+    if (names_author(heading, book) || is_by_alone(heading) || is_about_rights(heading) || (is_dedication(heading) && is_quotation_with_source(below)))
         return true;
     if (std::ranges::none_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; }))
         return begins_with_any(heading, dedications) || (is_short(heading) && (names_author(next_heading, book) || is_by_alone(next_heading)));
@@ -249,6 +281,8 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
     while (end < blocks.size()) {
         auto const next = next_heading(blocks, end + 1);
         auto const below = all.subspan(end + 1, next - end - 1);
+        if (auto const text = first_running_text(below); text < below.size() && is_about_rights(text_of(blocks[end])) && count_words(below) > most_words_about_rights)
+            return { end + 1 + text, text == 0 || !is_page_break(below[text - 1]) }; // a copyright page ends where the text begins
         if (next == blocks.size() || has_running_text(below) || !is_on_title_page(text_of(blocks[end]), below, text_of(blocks[next]), book))
             break;
         end = next;
@@ -326,16 +360,6 @@ bool is_plain_line(ir::Block const& line)
 {
     auto const text = text_of(line);
     return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
-}
-
-// Of the book, not of its text: "Translated by Ruth Carver", "Northgate Press"
-bool names_maker(std::string_view text)
-{
-    constexpr std::string_view beginnings[] = { "translat", "edited by", "illustrated by", "illustrations ", "cover ", "maps by", "photographs by", "foreword by", "introduction by", "with a foreword ",
-        "aus dem ", "übersetz", "herausgegeben ", "illustriert von", "mit einem vorwort", "tradu", "illustré par", "édité par", "ilustra", "edición de", "tradott", "illustrazioni ", "a cura di" };
-    constexpr std::string_view presses[] = { "press", "books", "publishing", "publishers", "verlag", "éditions", "editions", "ediciones", "editorial", "edizioni", "editore", "editora", "edições" };
-    return begins_with_any(text, beginnings)
-        || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
 }
 
 // "A Memoir", but not "Foreword" or "Chapter 1", which nobody has written yet.
@@ -432,7 +456,7 @@ private:
             --begin;
         while (end < page.size() && fits(end))
             ++end;
-        if (std::ranges::any_of(page, [](ir::Block const& line) { return is_about_rights(text_of(line)); }))
+        if (says_rights(page))
             end = title;
         for (auto i = begin; i < end; ++i) {
             if (said[i] != Says::Something || !about::is_for_an_agent(text_of(page[i])))
@@ -615,21 +639,43 @@ ir::Blocks lines_of_title(ir::Block block, BookDetails const& book)
     return { std::move(block) };
 }
 
-// The pages before the text, taken out of the blocks. Headings are lines like any other there.
-std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, std::size_t count, BookDetails const& book)
+bool is_gap(ir::Block const& block)
 {
-    auto const end = blocks.begin() + static_cast<std::ptrdiff_t>(count);
+    auto const* scene_break = std::get_if<ir::SceneBreak>(&block.kind);
+    return scene_break && scene_break->style == "blank";
+}
+
+bool is_title(ir::Block const& block)
+{
+    auto const* heading = std::get_if<ir::Heading>(&block.kind);
+    return heading && heading->level == 1;
+}
+
+// The pages before the text, taken out of the blocks. Headings are lines like any other there. A motto has a page of its own, also
+// where nothing but empty lines make it.
+std::vector<ir::Blocks> take_pages(ir::Blocks& blocks, Front const& front, BookDetails const& book)
+{
+    auto const end = blocks.begin() + static_cast<std::ptrdiff_t>(front.end);
     std::vector<ir::Blocks> pages(1);
-    for (auto& block : std::ranges::subrange(blocks.begin(), end)) {
-        if (std::holds_alternative<ir::PageBreak>(block.kind)) {
+    auto group_end = blocks.begin();
+    auto is_motto = false;
+    for (auto block = blocks.begin(); block != end; ++block) {
+        if (is_page_break(*block))
             pages.emplace_back();
+        if (is_page_break(*block) || is_gap(*block))
             continue;
+        if (block >= group_end) {
+            group_end = std::find_if(block + 1, end, [](ir::Block const& line) { return is_gap(line) || is_page_break(line) || is_title(line); });
+            if (is_title(*block))
+                group_end = block + 1;
+            auto const was_motto = std::exchange(is_motto, is_quotation_with_source({ block, group_end }));
+            auto const begins_text = front.runs_into_text && group_end == end;
+            if (is_motto || was_motto || (begins_text && says_rights(pages.back())))
+                pages.emplace_back();
         }
-        if (auto const* scene_break = std::get_if<ir::SceneBreak>(&block.kind); scene_break && scene_break->style == "blank")
-            continue;
-        if (auto const* heading = std::get_if<ir::Heading>(&block.kind); heading && heading->level == 1)
-            make_line(block);
-        std::ranges::move(lines_of_title(std::move(block), book), std::back_inserter(pages.back()));
+        if (is_title(*block))
+            make_line(*block);
+        std::ranges::move(lines_of_title(std::move(*block), book), std::back_inserter(pages.back()));
     }
     blocks.erase(blocks.begin(), end);
     return pages;
@@ -658,7 +704,7 @@ static ir::Blocks heading_of_text(ir::Blocks const& text, BookDetails const& boo
 Arranged arrange(ir::Blocks& blocks, BookDetails const& book)
 {
     auto const [end, runs_into_text] = find_front(blocks, book);
-    auto pages = take_pages(blocks, end, book);
+    auto pages = take_pages(blocks, { end, runs_into_text }, book);
     Arranger arranger(book, pages, blocks);
     auto page_with_text = runs_into_text ? std::exchange(pages.back(), {}) : ir::Blocks {};
     for (auto& page : pages)
@@ -679,7 +725,7 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
     if (runs_into_text)
         return;
     ir::Blocks front;
-    for (auto& page : take_pages(blocks, end, book)) {
+    for (auto& page : take_pages(blocks, { end, runs_into_text }, book)) {
         if (page.empty())
             continue;
         front.push_back(heading_of_page("Opening page"));

@@ -328,6 +328,14 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
     };
     for (auto const& [front, expected] : cases)
         EXPECT_EQ(details(front), expected) << front;
+
+    std::string const motto = "\n\n\n\nThe sea gives nothing back.\n\nJules Carter\n\n\n\n", chapters = "Chapter 1\n\n" + text + "\n\nChapter 2\n\n" + text;
+    EXPECT_EQ(contents(start("for-tom.txt", "For Tom" + motto + chapters)), "dedication: (For Tom) / epigraph: (The sea gives) / Chapter 1 (The road went) / Chapter 2 (The road went)");
+    EXPECT_EQ(contents(start("rights.txt", "© 2024 Anna Lee\n\nAll rights reserved." + motto + chapters)), "epigraph: (The sea gives) / Chapter 1 (The road went) / Chapter 2 (The road went)");
+    std::string novel = "Copyright © 2024 Anna Lee\n\nAll rights reserved.\n\n\n\nIn Whitby\n\n";
+    for (auto i = 0; i < 20; ++i)
+        novel += text + "\n\n";
+    EXPECT_EQ(contents(start("novel.txt", novel)), "The Long Winter (In WhitbyThe road)") << "it is longer than a copyright page";
     EXPECT_EQ(contents(start("story.md", "The Long Winter\n\nby Anna Lee\n\nIn Whitby\n\n" + text)), "1 The Long Winter (In WhitbyThe road)") << "a line of the text is no subtitle";
 }
 
