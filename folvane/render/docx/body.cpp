@@ -77,9 +77,10 @@ std::string properties_of(DocxWriter& writer, Paragraph const& paragraph, bool f
         return style("Heading3") + indent(360);
     case Role::Aside:
         return indent(360);
-    case Role::Body:
     case Role::HeaderCell:
     case Role::Cell:
+        return R"(<w:ind w:firstLine="0"/>)"; // its other lines stand flush
+    case Role::Body:
     case Role::PageBreak:
         break;
     }
