@@ -278,14 +278,29 @@ private:
         return "| " + join(cells, " | ") + " |";
     }
 
-    std::string write_cell(ir::Cell const& cell)
+    // A row is one line of the file. What stands below each other in the cell does so in the book, too.
+    std::string write_cell(ir::Cell const& cell) { return replace_all(join(lines_of_cell(cell), "<br>"), "|", "\\|"); }
+
+    std::vector<std::string> lines_of_cell(ir::Blocks const& blocks)
     {
-        std::vector<std::string> texts;
-        for (auto const& block : cell) {
-            auto para = std::get_if<ir::Para>(&block.kind);
-            texts.push_back(para ? write_text(para->c, notes_, Setting::Cell) : replace_all(write(block), "\n", " "));
+        std::vector<std::string> lines;
+        auto const add = [&](std::string line) {
+            if (!line.empty())
+                lines.push_back(std::move(line));
+        };
+        for (auto const& block : blocks) {
+            if (auto const* para = std::get_if<ir::Para>(&block.kind))
+                add(write_text(para->c, notes_, Setting::Cell));
+            else if (auto const* list = std::get_if<ir::List>(&block.kind))
+                for (std::size_t index = 0; index < list->items.size(); ++index)
+                    add((list->ordered ? item_lead(*list, index, '.') : "• ") + join(lines_of_cell(list->items[index]), "<br>"));
+            else {
+                auto const written = write(block);
+                for (auto const line : lines_of(written))
+                    add(std::string(line));
+            }
         }
-        return replace_all(join(texts, " "), "|", "\\|");
+        return lines;
     }
 
     // ---- Divisions ----

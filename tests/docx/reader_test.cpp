@@ -134,7 +134,7 @@ TEST(WordReader, KeepsCellsInTheirColumns)
     expect_outlines({
         { "merged", table(head + row(cell(line("d"), "<w:gridSpan w:val='2'/>") + cell(line("e"))) + row("<w:trPr><w:gridBefore w:val='2'/></w:trPr>" + cell(line("—")))),
             written_head + "| d |  | e |\n|  |  | — |" },
-        { "a table in a table", table(head + row(cell(line("d") + table(head) + heading("e")) + cell(line("f")))), written_head + "| d a b c e | f |  |" },
+        { "a table in a table", table(head + row(cell(line("d") + table(head) + heading("e")) + cell(line("f")))), written_head + "| d<br>a<br>b<br>c<br>e | f |  |" },
         { "a row that was cut, and an empty one",
             table(head + row("<w:trPr><w:del w:id='1'/></w:trPr>" + cell(paragraph(element("w:del w:id='2'", run("d"))))) + row(cell("")) + row(cell(line("e")))),
             written_head + "|  |  |  |\n| e |  |  |" },

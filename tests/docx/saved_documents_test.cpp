@@ -28,7 +28,7 @@ Framed aside.
 | --- | --- | --- |
 | Ship | Cargo | Berth |
 | Merged |  | North |
-| Heron | Outer salt wool behind | — |
+| Heron | Outer<br>salt<br>wool<br>behind | — |
 
 [^1]: Consult [tide tables](https://tides.example/?a=1&b=2).
 [^2]: Titular remark.
