@@ -138,7 +138,7 @@ std::optional<Rights> read_rights(std::string_view text, BookDetails const& book
 // "For Tom", but not "For permission requests, write to the publisher."
 bool is_dedication(std::string_view text)
 {
-    constexpr std::string_view beginnings[] = { "for ", "to ", "dedicated to ", "in memory of ", "in loving memory ", "für ", "meiner ", "meinem ", "meinen ", "pour ", "à ", "a mi ", "a mis ", "para ", "per ", "voor ", "till ", "til ", "dla " };
+    constexpr std::string_view beginnings[] = { "for ", "to ", "dedicated to ", "in memory of ", "in loving memory ", "für ", "meiner ", "meinem ", "meinen ", "pour ", "à ", "a mi ", "a mis ", "a mia ", "a mio ", "ai miei ", "ao meu ", "aos meus ", "para ", "per ", "voor ", "till ", "til ", "dla " };
     constexpr std::size_t most_words = 40;
     auto const lower = lower_case(text);
     return begins_with_any(text, beginnings) && words_of(text).size() <= most_words && !lower.contains("permission") && !lower.contains("informati");
@@ -246,7 +246,7 @@ std::size_t next_heading(ir::Blocks const& blocks, std::size_t from)
 bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below, std::string_view next_heading, BookDetails const& book)
 {
     constexpr std::string_view beginnings[] = { "by ", "written by ", "edited by ", "compiled by " };
-    constexpr std::string_view dedications[] = { "for my ", "to my ", "dedicated to ", "in memory of ", "in loving memory ", "für mein", "meiner ", "meinem ", "meinen ", "à m", "a mi ", "a mis " }; // "To the North" is a part
+    constexpr std::string_view dedications[] = { "for my ", "to my ", "dedicated to ", "in memory of ", "in loving memory ", "für mein", "meiner ", "meinem ", "meinen ", "à m", "a mi ", "a mis ", "a mia ", "a mio ", "ai miei ", "ao meu ", "aos meus " }; // "To the North" is a part
     auto const lines = std::ranges::count_if(below, [](ir::Block const& line) { return !text_of(line).empty(); });
     auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_author(text_of(line), book) || is_by_alone(text_of(line)); });
     auto const is_about_book = names_someone || says_rights(below);

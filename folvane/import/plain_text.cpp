@@ -160,12 +160,12 @@ bool most_stands_in_longer_lines(std::span<Passage const> passages)
 }
 
 // An editor or a mail program has cut the paragraphs if most lines go on below because the next word had no room, and break
-// off in mid-sentence. Otherwise each line is a paragraph.
+// off in mid-sentence. Otherwise each line is a paragraph; those of verse begin with capitals.
 bool lines_are_cut(std::span<Passage const> passages)
 {
     if (most_stands_in_longer_lines(passages))
         return false;
-    std::size_t pairs = 0, full = 0, unfinished = 0;
+    std::size_t pairs = 0, full = 0, unfinished = 0, capitals = 0;
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];
         if (width_of(passage) < narrowest)
@@ -178,9 +178,10 @@ bool lines_are_cut(std::span<Passage const> passages)
             ++pairs;
             full += !would_have_fitted(passage[i], above, width);
             unfinished += is_letter_or_digit(last) || std::u32string_view(U",;-–—").contains(last);
+            capitals += is_upper_case(characters_of(words_of(passage[i]).front()).front());
         }
     }
-    return pairs > 0 && 2 * full >= pairs && 2 * unfinished > pairs;
+    return pairs > 0 && 2 * full >= pairs && 2 * unfinished > pairs && 5 * capitals <= 4 * pairs;
 }
 
 // Two lines of one construct of Markdown: a table, verse, a quotation; a title and the line below it.

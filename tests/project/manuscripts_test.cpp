@@ -182,6 +182,9 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
              "With all my love from the harbour, and from everybody here\nAnna" })
         EXPECT_TRUE(files::read(start("novel.txt", "Chapter One" + paragraph + lines + paragraph).root / "manuscript/01-chapter-one.md").value().contains(replace_all(lines, "\n", "\n\n"))) << lines;
 
+    std::string const stanza = "Laura knew nothing of the storm, and David went down to the harbour\nNina heard the bells of the old church, and Clara saw the ferry\nMartin sold the boat in the spring, and Anna closed the door";
+    EXPECT_TRUE(files::read(start("long-lines.txt", stanza + "\n\n" + stanza).root / "manuscript/01-the-long-winter.md").value_or("").contains(replace_all(stanza, "\n", "\n\n")));
+
     std::string poems;
     for (auto const* title : { "FERRY", "LAMPS", "SNOW" })
         poems += std::string(title) + "\n\nThe ferry leaves the pier\nand nobody is on it\n\nbut the gulls\n    and the wind\n\n- gulls\n- wind\n\n- gulls\n\n\n";
@@ -322,6 +325,7 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "Anna Lee / 12 High Street / Whitby / 01947 555 0100 / The Long Winter / 1914-1918 / by Anna Lee / anna@lee.example", "subtitle: 1914-1918; …" },
         { "The Long Winter / by Anna Lee / Translated by Ruth Carver", "colophon: Translated by Ruth Carver; …" },
         { "The Long Winter / by Anna Lee / A Novel", "subtitle: A Novel; …" },
+        { "The Long Winter / by Anna Lee / A mia madre", "dedication: A mia madre; dedication: (A mia madre) / …" },
         { "Anna Lee / The Long Winter / Roman / For my mother", "subtitle: Roman; dedication: For my mother; dedication: (For my mother) / …" },
         { "The Long Winter / by Anna Lee / Northgate Press", "colophon: Northgate Press; …" },
         { text, "untitled: (The road went) / …" },
