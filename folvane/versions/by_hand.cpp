@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 namespace folvane::by_hand {
 
@@ -70,7 +71,7 @@ public:
         if (step.kind == Step::Kind::Change)
             return add_change(step);
         auto const is_joined = step.was[0].kind == Part::Kind::Title && step.now.empty(); // settled in the contents
-        Item item { .chapter = step.chapter, .before = written(step.was), .words = last_words(step.was[0]) };
+        Item item { .chapter = step.chapter, .before = written(step.was), .words = last_words(step.now.empty() ? step.was[0] : step.now[0]) };
         item.after = is_joined ? item.before : written(step.now);
         item.goes_to = step.goes_to;
         if (!is_block(step.was))
@@ -205,7 +206,7 @@ private:
     }
 
     // What stands in the author's book between two places, of which one may be missing, or stand elsewhere by now.
-    std::optional<std::vector<std::string>> blocks_between(std::optional<std::size_t> first, std::optional<std::size_t> end, std::size_t chapter) const
+    std::optional<std::vector<std::size_t>> blocks_between(std::optional<std::size_t> first, std::optional<std::size_t> end, std::size_t chapter) const
     {
         std::set<std::size_t> places;
         for (auto part = first ? *first + 1 : parts_.size(); part < parts_.size() && !is_found_[part] && parts_[part].chapter == parts_[*first].chapter; ++part)
@@ -220,40 +221,47 @@ private:
                 if (parts_[part].chapter == own->second)
                     places.insert(part);
         }
-        std::vector<std::string> blocks;
-        for (auto const part : places)
-            if (parts_[part].kind == Part::Kind::Other)
-                blocks.push_back(written(parts_[part]));
+        std::vector<std::size_t> blocks;
+        std::ranges::copy_if(places, std::back_inserter(blocks), [&](std::size_t part) { return parts_[part].kind == Part::Kind::Other; });
         return blocks;
     }
 
-    // Those of the items that the author's blocks there lack, or still have.
-    std::set<std::size_t> open_in(std::vector<std::size_t> const& gap, std::vector<std::string> mine) const
+    // Those of the items that the author's blocks there lack, or still have; and where they have them.
+    using Open = std::map<std::size_t, std::optional<std::size_t>>;
+    Open open_in(std::vector<std::size_t> const& gap, std::vector<std::size_t> mine) const
     {
-        std::vector<std::string> now;
+        std::vector<std::string> now, own;
         for (auto const item : gap)
             if (!items_[item].after.empty())
                 now.push_back(items_[item].after);
-        if (mine == now)
+        std::ranges::transform(mine, std::back_inserter(own), [&](std::size_t part) { return written(parts_[part]); });
+        if (own == now)
             return {};
-        auto const take = [&](std::string const& text) {
-            auto const found = std::ranges::find(mine, text);
+        auto const take = [&](std::string const& text) -> std::optional<std::size_t> {
+            auto const found = std::ranges::find_if(mine, [&](std::size_t part) { return written(parts_[part]) == text; });
             if (text.empty() || found == mine.end())
-                return false;
+                return std::nullopt;
+            auto const part = *found;
             mine.erase(found);
-            return true;
+            return part;
         };
-        std::set<std::size_t> open;
-        auto const look_at = [&](auto const& is_of_kind, auto const& is_open) {
-            for (auto const item : gap)
-                if (is_of_kind(items_[item]) && is_open(items_[item]) && items_[item].is_changed())
-                    open.insert(item);
-        };
-        look_at([](Item const& item) { return !item.is_changed(); }, [&](Item const& item) { return !take(item.after); });
-        look_at([](Item const& item) { return item.is_changed() && !item.before.empty() && !item.after.empty(); },
-            [&](Item const& item) { return take(item.before) || !take(item.after); });
-        look_at([](Item const& item) { return item.is_changed() && item.after.empty(); }, [&](Item const& item) { return take(item.before); });
-        look_at([](Item const& item) { return item.is_changed() && item.before.empty(); }, [&](Item const& item) { return !take(item.after); });
+        // What stays comes first, and what was added last.
+        Open open;
+        for (auto const item : gap)
+            if (!items_[item].is_changed())
+                take(items_[item].after);
+        for (auto const is_cut : { false, true }) {
+            for (auto const item : gap) {
+                auto const& [before, after] = std::tie(items_[item].before, items_[item].after);
+                if (before == after || before.empty() || after.empty() != is_cut)
+                    continue;
+                if (auto const part = take(before); part || (!is_cut && !take(after)))
+                    open[item] = part;
+            }
+        }
+        for (auto const item : gap)
+            if (items_[item].before.empty() && !take(items_[item].after))
+                open[item] = std::nullopt;
         return open;
     }
 
@@ -266,11 +274,22 @@ private:
         auto const open = open_in(gap, *mine);
         auto follows = last_ ? parts_[*last_].kind == Part::Kind::Title ? "" : parts_[*last_].text : "";
         for (auto const item : gap) {
-            if (open.contains(item))
-                add(items_[item], follows);
+            if (auto const found = open.find(item); found != open.end())
+                add(items_[item], found->second ? words_before(*found->second, open) : follows);
             if (!items_[item].after.empty() && !items_[item].words.empty())
                 follows = items_[item].words;
         }
+    }
+
+    // In the author's book, but for what is to be changed there.
+    std::string words_before(std::size_t part, Open const& open) const
+    {
+        for (auto const chapter = parts_[part].chapter; part-- > 0 && parts_[part].chapter == chapter;) {
+            auto const is_open = std::ranges::any_of(open, [&](auto const& one) { return one.second == part; });
+            if (auto words = is_open ? "" : last_words(parts_[part]); !words.empty())
+                return words;
+        }
+        return "";
     }
 
     std::string words_before(std::size_t item) const
