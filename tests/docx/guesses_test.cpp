@@ -57,6 +57,7 @@ TEST(WordGuesses, FindTheStructure)
         { "made by Word, which hides it", "Contents / # Ash / … / # Oak / …", "# Ash / … / # Oak / …" },
         { "with a dedication behind them", "Contents / Ash / Oak / Elm /  /  / For Tom /  /  / Ash / … / Oak / … / Elm / …", "For Tom / # Ash / … / # Oak / … / # Elm / …" },
         { "with a number above the first title", "Contents / Ash / Oak / Elm /  / **Chapter 1 / **Ash / … / **Chapter 2 / **Oak / … / **Chapter 3 / **Elm / …", "# **Ash** / … / # **Oak** / … / # **Elm** / …" },
+        { "of a novel told by turns, with a letter", "Contents / Anna 3 / Ben 9 / Anna 12 / **Anna / … / **Ben / … / With love, / Anna / … / **Anna / …", "# **Anna** / … / # **Ben** / … / With love, / Anna / … / # **Anna** / …" },
         { "things in a box", "# Ash / … / Contents / A hammer. / … / # Oak / …", "# Ash / … / Contents / A hammer. / … / # Oak / …" },
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },

@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <map>
 #include <numeric>
+#include <ranges>
 #include <set>
 
 namespace folvane::import::docx {
@@ -176,8 +177,20 @@ std::vector<std::size_t> longest_row(std::vector<std::set<std::size_t>> const& p
 
 using Places = std::map<std::string, std::set<std::size_t>>; // of short lines, by what they say
 
-Places places_behind(ir::Blocks const& blocks, std::vector<Entry> const& entries)
+// "Anna" may be a chapter, and also sign a letter.
+void keep_those_set_as_titles(Draft const& draft, std::set<std::size_t>& same)
 {
+    auto const is_plain = [&](std::size_t position) {
+        auto const& standing = draft.standings[position];
+        return !std::holds_alternative<ir::Heading>(draft.blocks[position].kind) && !standing.is_bold && !standing.is_centred && !standing.opens_page && standing.blank_lines == 0;
+    };
+    if (!std::ranges::all_of(same, is_plain))
+        std::erase_if(same, is_plain);
+}
+
+Places places_behind(Draft const& draft, std::vector<Entry> const& entries)
+{
+    auto const& blocks = draft.blocks;
     constexpr std::size_t most_words = 16;
     Places places;
     for (auto position = entries.empty() ? blocks.size() : entries.back().end; position < blocks.size(); ++position) {
@@ -187,6 +200,8 @@ Places places_behind(ir::Blocks const& blocks, std::vector<Entry> const& entries
         auto const above = position > 0 ? text_of_line(blocks[position - 1]) : std::nullopt;
         places[title_key(*text)].insert(position - (above && is_number_line(*above) && !is_number_line(*text)));
     }
+    for (auto& same : places | std::views::values)
+        keep_those_set_as_titles(draft, same);
     return places;
 }
 
@@ -201,9 +216,9 @@ Places::const_iterator find_title(Places const& places, Entry const& entry)
 }
 
 // Each entry is sought behind the list.
-std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry> const& entries)
+std::vector<std::size_t> find_titles(Draft const& draft, std::vector<Entry> const& entries)
 {
-    auto const places = places_behind(blocks, entries);
+    auto const places = places_behind(draft, entries);
     std::vector<std::set<std::size_t>> found;
     for (auto const& entry : entries)
         if (auto const same = find_title(places, entry); same != places.end())
@@ -214,7 +229,7 @@ std::vector<std::size_t> find_titles(ir::Blocks const& blocks, std::vector<Entry
 // Behind empty lines may stand a dedication, a motto, or the first chapter. Only what the text has again, or a page number, is an entry there.
 void drop_what_follows(Draft const& draft, std::vector<Entry>& entries)
 {
-    auto const places = places_behind(draft.blocks, entries);
+    auto const places = places_behind(draft, entries);
     auto const is_in_list = [&](Entry const& entry) { return (entry.page && !entry.is_number) || find_title(places, entry) != places.end(); };
     auto const last = std::ranges::find_if(entries.rbegin(), entries.rend(), is_in_list);
     auto end = static_cast<std::size_t>(entries.rend() - last);
@@ -256,7 +271,7 @@ std::optional<Found> find_under_heading(Draft const& draft, std::size_t heading)
     auto const& blocks = draft.blocks;
     auto entries = read_entries(blocks, heading + 1);
     drop_what_follows(draft, entries);
-    auto titles = find_titles(blocks, entries);
+    auto titles = find_titles(draft, entries);
     if (!entries.empty() && (2 * titles.size() >= entries.size() || (entries.size() > 1 && 2 * count_pages(entries) >= entries.size())))
         return Found { heading, entries.back().end, std::move(titles) };
     return is_bare_heading(blocks, heading) ? std::optional(Found { heading, heading + 1, {} }) : std::nullopt;
@@ -273,7 +288,7 @@ std::optional<Found> find_without_heading(Draft const& draft, std::size_t first)
 {
     constexpr std::size_t fewest = 3;
     auto const entries = read_entries(draft.blocks, first);
-    auto titles = entries.size() >= fewest && count_pages(entries) == entries.size() ? find_titles(draft.blocks, entries) : std::vector<std::size_t> {};
+    auto titles = entries.size() >= fewest && count_pages(entries) == entries.size() ? find_titles(draft, entries) : std::vector<std::size_t> {};
     auto const captions = std::ranges::count_if(titles, [&](std::size_t title) { return is_caption(draft, title); });
     if (titles.size() < fewest || 2 * titles.size() < entries.size() || 2 * captions > std::ssize(titles))
         return std::nullopt;
