@@ -61,6 +61,7 @@ TEST(WordGuesses, FindTheStructure)
         { "things in a box", "# Ash / … / Contents / A hammer. / … / # Oak / …", "# Ash / … / Contents / A hammer. / … / # Oak / …" },
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },
+        { "a dedication in front of a foreword", "For Tom /  /  / Foreword / … /  /  / Ash / … /  /  / Oak / … /  /  / Elm / …", "For Tom / # Foreword / … / # Ash / … / # Oak / … / # Elm / …" },
         { "only two lines alone", "Ash / … / Oak / … / — Elm / …", "# Ash / … / Oak / … / — Elm / …" },
         { "where headings have styles", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …" },
         { "a found name ends no search", "Prologue / … / Ash 1 / … / 1 / … / … / … / 2 / … / … / … / 3 / … / … / …", "# Prologue / … / Ash 1 / … / # 1 / … / … / … / # 2 / … / … / … / # 3 / … / … / …" },

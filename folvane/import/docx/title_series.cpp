@@ -339,10 +339,14 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
 std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
 {
     auto const few_words = hardly_a_word(lines);
-    std::erase_if(lines, [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; });
     auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
-    while (says_nothing && lines.size() > 2 && std::min(words_on_page(lines[0]), document_.words_between(lines_[lines[0]].position, lines_[lines[1]].position)) < few_words)
-        lines.erase(lines.begin()); // the title page's
+    auto const is_other_page = [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; };
+    for (auto first = lines.begin(); says_nothing && lines.size() > 2 && (first = std::ranges::find_if_not(lines, is_other_page)) < lines.end() - 1;) {
+        if (std::min(words_on_page(*first), document_.words_between(lines_[*first].position, lines_[*(first + 1)].position)) >= few_words)
+            break;
+        lines.erase(first); // the title page's
+    }
+    std::erase_if(lines, is_other_page);
     auto const repetition = repetition_of(lines);
     if (lines.size() < 2 || repetition == Repetition::OfOne)
         return std::nullopt;
