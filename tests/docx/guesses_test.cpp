@@ -62,6 +62,8 @@ TEST(WordGuesses, FindTheStructure)
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },
         { "a dedication in front of a foreword", "For Tom /  /  / Foreword / … /  /  / Ash / … /  /  / Oak / … /  /  / Elm / …", "For Tom / # Foreword / … / # Ash / … / # Oak / … / # Elm / …" },
+        { "lines alone in a short text", "He asked her. / Then he laughed. /  / SEX / He did not know. /  / Boy – I don't know / So it went on. /  / Girl – Ask her / He did.",
+            "He asked her. / Then he laughed. / \nSEX / He did not know. / \nBoy – I don't know / So it went on. / \nGirl – Ask her / He did." },
         { "only two lines alone", "Ash / … / Oak / … / — Elm / …", "# Ash / … / Oak / … / — Elm / …" },
         { "where headings have styles", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …", "# Ash / … / Praise God. / Part I understood. / P.S. Bring bread / Notes / … / # Oak / …" },
         { "a found name ends no search", "Prologue / … / Ash 1 / … / 1 / … / … / … / 2 / … / … / … / 3 / … / … / …", "# Prologue / … / Ash 1 / … / # 1 / … / … / … / # 2 / … / … / … / # 3 / … / … / …" },

@@ -351,6 +351,7 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     if (lines.size() < 2 || repetition == Repetition::OfOne)
         return std::nullopt;
 
+    constexpr double running_text = 20; // a short text has lines alone, but no chapters
     double openings = 0;
     Shares shares;
     auto longest = document_.words_between(0, lines_[lines.front()].position);
@@ -378,8 +379,9 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         number_before = line.number ? line.number->value : 0;
     }
     auto const all_words = static_cast<double>(document_.words());
+    auto const open_pages = 2 * shares.on_new_pages >= openings;
     if (openings < 2 || static_cast<double>(longest) > nearly_all * all_words || (says_nothing && 2 * shares.nearly_empty > openings)
-        || (evidence == Evidence::Place && (openings < 3 || all_words < few_words * openings)))
+        || (evidence == Evidence::Place && (openings < 3 || all_words < (open_pages ? static_cast<double>(few_words) : running_text) * openings)))
         return std::nullopt;
 
     TitleSeries series { .lines = std::move(lines), .on_new_pages = shares.on_new_pages / openings, .set_off = shares.set_off / openings, .counted = shares.counted / openings };
