@@ -247,6 +247,7 @@ bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below
 {
     constexpr std::string_view beginnings[] = { "by ", "written by ", "edited by ", "compiled by " };
     constexpr std::string_view dedications[] = { "for my ", "to my ", "dedicated to ", "in memory of ", "in loving memory ", "für mein", "meiner ", "meinem ", "meinen ", "à m", "a mi ", "a mis ", "a mia ", "a mio ", "ai miei ", "ao meu ", "aos meus " }; // "To the North" is a part
+    constexpr std::string_view for_someone[] = { "for ", "für ", "pour ", "para ", "per " }; // "For Tom"
     auto const lines = std::ranges::count_if(below, [](ir::Block const& line) { return !text_of(line).empty(); });
     auto const names_someone = std::ranges::any_of(below, [&](ir::Block const& line) { return names_author(text_of(line), book) || is_by_alone(text_of(line)); });
     auto const is_about_book = names_someone || says_rights(below);
@@ -255,7 +256,7 @@ bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below
     if (names_author(heading, book) || is_by_alone(heading) || is_about_rights(heading) || (is_dedication(heading) && is_quotation_with_source(below)))
         return true;
     if (std::ranges::none_of(below, [](ir::Block const& line) { return ir::count_words(line) > 0; }))
-        return begins_with_any(heading, dedications) || (is_short(heading) && (names_author(next_heading, book) || is_by_alone(next_heading)));
+        return begins_with_any(heading, dedications) || (begins_with_any(heading, for_someone) && words_of(heading).size() == 2) || (is_short(heading) && (names_author(next_heading, book) || is_by_alone(next_heading)));
     return names_someone || (lines == 1 && std::ranges::any_of(below, [&](ir::Block const& line) { return begins_with_any(text_of(line), beginnings); }));
 }
 

@@ -313,6 +313,7 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "The Long\\\nWinter\\\nA Novel\\\nby Anna Lee", "subtitle: A Novel; …" },
         { "The long winter\\\nhas come to stay", "epigraph: (The long winter) / …" },
         { "# For my mother", "dedication: For my mother; dedication: (For my mother) / …" },
+        { "# For Tom", "dedication: For Tom; dedication: (For Tom) / …" },
         { "# To the North {.part}", "part: 1 To the North () / …" },
         { "For my brother / Tom Carter / 1990-2020", "dedication: For my brother/Tom Carter/1990-2020; dedication: (For my brother) / …" },
         { "“The sea is everything.” / by Jules Marsh", "epigraph: (“The sea is) / …" },
