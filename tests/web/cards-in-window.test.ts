@@ -32,8 +32,13 @@ test("the next card has the keyboard after an answer by key only, and keys behin
   assert.deepEqual(await writer.saved(), files("It was late. So it was.", 1))
 
   await writer.key("ctrl+shift+Left") // a word that is selected in the text
-  await writer.program.run("document.querySelector('.fv-take').focus()") // as the Tab key does
+  await writer.key("Escape")
+  await until("a card", async () => {
+    await writer.key("Tab")
+    return writer.program.run<boolean>("return document.activeElement.matches('.fv-take')")
+  })
   for (let more = 1; more < wet.length; ++more) await writer.key("Return")
+  await until("the last answer", () => writer.program.run<boolean>("return !document.getElementById('editor').inert && !document.querySelector('.fv-take')"))
   for (const key of ["Return", "space", "BackSpace", "Delete", "ctrl+x"]) await writer.key(key)
   await untilTaken(wet.length)
   assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
