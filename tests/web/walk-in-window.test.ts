@@ -3,6 +3,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
 import type { Files } from "./book_files.js"
+import { replace, sendAndReadIn } from "./book_with_editor.js"
 import { chanceFrom, type Chance } from "./chance.js"
 import { until } from "./program.js"
 import { Writer } from "./writer.js"
@@ -13,6 +14,12 @@ const chapters = ["storm", "calm", "night"].map((name, at) => ({ name, path: `ma
 const textOf = (name: string): string => [`# ${name}`, ...Array.from({ length: 40 }, (_, at) => `The ${name} went on for ${at + 2} days.`)].join("\n\n")
 const files: Files = Object.fromEntries(chapters.map(({ name, path }) => [path, `${textOf(name)}\n`]))
 const letters = (text: string): string => text.replace(/[#\s]/g, "")
+
+// An editor has been through two of the chapters.
+const corrections = ["storm", "calm"].flatMap(name => Array.from({ length: 30 }, (_, at) => replace(`The ${name} went on for ${at + 2} days.`, "days", "nights")))
+const isTaken = (before: string, after: string): boolean =>
+  [...before.matchAll(/days/g)].some(({ index }) => after === `${before.slice(0, index)}nights${before.slice(index + 4)}`)
+const card = "#margin-list .fv-note:has(.fv-take)"
 
 interface Seen {
   file: string // that the contents mark as open; "" on a page that the program writes
@@ -46,6 +53,7 @@ const presses = (pick: Chance): [press: string, brings: string][] =>
     ...["design", "review", "publish"].map((mode): [string, string][] => [[`[data-mode=${mode}]`, "#screen:not([hidden])"], [pick(["#screen-close", "[data-mode=write]", "Escape"]), "#screen[hidden]"]]),
     ...["#add-element-head", "#outline-how", ".fv-row-more"].map((menu): [string, string][] => [[menu, ".fv-menu"], ["Escape", "body:not(:has(.fv-menu))"]]),
     ...["phone", "kindle", "tablet", "print"].map(device => goesAway(`[data-device=${device}]`, `[data-device=${device}][aria-pressed=true]`)),
+    ...[".fv-take", ".fv-take", ".fv-take", ".fv-take + .fv-btn", ".fv-change", ".fv-change"].map(part => goesAway(`${card} ${part}`, "body")),
     goesAway("#follow-editor", "body"),
     goesAway(".fv-rail-head h2", "body"),
     goesAway("#preview-where", "body"),
@@ -53,19 +61,36 @@ const presses = (pick: Chance): [press: string, brings: string][] =>
     goesAway(`#editor p:nth-of-type(${pick([1, 2, 9, 25, 40])})`, "body"),
   ])
 
+// What an answer to the editor does to the text. A card that moves just then is missed.
+async function answer(writer: Writer, button: string): Promise<[file: string, text: string]> {
+  const { program } = writer
+  const open = (): Promise<number> => program.run<number>("return document.querySelectorAll('.fv-take').length")
+  const [{ file, text }, count] = [await program.run<Seen>(look), await open()]
+  await until(button, async () => {
+    await writer.press(button, "body")
+    return until("it", async () => (await open()) < count, 5).catch(() => false)
+  })
+  await until("the chapter's new text", () => program.run<boolean>("return !document.getElementById('editor').inert"))
+  const now = await program.run<Seen>(look)
+  assert.ok(now.text === text || isTaken(text, now.text), `${button} made ${now.text}`)
+  return [file, now.text]
+}
+
 test("whatever is pressed, the next word stands where the cursor is, or nowhere", async t => {
-  const writer = await Writer.sitDown(t, files)
+  const writer = await Writer.sitDown(t, files, folder => sendAndReadIn(folder, corrections))
   const { program } = writer
   const isShown = (): Promise<boolean> => program.run<boolean>("return document.getElementById('inspector').hidden")
+  const isThere = (selector: string): Promise<boolean> => program.run<boolean>("return !!document.querySelector(arguments[0])?.getClientRects().length", selector)
   const pick = chanceFrom(seed)
   const expected = new Map(chapters.map(({ path }) => [path, letters(files[path]!)]))
   const walk: string[] = []
   let written = 0
   for (let step = 0; step < steps; ++step) {
     for (const [press, brings] of presses(pick)) {
-      if (press.startsWith("#editor") && !(await isShown())) break
+      if (/^#(editor|margin)/.test(press) && !(await isThere(press))) break
       walk.push(press)
       if (press === "Escape") await writer.key(press)
+      else if (press.startsWith(card) && !press.endsWith(".fv-change")) expected.set(...(await answer(writer, press)))
       else await writer.press(press, brings).catch((error: Error) => assert.fail(`${error.message} Before: ${walk.slice(-6).join(", ")}`))
     }
     const hasText = await isShown()
@@ -91,5 +116,5 @@ test("whatever is pressed, the next word stands where the cursor is, or nowhere"
   }
   const saved = await writer.saved()
   for (const { path } of chapters) assert.equal(letters(saved[path]!), expected.get(path), path)
-  t.diagnostic(`${written} of ${steps} words were written.`)
+  t.diagnostic(`${written} of ${steps} words were written, and ${walk.filter(press => press.startsWith(card)).length} cards pressed.`)
 })
