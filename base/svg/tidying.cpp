@@ -163,11 +163,16 @@ void tidy_measures(Node& node)
             node.set(name, name == "d" || name == "points" ? "" : "0");
 }
 
-// Shows something again that the drawing hasn't got.
+bool leads_nowhere(std::string_view link, Ids const& ids)
+{
+    return link.starts_with('#') && !link.contains('%') && !ids.contains(link.substr(1));
+}
+
+// Shows something again that the drawing hasn't got. Of two links the newer kind counts.
 bool shows_nothing(Node const& node, Ids const& ids)
 {
-    auto const link = node.name == "use" ? std::max(node.attribute("href"), node.attribute("xlink:href")) : "";
-    return link.starts_with('#') && !ids.contains(link.substr(1));
+    auto const link = node.attribute("href");
+    return node.name == "use" && leads_nowhere(link.empty() ? node.attribute("xlink:href") : link, ids);
 }
 
 // Two shapes may bear one id, and links lead to the first. The others do without.
@@ -175,6 +180,8 @@ void tidy(Node& node, Ids const& ids, std::set<std::string>& met)
 {
     tidy_measures(node);
     std::erase_if(node.children, [&](Node const& child) { return shows_nothing(child, ids); });
+    if (node.name == "use")
+        std::erase_if(node.attributes, [&](auto const& attribute) { return attribute.first == "xlink:href" && leads_nowhere(attribute.second, ids); });
     if (node.name == "style") // names and looks of its own would be of no use to it
         std::erase_if(node.attributes, [](auto const& attribute) { return attribute.first != "type"; });
     std::erase_if(node.attributes, [&](auto const& attribute) { return attribute.first == "id" && (attribute.second.empty() || !met.insert(attribute.second).second); });

@@ -33,6 +33,7 @@ TEST(Svg, KeepsWhatShows)
         { "a colour that is also a name", "<path id='222' d='M0 0' fill='#222'/>", "<path id=\"id-222\" d=\"M0 0\" fill=\"#222\"/>" },
         { "a link in a text", "<text>See <a href='https://a.example'>the <a fill='red'>harbour</a></a></text>", "<text>See the <tspan fill=\"red\">harbour</tspan></text>" },
         { "ids that are empty or there twice", "<g id=''/><g id='a'/><g id='a'/><use xlink:href='#a'/>", "<g/><g id=\"a\"/><g/><use xlink:href=\"#a\"/>" },
+        { "one of two links leads nowhere", "<use href='#a' xlink:href='#gone'/><use xlink:href='#gone'/><use href='#caf%C3%A9'/><g id='a'/>", "<use href=\"#a\"/><use href=\"#caf%C3%A9\"/><g id=\"a\"/>" },
         { "what other shapes have", "<path points='1' d='M0 0' font-size='9' overflow='hidden'/><ellipse r='4' rx='1' ry='2'/><clipPath><path/></clipPath>", "<path d=\"M0 0\"/><ellipse rx=\"1\" ry=\"2\"/><clipPath><path d=\"\"/></clipPath>" },
         { "the book's language", "<switch><text systemLanguage='en'>Sea</text><text systemLanguage='de, fr'>See</text><text>Mare</text></switch>", "<g><text>See</text></g>" },
         { "no language", "<switch><text systemLanguage='en'>Sea</text><text>Mare</text></switch>", "<g><text>Mare</text></g>" },
