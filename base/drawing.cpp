@@ -115,6 +115,18 @@ struct OpenDrawing {
 
 namespace {
 
+// Viewers draw boxes around them, which nobody prints, and in a picture nobody can follow them.
+void forget_links(PopplerPage* page)
+{
+    auto* const notes = poppler_page_get_annot_mapping(page);
+    for (auto const* at = notes; at; at = at->next) {
+        auto* const note = static_cast<PopplerAnnotMapping const*>(at->data)->annot;
+        if (poppler_annot_get_annot_type(note) == POPPLER_ANNOT_LINK)
+            poppler_page_remove_annot(page, note);
+    }
+    poppler_page_free_annot_mapping(notes);
+}
+
 Result<void> draw_first_page(std::string_view pdf, cairo_t* pen, FineLines fine_lines)
 {
     GError* error = nullptr;
@@ -125,6 +137,7 @@ Result<void> draw_first_page(std::string_view pdf, cairo_t* pen, FineLines fine_
     Owned<PopplerPage, g_object_unref> const page(poppler_document_get_page(document.get(), 0));
     if (!page)
         return fail("The PDF has no pages.");
+    forget_links(page.get());
     (fine_lines == FineLines::AsWideAsTheyAre ? poppler_page_render_for_printing : poppler_page_render)(page.get(), pen);
     return {};
 }

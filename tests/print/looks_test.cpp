@@ -132,6 +132,8 @@ struct Pictures : SmallPrint {
         add("filled_in.pdf", pdf_of("", { "/Annots[5 0 R]", "/AcroForm<</Fields[5 0 R]>>", { "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(I)/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "BT 0.1 0 0.6 rg /F 120 Tf 80 2 Td (I) Tj ET" } }));
         add("switched_off.pdf", pdf_of("/OC /A BDC 0.9 0 0 rg 60 60 180 90 re f EMC", { "/Resources<</Properties<</A 5 0 R>>>>", "/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>", { "<</Type/OCG/Name(Draft)>>" } }));
         add("spaces.pdf", pdf_of("BT /F 12 Tf 20 100 Td ( ) Tj ET", { "/Resources<</Font<</F 5 0 R>>>>", "", { "<</Type/Font/Subtype/TrueType/BaseFont/TimesNewRomanPSMT/Encoding/WinAnsiEncoding>>" } }));
+        add("cited.pdf", pdf_of("", { "/Annots[5 0 R]", "", { "<</Type/Annot/Subtype/Link/Rect[50 50 250 140]/Border[0 0 40]/C[1 0 0]>>" } }));
+        add("damaged_field.pdf", pdf_of("", { "/Annots[5 0 R]", "/AcroForm<</Fields[5 0 R]/DR 7>>", { "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "<</Subtype/Form/BBox[0 0 9 9]/Resources 5/Length 1>>stream\n \nendstream" } }));
         write("a photo.png", png_of({ 190, 60, 20 }, { 60, 60 }));
         std::string manuscript;
         for (auto const& name : names)

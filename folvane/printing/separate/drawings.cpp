@@ -34,7 +34,9 @@ Result<Pixels> rasterise_drawing(std::string file, rasterise::Options const& opt
     if (drawing::is_svg(*drawn)) // its lines were never wider, on a screen either
         print.fine_lines = drawing::FineLines::AsWideAsTheyAre;
     // On the way, other things may have changed too: a layer that was switched off is there again.
-    return rasterise::draw(black && rasterise::look_alike(*drawn, **black, print.page, as_black) ? **black : *drawn, print);
+    auto const is_alike = black && rasterise::look_alike(*drawn, **black, print.page, as_black);
+    auto pixels = rasterise::draw(is_alike ? **black : *drawn, print);
+    return pixels || !black ? pixels : rasterise::draw(**black, print); // a damaged page may be readable again
 }
 
 }

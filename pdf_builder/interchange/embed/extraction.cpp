@@ -39,9 +39,10 @@ public:
         result_.known_outside.emplace(page_tree_.number, settings.page_tree);
     }
 
+    void draw_notes() { draw_notes_on_pages(pdf_); }
+
     std::expected<ExtractedPages, EmbeddedPageError> run(std::span<WantedPage const> pages)
     {
-        draw_notes_on_pages(pdf_);
         auto sources = QPDFPageDocumentHelper(pdf_).getAllPages();
         for (auto const& [index, xobject, shown] : pages) {
             if (index >= sources.size())
@@ -227,7 +228,13 @@ private:
 
 std::expected<ExtractedPages, EmbeddedPageError> extract_here(std::string_view file, std::span<WantedPage const> pages, ExtractionSettings const& settings)
 {
-    return Extraction(file, settings).run(pages);
+    try {
+        Extraction extraction(file, settings);
+        extraction.draw_notes();
+        return extraction.run(pages);
+    } catch (std::exception const&) { // a note may be damaged, and the page itself be sound
+        return Extraction(file, settings).run(pages);
+    }
 }
 
 }

@@ -157,13 +157,17 @@ PageNeeds find_needs(std::string_view file, std::size_t page_index)
         return needs;
     };
     auto const without_notes = find();
-    draw_notes_on_pages(pdf);
-    auto needs = find();
-    if (needs.missing_fonts.size() > without_notes.missing_fonts.size()) { // typed into a form, in what each viewer has at hand
-        needs.missing_fonts = without_notes.missing_fonts;
-        needs.version = PdfVersion::Pdf20; // so that the page is taken as a viewer shows it
+    try {
+        draw_notes_on_pages(pdf);
+        auto needs = find();
+        if (needs.missing_fonts.size() > without_notes.missing_fonts.size()) { // typed into a form, in what each viewer has at hand
+            needs.missing_fonts = without_notes.missing_fonts;
+            needs.version = PdfVersion::Pdf20; // so that the page is taken as a viewer shows it
+        }
+        return needs;
+    } catch (std::exception const&) { // a note is damaged, and will be left out
+        return without_notes;
     }
-    return needs;
 }
 
 }

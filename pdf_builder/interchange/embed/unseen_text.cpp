@@ -103,8 +103,11 @@ private:
 // As wide as this typeface's own space, and it shows nothing.
 QPDFObjectHandle space_of(QPDFObjectHandle face, QPDF* pdf)
 {
-    constexpr int space = ' ', usual_width = 250;
-    auto width = QPDFObjectHandle::newInteger(usual_width);
+    constexpr int space = ' ';
+    auto name = face.getKey("/BaseFont"); // those that every viewer has may come without widths
+    auto const is_called = [&](std::string_view part) { return name.isName() && name.getName().find(part) != std::string::npos; };
+    auto width = QPDFObjectHandle::newInteger(is_called("Courier") ? 600 : is_called("Helvetica") ? 278
+                                                                                                  : 250);
     auto first = face.getKey("/FirstChar"), widths = face.getKey("/Widths");
     if (first.isInteger() && widths.isArray() && first.getIntValueAsInt() <= space && space - first.getIntValueAsInt() < widths.getArrayNItems())
         width = widths.getArrayItem(space - first.getIntValueAsInt());
@@ -129,7 +132,7 @@ void keep_only(QPDFObjectHandle resources, Faces const& kept, QPDF* pdf)
             continue;
         if (!kept.spaces.contains(name))
             faces.removeKey(name);
-        else if (face.isDictionary() && !needs_of(face).missing_fonts.empty())
+        else if (face.isDictionary() && !is_named(face.getKey("/Subtype"), "/Type0") && !needs_of(face).missing_fonts.empty()) // there, two bytes are a letter
             faces.replaceKey(name, space_of(face, pdf));
     }
     resources.replaceKey("/Font", faces);
