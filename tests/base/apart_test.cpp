@@ -92,11 +92,19 @@ TEST(Apart, DoesLargeWorkOneAfterTheOther)
 {
     TemporaryFolder const folder;
     std::array<Span, 3> spans;
+    std::array<std::string, 3> failures; // thrown in a thread, one would end all tests without a word
     {
         std::vector<std::jthread> threads;
-        for (std::size_t i = 0; i < spans.size(); ++i)
-            threads.emplace_back([&, i] { spans[i] = value_of<Span>(run(large, { (folder.path / std::to_string(i)).native() }, 0, little).value().text); });
+        for (std::size_t i = 0; i < spans.size(); ++i) {
+            threads.emplace_back([&, i] {
+                if (auto const found = run(large, { (folder.path / std::to_string(i)).native() }, 0, little))
+                    spans[i] = value_of<Span>(found->text);
+                else
+                    failures[i] = full_text(found.error());
+            });
+        }
     }
+    ASSERT_EQ(failures, (std::array<std::string, 3> {}));
     std::ranges::sort(spans, {}, &Span::from);
     for (std::size_t i = 1; i < spans.size(); ++i)
         EXPECT_GE(spans[i].from, spans[i - 1].to);
