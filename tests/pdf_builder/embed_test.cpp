@@ -147,12 +147,14 @@ TEST(EmbeddedPages, AskForTheTypefacesThatTheyShow)
         { "words that can only be searched", "BT 3 Tr /F 9 Tf 9 9 Td (Dear) Tj (Anna) ' ET 0 0 9 9 re f", {} },
         { "only until the state is taken back", "q BT 3 Tr /F 9 Tf (Dear) Tj ET Q BT /F 9 Tf (Anna) Tj ET", { "Times-Roman" } },
         { "no words at all", "0 0 9 9 re f", {} },
+        { "spaces alone", "BT /F 9 Tf (  ) Tj ET", {} },
+        { "a dagger, of which both bytes look like spaces", "BT /T 9 Tf (  ) Tj ET", { "Song" } },
         { "words in forms that share their typefaces", "/X Do /Y Do", { "Courier", "Symbol" } },
     };
     for (auto const& [why, content, missing] : cases) {
         auto const form = [&](std::string const& face) { return (content.starts_with("/X") ? "BT /" : "BT 3 Tr /") + face + " 9 Tf (Anna) Tj ET"; };
         auto const stream = [](std::string const& entries, std::string const& data) { return "<<" + entries + "/Length " + std::to_string(data.size()) + ">> stream\n" + data + "\nendstream endobj\n"; };
-        auto const pdf = source(replace_all(small_pdf("/MediaBox[0 0 20 10]/Resources<</Font<</F 5 0 R>>/XObject<</X 6 0 R/Y 9 0 R>>>>",
+        auto const pdf = source(replace_all(small_pdf("/MediaBox[0 0 20 10]/Resources<</Font<</F 5 0 R/T<</Type/Font/Subtype/Type0/BaseFont/Song/DescendantFonts[<</Type/Font/Subtype/CIDFontType0/BaseFont/Song>>]>>>>/XObject<</X 6 0 R/Y 9 0 R>>>>",
                                                 "5 0 obj <</Type/Font/Subtype/Type1/BaseFont/Times-Roman>> endobj\n6 0 obj "
                                                     + stream("/Subtype/Form/BBox[0 0 9 9]/Resources 10 0 R", form("G"))
                                                     + "9 0 obj " + stream("/Subtype/Form/BBox[0 0 9 9]/Resources 10 0 R", form("H"))
