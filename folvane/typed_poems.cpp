@@ -184,11 +184,14 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
     return apart;
 }
 
-// “Who is there?” she asked.
+// “Who is there?” she asked. Or she asked, “Who is there?”
 bool is_said(std::string_view line)
 {
-    std::size_t behind_first = 0;
-    return lead_ins::ends_sentence(line) && std::u32string_view(U"\"'“”„‟‘’‚‛«»‹›「『-–—").contains(next_character(line, behind_first));
+    constexpr std::u32string_view dashes = U"-–—", quotation_marks = U"\"'“”„‟‘’‚‛«»‹›「『」』";
+    auto const text = characters_of(line);
+    auto const opening = text.find_first_of(quotation_marks);
+    auto const ends_with_speech = opening != text.npos && opening + 1 < text.size() && quotation_marks.contains(text.back());
+    return lead_ins::ends_sentence(line) && (opening == 0 || dashes.contains(text.front()) || ends_with_speech);
 }
 
 // None when the last one runs on. A poet asks and calls out within a line, but seldom comes to a full stop there.

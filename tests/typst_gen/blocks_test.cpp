@@ -281,6 +281,7 @@ TEST(Blocks, TakeTypedPoemsForVerse)
              "“Who is there?” she asked.\n“Two travellers.”\n“We lost the road.”\nShe thought about it for a while.",
              "‘You’re late,’ said Ann.\n‘The bridge was up.’\n‘Well?’",
              "— Who is there?\n— Two travellers.\n— Come in, then.",
+             "She said, “Where is it?”\nHe said, “On the table.”\nShe said, “Then we wait.”\nHe sat down on the step.",
              "I thank my parents, who have carried me through all of the years that it took me to write this. They never asked.\nI thank my sister, who read the first of its many drafts. She was right.\nAnd I thank Tom for the tea.",
              "The road went down into the valley, and we followed it\nbetween the walls until the light was gone. Nobody said\na word, for all of us had seen the smoke." }) {
         EXPECT_THAT(blocks_source({ para("He"), typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
