@@ -184,14 +184,22 @@ ir::Blocks with_names_apart(ir::Blocks const& typed)
     return apart;
 }
 
+constexpr std::u32string_view quotation_marks = U"\"'“”„‟‘’‚‛«»‹›「『」』";
+
 // “Who is there?” she asked. Or she asked, “Who is there?”
 bool is_said(std::string_view line)
 {
-    constexpr std::u32string_view dashes = U"-–—", quotation_marks = U"\"'“”„‟‘’‚‛«»‹›「『」』";
+    constexpr std::u32string_view dashes = U"-–—";
     auto const text = characters_of(line);
     auto const opening = text.find_first_of(quotation_marks);
     auto const ends_with_speech = opening != text.npos && opening + 1 < text.size() && quotation_marks.contains(text.back());
     return lead_ins::ends_sentence(line) && (opening == 0 || dashes.contains(text.front()) || ends_with_speech);
+}
+
+bool is_in_quotation_marks(std::string_view line)
+{
+    auto const text = characters_of(line);
+    return quotation_marks.contains(text.front()) && quotation_marks.contains(text.back());
 }
 
 // None when the last one runs on. A poet asks and calls out within a line, but seldom comes to a full stop there.
@@ -214,8 +222,9 @@ bool is_cut(std::string_view line, std::string_view next, std::size_t width)
 }
 
 // Lines that were ended by hand are verse, unless most of them are speeches, or they hold more sentences than lines, or most end where
-// a column did. Prose that is taken for verse is only ragged, but a poem that is taken for prose has lost its lines.
-bool reads_as_verse(Lines const& lines)
+// a column did. Prose that is taken for verse is only ragged, but a poem that is taken for prose has lost its lines. Where it is the
+// whole text, it may hold nothing but short speeches, as “Pussy cat, pussy cat” does.
+bool reads_as_verse(Lines const& lines, bool is_whole_text)
 {
     constexpr std::size_t narrowest_prose = 55; // in letters
     std::vector<std::string> texts;
@@ -233,7 +242,9 @@ bool reads_as_verse(Lines const& lines)
     }
     auto const is_prose = sentences > texts.size() || 2 * cut > texts.size();
     auto const has_lines = texts.size() > 1; // beside a picture
-    return has_lines && 2 * said <= texts.size() && (width < narrowest_prose || !is_prose);
+    auto const is_narrow = width < narrowest_prose;
+    auto const is_talk = 2 * said > texts.size() && !(is_whole_text && is_narrow && std::ranges::all_of(texts, is_in_quotation_marks));
+    return has_lines && !is_talk && (is_narrow || !is_prose);
 }
 
 // “II” above a stanza is one too, however it was typed.
@@ -327,7 +338,7 @@ std::optional<ir::Blocks> with_verse(ir::Blocks const& typed)
         auto const opens_story = opens_chapter(blocks[begin]) && !is_end_of_chapter(blocks, end);
         auto const fewest = has_own_title ? std::size_t { 2 } : opens_story ? fewest_at_opening
                                                                             : fewest_lines;
-        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines);
+        auto const is_poem = poem.lines.size() >= fewest && reads_as_verse(poem.lines, has_own_title || (begin == 0 && ends_text));
         any_found |= is_poem;
         end = std::max(end, begin + 1);
         if (is_poem)

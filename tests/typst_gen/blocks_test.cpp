@@ -287,6 +287,9 @@ TEST(Blocks, TakeTypedPoemsForVerse)
         EXPECT_THAT(blocks_source({ para("He"), typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
         EXPECT_THAT(blocks_source({ typed(text) }), testing::Not(testing::HasSubstr("#block"))) << text;
     }
+    auto const rhyme = typed("“Pussy cat, pussy cat, where have you been?”\n“I’ve been to London to look at the Queen.”\n“Pussy cat, pussy cat, what did you there?”\n“I frightened a little mouse under her chair.”");
+    EXPECT_THAT(blocks_source({ rhyme }), testing::HasSubstr("hanging-indent")) << "a whole text may be nothing but speeches";
+    EXPECT_THAT(blocks_source({ para("He"), rhyme }), testing::Not(testing::HasSubstr("#block"))) << "in a story they are talk";
     ir::Block const licence { ir::Para { .c = { { ir::InlineImage { "sign.png", "" } }, { ir::Break {} }, str("All rights reserved.") } } };
     EXPECT_THAT(blocks_source({ { ir::Heading { 2, { str("Licence") } } }, licence }), testing::Not(testing::HasSubstr("hanging-indent"))) << "a line below a picture is no poem";
     std::string const long_line = "I hear the riggers sing, each one his own, and the boy who holds the other end of the rope sings too,\n";
