@@ -71,7 +71,10 @@ bool is_of_this_book(vcs::Repo const& repo, std::string const& line)
     else if (own && (is_noted(*own) || (sent.empty() && (!noted || is_noted_for(*own, *noted))))) // no version holds it
         return true;
     return std::ranges::any_of(sent, [&](Record const& record) {
-        return record.book == repo.book || vcs::place_of_book_then(repo, start->id, repo.book).value_or(repo.book) == record.book;
+        auto const has_record = own && own->sent_at == record.sent_at; // else the book has other passes, or stands on a line without this one
+        if (has_record == (record.book == repo.book))
+            return has_record;
+        return vcs::place_of_book_then(repo, start->id, repo.book).value_or(repo.book) == record.book;
     });
 }
 

@@ -17,11 +17,14 @@ protected:
         for (std::string const name : { "one", "two" }) {
             book.write(name + "/book.toml", "[book]\ntitle = \"Book " + name + "\"\nauthor = \"A. Writer\"\n");
             book.write(name + "/manuscript/1.md", "# Night\n\nIt was late in book " + name + ".\n\nThe end.\n");
+            book.write(name + "/manuscript/2.md", thanks);
         }
         ASSERT_EQ(run("git init -q && git symbolic-ref HEAD refs/heads/main && git add -A && git commit -qm First"), "");
     }
     void open(std::string const& name) const { book.context->folder = files::canonicalize(book.folder.path / name).value(); }
     std::string text_of(std::string const& name) const { return read(name + "/manuscript/1.md"); }
+
+    std::string const thanks = "# Thanks\n\nTo all who read it.\n"; // in each book of the series
 };
 
 TEST_F(SharedRepository, EachBookHasItsOwnPasses)
@@ -112,7 +115,10 @@ TEST_F(SharedRepository, APassGoesOnWhereverItsBookStandsByNow)
     Case const cases[] = {
         { "another name", "", "mv one rain", "rain" },
         { "in a folder", "", "mkdir series && mv one series/", "series/one" },
+        { "at the top", "", "mv one/* one/.gitignore . && rmdir one", "." },
         { "all have other names", "", "mv one 1 && mv two 2", "1" },
+        { "another one has its name", "", "mv one three && mv two one", "three" },
+        { "it has another one's name", "", "mv two three && mv one two", "two" },
         { "no version holds its record", "passes/\n", "true", "one" },
         { "neither", "passes/\n", "mv one rain", "rain" },
         { "recorded there", "", "mv one rain && git add -A && git commit -qm Renamed", "rain" },
@@ -144,8 +150,12 @@ TEST_F(SharedRepository, ABookThatTakesThePlaceOfAnotherHasNoneOfItsPasses)
     run("rm -r one");
     book.write("three/book.toml", "[book]\ntitle = \"Book three\"\nauthor = \"A. Writer\"\n");
     book.write("three/manuscript/1.md", "# Night\n\nIt was late in book three.\n\nThe end.\n");
-    open("three");
-    EXPECT_THAT(get("/api/history")["stages"], IsEmpty());
+    book.write("three/manuscript/2.md", thanks);
+    run("mv two one");
+    for (auto const* name : { "three", "one" }) {
+        open(name);
+        EXPECT_THAT(get("/api/history")["stages"], IsEmpty()) << name;
+    }
 }
 
 TEST_F(SharedRepository, APassStaysWhateverTheAuthorRecordsOnItsLine)
