@@ -122,6 +122,7 @@ const boats = ["The boats go out,\nbefore the day.", "The gulls go after,\nand a
 const rain = ["It rained all the way to the harbour, and nobody came.", "He waited until the lamps were lit.", "So he went home, and it rained again.", "The next day was as wet as the last one."]
 const texts: [why: string, text: string][] = [
   ["paragraphs", rain.join("\n\n")],
+  ["paragraphs with two empty lines between them, below their title", `The Quay\n\n${[...rain, ...rain].join("\n\n\n")}`],
   ["scenes", `He left.\nShe stayed.\n§\n${rain[0]}`],
   ["scenes of paragraphs with an empty line between them", `${rain.join("\n\n")}\n\n§\n${rain.join("\n\n")}`],
   ["two stanzas", boats.slice(1).join("\n§\n")],
@@ -142,7 +143,7 @@ test("a pasted text keeps the gaps between its scenes and stanzas, and gets no o
   for (const [why, text] of texts) {
     const copy = text.replaceAll("§", "")
     assert.equal(await pasted(page, "text/plain", copy), paragraphs(text.split("\n"), ""), why)
-    assert.equal(await pasted(page, "text/html", `<div>${copy.replaceAll("\n", "<br>")}</div>`), paragraphs(text.split(/\n\n|\n?(§)\n/), `", hard_break, "`), `${why}, on the web`)
+    assert.equal(await pasted(page, "text/html", `<div>${copy.replaceAll("\n", "<br>")}</div>`), paragraphs(text.split(/\n\n+|\n?(§)\n/), `", hard_break, "`), `${why}, on the web`)
   }
 })
 

@@ -8,15 +8,17 @@ interface Line {
   ends: number // behind it: one, more where empty lines follow, Infinity at the end
 }
 
-// Gives the lines with a gap behind them: more line ends than there are between most paragraphs. Where most of the text stands in
-// lines by themselves, the few that stand closer are an address or a verse, and there only its stanzas have a gap between them.
+// Gives the lines with a gap behind them: more line ends than there are between paragraphs. Where most of the text stands in lines by
+// themselves, the few that stand closer are an address or a verse, and there only its stanzas have a gap between them. There a title
+// may stand closer to its text, too: up to a quarter of the distances don't count.
 function beforeGaps<Known extends Line>(lines: Known[]): Set<Known> {
   const isClose = (at: number): boolean => lines[at]?.ends === 1
   const last = lines.filter((_, at) => !isClose(at)) // of those that stand together
   const alone = lines.filter((_, at) => !isClose(at) && !isClose(at - 1))
   const lengthOf = (some: Line[]): number => some.reduce((sum, { length }) => sum + length, 0)
   const areParagraphs = 2 * alone.length > last.length && 2 * lengthOf(alone) > lengthOf(lines)
-  const usual = Math.min(...(areParagraphs ? last : lines).map(({ ends }) => ends))
+  const distances = (areParagraphs ? last : lines).map(({ ends }) => ends).filter(Number.isFinite).sort((one, other) => one - other)
+  const usual = distances[areParagraphs ? Math.floor(distances.length / 4) : 0] ?? Infinity
   const isBetweenStanzas = (at: number): boolean => !isClose(at) && isClose(at - 1) && isClose(at + 1)
   return new Set(lines.filter(({ ends }, at) => ends < Infinity && (ends > usual || isBetweenStanzas(at))))
 }
