@@ -44,6 +44,23 @@ test("the next card has the keyboard after an answer by key only, and keys behin
   assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
 })
 
+test("after an answer by pointer the cards stay where they are, and Return takes no selected word away", async t => {
+  const lines = Array.from({ length: 12 }, (_, at) => `Boat ${at} was wet.`)
+  const writer = await Writer.sitDown(t, { [storm]: chapter(...lines) }, folder => sendAndReadIn(folder, lines.map(line => replace(line, "wet", "dry"))))
+  await shows(writer, ".fv-note:nth-child(12) .fv-take")
+  await writer.press("#editor p", ".ProseMirror:focus")
+  await writer.key("End")
+  await writer.key("ctrl+shift+Left")
+  await writer.program.dragOver("#margin-list") // on its way there the pointer brings the cursor's card into view
+  await writer.press(".fv-note:nth-child(10) .fv-take", "body")
+  const isAnswered = "return !document.getElementById('editor').inert && document.querySelectorAll('.fv-take').length === 11 && !!document.activeElement.closest('#editor')"
+  await until("the answer", () => writer.program.run<boolean>(isAnswered))
+  assert.ok(await writer.program.run<boolean>("return document.getElementById('margin-list').scrollTop > 0"))
+  await writer.key("Return")
+  await writer.type("So.")
+  assert.deepEqual(await writer.saved(), { [storm]: chapter(lines[0]!, "So.", ...lines.with(9, "Boat 9 was dry.").slice(1)) })
+})
+
 test("a half-written comment and a half-written answer are there when the book is opened again", async t => {
   const writer = await Writer.sitDown(t, { [storm]: chapter("It was late.", "Nobody came.") }, folder => sendAndReadIn(folder, [comment("Nobody came.", "Why not?")]))
   const written = async (): Promise<string[]> => {

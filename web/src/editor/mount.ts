@@ -192,6 +192,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       if (isShown()) focusText(view)
       host.scrollTop = scrollTop // WebKit may have moved it
     },
+    unselect() {
+      const writing = openNote(view) ?? view
+      const { selection, tr } = writing.state
+      if (!selection.empty) writing.dispatch(tr.setSelection(Selection.near(selection.$to, -1)))
+    },
     showCursor: () => view.dispatch(view.state.tr.scrollIntoView()),
     type(key) {
       if (!isShown()) return

@@ -40,6 +40,12 @@ export const cardHead = (who: string, did: string, beside?: HTMLElement | false)
 
 export const actions = (...children: (HTMLElement | false)[]): HTMLElement => h("div", { class: "fv-note-actions" }, children)
 
+// A press leaves the keyboard to the text. Return, which somebody may press for the next card, would take selected words away there.
+export const onAnswer = (answer: () => void) => (event: UIEvent) => {
+  if (event.detail) current.editor?.unselect()
+  answer()
+}
+
 export const verdict = (words: string): HTMLElement => h("span", { class: "fv-outcome" }, words)
 
 export const foldedCard = (how: string, gist: string, whose: string, unfold: () => void): HTMLElement =>

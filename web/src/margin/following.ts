@@ -26,5 +26,7 @@ export function watchTheProse(): void {
   }
   pane.addEventListener("mousemove", event => hover(squashText((event.target as Element).closest("p, li")?.textContent)))
   pane.addEventListener("mouseleave", () => hover(""))
-  for (const name of ["keyup", "mouseup", "focusin"]) pane.addEventListener(name, () => hovering || markTheMargin())
+  for (const name of ["keyup", "mouseup"]) pane.addEventListener(name, () => hovering || markTheMargin())
+  // A press on a card gives the keyboard to the text. The cards don't move under the pointer then.
+  pane.addEventListener("focusin", () => hovering || byId("margin").matches(":hover") || markTheMargin())
 }

@@ -7,7 +7,7 @@ import { h } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
 import { bookKey } from "../workspace/book.js"
-import { actions, card, cardHead, focusInCard, verdict, type Anchor } from "./card.js"
+import { actions, card, cardHead, focusInCard, onAnswer, verdict, type Anchor } from "./card.js"
 import { loadSuggestions } from "./loading.js"
 import { keyOf, margin } from "./notes.js"
 
@@ -47,14 +47,14 @@ function reply(question: Question): HTMLElement[] {
     focusInCard(box)
   }
   if (!hasItsBox(question)) return [actions(state, h("button", { class: "fv-link", onclick: sayMore }, "Say something"))]
-  const send: HTMLButtonElement = h("button", { class: "fv-btn", onclick: () => void act(send, "Sending…", () => sendReply(question, box)) }, "Send")
+  const send: HTMLButtonElement = h("button", { class: "fv-btn", onclick: onAnswer(() => void act(send, "Sending…", () => sendReply(question, box))) }, "Send")
   return [sendsWith(box, send), actions(send, state)]
 }
 
 export function questionCard(question: Question): HTMLElement {
   const { is_mine, author, about, dismissed } = question
   const title = dismissed ? "Bring this conversation back" : "Hide this conversation"
-  const close = h("button", { class: "fv-icon", title, onclick: () => void dismissQuestion(question, !dismissed) }, dismissed ? "＋" : "×")
+  const close = h("button", { class: "fv-icon", title, onclick: onAnswer(() => void dismissQuestion(question, !dismissed)) }, dismissed ? "＋" : "×")
   return card(dismissed ? "fv-question fv-decided" : "fv-question", anchorOf(question), [
     cardHead(is_mine ? "You" : author || "A collaborator", is_mine ? "wrote" : "asked", close),
     quoted(about),

@@ -5,7 +5,7 @@ import { nearTheChange, type Operation } from "../text/word-diff.js"
 import { bothInOne } from "../ui/differences.js"
 import { h } from "../ui/elements.js"
 import { settleSuggestion } from "./answers.js"
-import { actions, card, cardHead, verdict, type Anchor } from "./card.js"
+import { actions, card, cardHead, onAnswer, verdict, type Anchor } from "./card.js"
 
 // A paragraph that isn't in the chapter, not yet or no longer, is anchored to what would stand before it.
 export function anchorsOf(suggestions: Suggestion[]): Anchor[] {
@@ -48,7 +48,7 @@ function whyItHasNoPlace({ mine_by, in_word }: Suggestion): string {
 
 function answers(suggestion: Suggestion): HTMLElement[] {
   const button = (classes: string, label: string, state: Suggestion["state"]): HTMLElement =>
-    h("button", { class: classes, onclick: () => settleSuggestion(suggestion, state) }, label)
+    h("button", { class: classes, onclick: onAnswer(() => settleSuggestion(suggestion, state)) }, label)
   if (suggestion.in_book) return [actions(verdict("Your book says so already"))]
   if (suggestion.state !== "open") return [actions(verdict(suggestion.state === "took" ? "Taken" : "Left"), button("fv-link", "Undo", "open"))]
   if (isWaiting(suggestion)) return [actions(button("fv-btn fv-take", "Take it", "took"), button("fv-btn", "Leave it", "left"))]
