@@ -43,11 +43,15 @@ bool stands_alone(ir::Blocks const& blocks, std::uint8_t title_level)
     return next == blocks.end() || is_heading_above(*next, title_level);
 }
 
+// "Chapter 1" or "1. Kapitel: Der Brief". Every chapter may have a "Scene 1".
 bool is_chapter_number(ir::Block const& block)
 {
+    constexpr std::string_view scenes[] = { "scene", "szene", "scène" };
     auto const* heading = std::get_if<ir::Heading>(&block.kind);
-    auto const number = heading ? title_number::read(words_of_heading(*heading)) : std::nullopt;
-    return number && number->counts == title_number::Counts::Chapters;
+    auto const words = heading ? lower_case(words_of_heading(*heading)) : "";
+    auto const number = title_number::read(words);
+    return number && number->counts == title_number::Counts::Chapters
+        && std::ranges::none_of(scenes, [&](std::string_view scene) { return words.substr(0, words.size() - number->title.size()).contains(scene); });
 }
 
 // "Part 1 Chapter 2", "The Long Way Chapter One"
@@ -84,7 +88,7 @@ bool names_chapter(Path const& file, std::string_view name, ir::Blocks const& bl
         return true;
     auto const is_numbered = is_chapter_number(blocks.front()) && std::ranges::count_if(blocks, is_chapter_number) == 1; // where there are more, the file is a whole book
     auto const may_be_title = !is_typed_title(file, name) || in_name.contains(in_heading);
-    return (is_numbered || (may_be_title && stands_alone(blocks, title_level))) && !others.several_have_heading(heading);
+    return is_numbered || (may_be_title && stands_alone(blocks, title_level) && !others.several_have_heading(heading));
 }
 
 }
