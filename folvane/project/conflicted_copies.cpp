@@ -194,12 +194,13 @@ struct OwnLines {
 };
 OwnLines own_lines(std::string_view text, std::string_view other)
 {
-    auto const others = lines_of(other);
-    std::set<std::string_view> known(others.begin(), others.end());
-    known.insert("");
+    std::set<std::string_view> known { "" };
+    for (auto const line : lines_of(other))
+        known.insert(trim_end(line)); // editors add or take spaces there
     auto const common_beginning = [](std::string_view one, std::string_view two) { return static_cast<std::size_t>(std::ranges::mismatch(one, two).in1 - one.begin()); };
     OwnLines own;
-    for (auto const line : lines_of(text)) {
+    for (auto const with_spaces : lines_of(text)) {
+        auto const line = trim_end(with_spaces);
         auto const next = known.lower_bound(line);
         if (next != known.end() && *next == line)
             continue;

@@ -124,6 +124,19 @@ TEST_F(Copies, AreKnownInEveryScriptAndFormat)
     }
 }
 
+TEST_F(Copies, MayHaveSpacesAtTheEndsOfTheirLines)
+{
+    std::string original = "# One\n\n", copy = original;
+    for (int line = 0; line < 12; ++line) {
+        auto const words = "In year " + std::to_string(line) + " the ferry left the old harbour late in the evening.";
+        original += words + "\n\n";
+        copy += words + "  \n\n";
+    }
+    folder.write("manuscript/one.md", original + "The last winter was long and nobody came.\n");
+    folder.write("manuscript/one 2.md", copy + "Then spring was there at once.\n");
+    EXPECT_EQ(list(), "one.md\none 2.md of manuscript/one.md\n");
+}
+
 // A name that says so itself needs no original.
 TEST_F(Copies, StayCopiesWhenTheOriginalIsRenamed)
 {
