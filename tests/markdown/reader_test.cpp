@@ -52,6 +52,7 @@ TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
         { "metadata is none", "\uFEFF---\ntitle: The Storm\ntags: [a, b]\nlist:\n  - c\n---\n\n# One", "heading 1 “One”" },
         { "what authors note about a chapter neither", "---\nChapter: 3\nLocation: Lisbon\n---\n\n# One", "heading 1 “One”" },
         { "the head of a letter is text", "---\nFrom: Anna\n\nTo: Ben\n\n---\n", "scene break; paragraph “From: Anna”; paragraph “To: Ben”; scene break" },
+        { "whoever wrote it", "---\nTo: Ben\n\nSubject: The boat\n\n---\n", "scene break; paragraph “To: Ben”; paragraph “Subject: The boat”; scene break" },
         { "an interview is none", "---\nQ: Where were you born?\n\nA: By the sea.\n---\n\nShe smiled.", "scene break; paragraph “Q: Where were you born?”; heading 2 “A: By the sea.”; paragraph “She smiled.”" },
         { "what somebody says is no metadata", "---\nHe said to her in the dark: go\n\n---\n", "scene break; paragraph “He said to her in the dark: go”; scene break" },
         { "an unfinished reply", "—…\n\n– ...\n\n—\n\n…", "paragraph “—…”; paragraph “– ...”; scene break rule; scene break ornament" },

@@ -36,10 +36,10 @@ std::optional<Entry> entry_in(std::string_view line)
 // "Q: Where were you born?", "A: By the sea.", or the head of a letter: "From: Anna"
 bool is_text(std::span<Entry const> entries)
 {
-    constexpr std::string_view senders[] = { "From", "Von", "De" };
+    constexpr std::string_view of_letters[] = { "From", "Von", "De", "To", "An", "Para" };
     auto const is_capital = [](Entry const& entry) { return is_upper_case(characters_of(entry.key).front()); };
     auto const is_said = [&](Entry const& entry) {
-        return character_count(entry.key) == 1 || std::ranges::count(entries, entry.key, &Entry::key) > 1 || std::ranges::find(senders, entry.key) != std::end(senders);
+        return character_count(entry.key) == 1 || std::ranges::count(entries, entry.key, &Entry::key) > 1 || std::ranges::find(of_letters, entry.key) != std::end(of_letters);
     };
     return std::ranges::all_of(entries, is_capital) && std::ranges::any_of(entries, is_said);
 }
