@@ -173,6 +173,7 @@ private:
         auto const usual_words = chapters > 0 ? words / chapters : 0;
         // "Picture Credits" and "Dear Reader" have no names that are known, but chapters are longer.
         auto const is_of_story = [&](Neighbour const& other) { return may_be_chapter(other.kind) && 4 * other.words >= usual_words; };
+        auto const will_be_of_story = [&](Neighbour const& other) { return is_of_story(other) || (may_be_chapter(other.kind) && other.words == 0); }; // yet to be written
 
         // Another book begins there, or the teaser of one. The last pages of a part stand before the next.
         auto const before = all.first(place), behind = all.subspan(place + 1);
@@ -185,7 +186,7 @@ private:
         // "Dear Reader" may be as long as a chapter. Where more pages than such sections stand at an end of the book, they tell what it is.
         auto const is_beside = [is_back_matter](Neighbour const& other) { return is_back_matter ? ir::is_back_matter(other.kind) : ir::is_front_matter_kind(other.kind); };
         auto const pages = std::ranges::find_if_not(before.rbegin(), before.rend(), is_beside) - before.rbegin() + (std::ranges::find_if_not(behind, is_beside) - behind.begin()) + 1;
-        auto const chapters_before = std::count_if(start, before.end(), is_of_story), chapters_behind = ends_a_part ? 0 : std::count_if(behind.begin(), end, is_of_story);
+        auto const chapters_before = std::count_if(start, before.end(), is_of_story), chapters_behind = ends_a_part ? 0 : std::count_if(behind.begin(), end, will_be_of_story);
         return { chapters_before >= (is_back_matter ? 1 : pages), chapters_behind >= (is_back_matter ? pages : 1), usual_words };
     }
 
@@ -205,8 +206,10 @@ private:
         auto const is_within = story.is_before && story.is_behind, is_long = 2 * words >= story.usual_words;
         auto const is_chapter = section.kind == Kind::Excerpt ? is_within && is_long // what follows one may be of the next book
                                                               : is_within || (is_page == Sure::WhenShort && is_long && (story.is_before || story.is_behind));
-        auto const may_be_story = words == 0 || 4 * words >= story.usual_words; // one that is only planned may become as long as any
-        auto const is_misplaced = ir::is_front_matter_kind(section.kind) && section.kind != Kind::Copyright && may_be_story;
+        constexpr std::uint64_t most_words_of_notice = 200; // where chapters are short
+        auto const may_be_story = section.kind == Kind::Copyright ? words > most_words_of_notice && 4 * words >= 3 * story.usual_words
+                                                                  : words == 0 || 4 * words >= story.usual_words; // one that is only planned may become as long as any
+        auto const is_misplaced = ir::is_front_matter_kind(section.kind) && may_be_story;
         if (!is_chapter || (is_page == Sure::Always && !is_misplaced))
             return;
         if (section.kind == Kind::Dedication)

@@ -135,6 +135,7 @@ TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
         { "within the story", "The Ferry | Introduction | Notes | Snow | Notes", "chapter chapter chapter chapter notes" },
         { "a page's name between two of them", "The Ferry | Copyright Basics | Salt | A Note on Names | Rain | Dedication | Noon | Newsletter | Snow",
             "chapter chapter chapter chapter chapter chapter chapter chapter chapter" },
+        { "before chapters that are only planned", "The Ferry | Content Warning | _Salt | _Snow", "chapter chapter chapter chapter" },
         { "a foreword in the second part", "Part One | The Ferry | Part Two | Foreword | Snow", "part chapter part chapter chapter" },
         { "chapters of a novel", "Characters | The Ferry | An Excerpt from Maria's Diary | Snow | Keep in Touch | Answers", "chapter chapter chapter chapter chapter chapter" },
         { "short pages around them", "-Characters | The Ferry | Snow | -Answers | -Keep in Touch | An Excerpt from The Sea", "cast chapter chapter appendix newsletter excerpt" },
@@ -143,20 +144,21 @@ TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
     for (auto const& [why, titles, expected] : cases) {
         std::string markdown, kinds;
         for (auto const title : split(titles, " | "))
-            markdown += "# " + std::string(title.substr(title.starts_with('-') ? 1 : 0)) + (title.starts_with('-') ? "\n\nWords.\n\n" : "\n\nIt was late, and not one window of the town showed a light.\n\n");
+            markdown += "# " + std::string(title.substr(title.find_first_not_of("-_"))) + (title.starts_with('_') ? "\n\n" : title.starts_with('-') ? "\n\nWords.\n\n"
+                                                                                                                                                    : "\n\nIt was late, and not one window of the town showed a light.\n\n");
         for (auto const& section : classify(markdown::read(markdown), 1, {}, {}))
             kinds += (kinds.empty() ? "" : " ") + std::string(section.kind.name());
         EXPECT_EQ(kinds, expected) << why;
     }
 }
 
-TEST(Sections, AreStoriesIfTheySayMoreThanADedication)
+TEST(Sections, AreChaptersIfTheySayMoreThanSuchAPage)
 {
     std::string text;
     for (int i = 0; i < 70; ++i)
         text += "It was late. ";
-    EXPECT_EQ(outline("# The Ferry\n\n" + text + "\n\n# Dedication\n\n" + text + "\n\n# Snow\n\n" + text),
-        "chapter the-ferry “The Ferry” +1 first\nchapter dedication “Dedication” +1 first\nchapter snow “Snow” +1 first\n");
+    EXPECT_EQ(outline("# Contracts\n\n" + text + "\n\n# Dedication\n\n" + text + "\n\n# Taxes\n\n" + text + "\n\n# Copyright\n\n" + text + "\n\n# Snow\n\n" + text),
+        "chapter contracts “Contracts” +1 first\nchapter dedication “Dedication” +1 first\nchapter taxes “Taxes” +1 first\nchapter copyright “Copyright” +1 first\nchapter snow “Snow” +1 first\n");
 }
 
 TEST(Sections, TakeTitlesFromFileNames)
