@@ -351,7 +351,7 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     if (lines.size() < 2 || repetition == Repetition::OfOne)
         return std::nullopt;
 
-    constexpr double running_text = 20; // a short text has lines alone, but no chapters
+    constexpr double running_text = 15; // a short text has lines alone, but no chapters; poems are short, too
     double openings = 0;
     Shares shares;
     auto longest = document_.words_between(0, lines_[lines.front()].position);
