@@ -40,6 +40,9 @@ TEST(WordGuesses, FindTheStructure)
     constexpr Case cases[] = {
         { "bold, or larger", "**One / … / **Stop. / **Listen: / ^Two. / …", "# **One** / … / **Stop.** / **Listen:** / # Two. / …" },
         { "bold behind a page break", "… / |**Two / …", "… / <!-- page break --> / # **Two** / …" },
+        { "a part above chapters on new pages", "**Spring / … / |# Ash / … / |# Oak / … / |**Summer / … / |# Elm / …",
+            "**Spring** / … / <!-- page break --> / # Ash / … / <!-- page break --> / # Oak / … / <!-- page break --> / # **Summer** / … / <!-- page break --> / # Elm / …" },
+        { "a part above far longer chapters", "^Spring / … / # Ash / … / … / … / … / … / … / … / … / … / … / … / ^Summer / … / # Oak / …", "Spring / … / # Ash / … / … / … / … / … / … / … / … / … / … / … / Summer / … / # Oak / …" },
         { "not where a heading is styled", "# Ash / … / **Mind / … / Epilogue / …", "# Ash / … / **Mind** / … / Epilogue / …" },
         { "one with a style, and others on new pages", "# One / … / |**Two / … / |**Three / … / **Mind / …", "# One / … / <!-- page break --> / # **Two** / … / <!-- page break --> / # **Three** / … / **Mind** / …" },
         { "chapter numbers", "Chapter Twenty-One: The Storm / … / CHAPTER XII / … / Chapter 3 The Storm / …", "# Chapter Twenty-One: The Storm / … / # CHAPTER XII / … / # Chapter 3 The Storm / …" },

@@ -170,7 +170,7 @@ std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
 }
 
 // The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
-// beginning of a text, whose title is larger or set off and theirs are not.
+// beginning of a text, whose title is larger or set off and theirs are not. A part may have some words in front of its chapters.
 bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
 {
     constexpr std::uint64_t running_text = 25;
@@ -186,12 +186,16 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
         auto const has_heading = heading != styled.lines.end() && lines_[*heading].position < end;
         openings += has_heading || document_.words_between(title, end) > 0; // else two lines open one chapter
         with_heading += has_heading;
-        behind_text += has_heading && document_.words_between(title, lines_[*heading].position) >= running_text;
+        if (!has_heading)
+            continue;
+        auto const next = heading + 1 != styled.lines.end() ? std::min(lines_[*(heading + 1)].position, end) : end;
+        auto const above = document_.words_between(title, lines_[*heading].position), below = document_.words_between(lines_[*heading].position + 1, next);
+        behind_text += above >= running_text && 10 * above >= below;
     }
     if (repetition_of(styled.lines) != Repetition::None)
         return 4 * with_heading >= 3 * openings && upper.set_off >= styled.set_off;
     auto const is_larger = lines_[upper.lines.front()].standing.size > lines_[styled.lines.front()].standing.size;
-    return 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (is_larger ? 0 : 0.5);
+    return styled.on_new_pages < 0.5 && 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (is_larger ? 0 : 0.5);
 }
 
 // Half of the titles may have got another level: "Chapter 5" and all behind it.
