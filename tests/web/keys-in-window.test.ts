@@ -151,8 +151,11 @@ Anna: harbour
 [^1]: harbour
 `,
 }
+// The first letters have the same finds, which give way to new ones under the pointer.
+const hasFound = (count: number): Step => writer =>
+  until("the finds", async () => (await writer.program.run<string>("return [...document.querySelectorAll('.fv-hit mark')].map(mark => mark.textContent).join()")) === Array(count).fill("harbour").join())
 const find = (nth: number): Step =>
-  all(key("ctrl+f"), shows(".fv-find:focus"), type("harbour"), shows(`.fv-hit-group .fv-hit:nth-of-type(${nth}):last-child`), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
+  all(key("ctrl+f"), shows(".fv-find:focus"), type("harbour"), hasFound(nth), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
 const finds: [why: string, was: string, now: string][] = [
   ["in a line", "to the harbour", "to the Quay"],
   ["at its start", "The harbour was dark", "The Quay was dark"],
