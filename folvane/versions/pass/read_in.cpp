@@ -161,7 +161,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
     ReturnedCopy copy { .saved_as = whose == WhoseCopy::SavedInPlace ? path.filename().string() : "", .held = held_by(path), .start = TRY(version_that_went_out(repo, asked)) };
     copy.sent = TRY(written_book::at_version(repo, project, copy.start));
     auto const document = TRY(read_copy(project.root, path, decisions));
-    auto line_up = copy::line_up(*copy.sent, document);
+    auto const line_up = copy::line_up(*copy.sent, document);
     if (line_up.chapters.empty())
         return fail(path.string() + " has no chapters in it");
     auto const as_it_came = TRY(write_their_book(project, repo, copy.start, line_up, asked.name));
@@ -173,9 +173,8 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
 
     auto const latest = reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)));
     auto const before = TRY(written_book::at_version(repo, project, latest));
-    if (latest != copy.start)
-        copy::keep_chapters_of(*before, line_up);
-    auto const with_others = line_up.kept.empty() ? std::nullopt : std::optional(TRY(write_their_book(project, repo, copy.start, line_up, asked.name)));
+    auto const completed = latest == copy.start ? std::nullopt : copy::with_chapters_of(*before, line_up);
+    auto const with_others = completed ? std::optional(TRY(write_their_book(project, repo, copy.start, *completed, asked.name))) : std::nullopt;
     auto const& theirs = with_others ? *with_others : as_it_came;
 
     auto records = TRY(records_for(project, repo, asked, reader, copy));

@@ -1,4 +1,5 @@
 // An editor who saves the same copy again and again, while the author answers and writes on.
+#include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
@@ -148,6 +149,44 @@ TEST_F(SavedOften, WhatACopyHasNotGotIsNotTakenBack)
         EXPECT_EQ(titles(), "One, Four, Two, Three");
         EXPECT_EQ(run("cat manuscript/* | grep . | sort"), run("echo '" + one("night") + added + two("ships") + three + "' | grep . | sort"));
         run("rm -rf passes review .git");
+    }
+}
+
+TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
+{
+    std::string const rain = "\nIt rained all night on the hills behind the town.\n", road = "\nThe road was long and wet, and nobody walked on it.\n";
+    std::string const one = "# One\n", two = "# Two\n\nHe counted the boats along the quay until he was tired.\n", three = "# Three\n\nAnna went home at last with a bag of wood.\n",
+                      four = "# Four\n\nThen the night came over the town and its roofs.\n", added = "# New\n\nHere is a chapter that nobody had ever asked her for.\n";
+    struct Case {
+        std::string why;
+        Texts copies;
+        std::string book; // in the end
+    };
+    auto const whole = one + rain + road + two + three + four;
+    Case const cases[] = {
+        { "a new chapter, then the one before it", { one + rain + road + added + two + three + four, one + rain + road }, one + rain + road + added + two + three + four },
+        { "then itself and the next", { one + rain + road + added + two + three + four, added + two }, one + rain + road + added + two + three + four },
+        { "a new one in front, then the second", { added + whole, two }, added + whole },
+        { "a new one that is taken back", { one + rain + road + added + two + three + four, one + rain + road + two }, whole },
+        { "a paragraph that went to another chapter, then that one", { one + rain + two + three + road + four, three + road }, one + rain + two + three + road + four },
+        { "a corrected chapter, then all the others", { whole, one + rain + road + three + four }, one + rain + road + three + four },
+    };
+    for (auto const& [why, copies, expected] : cases) {
+        auto const sent = replace_all(replace_all(replace_all(whole, "night on", "day on"), "boats", "lamps"), "wood", "coal");
+        auto const second = sent.find("# Two"), third = sent.find("# Three"), last = sent.find("# Four");
+        write_book({ { storm, sent.substr(0, second) }, { morning, sent.substr(second, third - second) }, { "manuscript/3.md", sent.substr(third, last - third) },
+            { "manuscript/4.md", sent.substr(last) } });
+        send();
+        for (auto const& copy : copies)
+            bring_in(retyped(copy), "", "same");
+        take_all();
+        EXPECT_EQ(refusal(finish()), "") << why;
+        std::string book_now;
+        for (auto const& section : sections())
+            book_now += "# " + section.title.value_or("") + "\n\n" + render::markdown::blocks_to_markdown(section.blocks);
+        auto const lines = [](std::string const& text) { return replace_all(text, "\n\n", "\n"); };
+        EXPECT_EQ(lines(book_now), lines(expected)) << why;
+        run("rm -rf passes review .git manuscript");
     }
 }
 

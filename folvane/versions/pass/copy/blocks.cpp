@@ -308,11 +308,17 @@ private:
 
 std::string title_of(LineUp const& line_up, CopyChapter const& chapter)
 {
+    if (chapter.kept) {
+        auto const* heading = chapter.kept->empty() ? nullptr : std::get_if<ir::Heading>(&chapter.kept->front().kind);
+        return heading ? collapse_whitespace(ir::plain_text(heading->c)) : "";
+    }
     return chapter.title ? collapse_whitespace(ir::plain_text(with_lead(line_up.copy[*chapter.title].written))) : "";
 }
 
 ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter)
 {
+    if (auto const& kept = line_up.chapters[chapter].kept)
+        return *kept;
     ChapterBuilder builder(line_up, chapter);
     return line_up.chapters[chapter].chapter ? builder.of_old_chapter() : builder.of_new_chapter();
 }

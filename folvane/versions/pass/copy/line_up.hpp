@@ -21,7 +21,6 @@
 #include "folvane/versions/written_book.hpp"
 
 #include <limits>
-#include <map>
 #include <optional>
 #include <string>
 #include <vector>
@@ -63,6 +62,7 @@ struct CopyChapter {
     std::optional<std::size_t> chapter; // of the book that went out; none for a new one
     std::optional<std::size_t> title; // among the copy's paragraphs
     std::vector<std::size_t> paragraphs = {}; // but for the title
+    std::optional<ir::Blocks> kept = {}; // as an earlier copy had it: this one hasn't got it
 };
 
 // It points into the book and the document that it was made of.
@@ -73,7 +73,6 @@ struct LineUp {
     std::vector<CopyParagraph> copy = {};
     std::vector<CopyChapter> chapters = {};
     render::docx::ReferenceWords references = {}; // those of the book that went out
-    std::map<std::size_t, ir::Blocks> kept = {}; // chapters that the copy hasn't got, as an earlier one had them
 
     ir::Block const& block(BlockPlace place) const
     {
@@ -94,8 +93,8 @@ std::string title_of(LineUp const& line_up, CopyChapter const& chapter); // as t
 
 // ---- chapters.cpp ----
 
-// An editor can send the chapters one by one. What the copy hasn't got was not taken back.
-void keep_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp& line_up);
+// An editor can send the chapters one by one. What the copy hasn't got was not taken back. None: it has all.
+std::optional<LineUp> with_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp line_up);
 
 // The project is a folder that holds the book that went out. Files without a change stay byte for byte.
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up);
