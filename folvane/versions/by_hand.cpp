@@ -100,6 +100,9 @@ private:
 
     void add_added(Step const& step)
     {
+        auto const* heading = std::get_if<ir::Heading>(&step.now[0].block->kind);
+        if (heading && heading->c.empty()) // two chapters were joined: settled in the contents
+            return;
         Item item { .chapter = step.chapter, .after = written(step.now), .words = last_words(step.now[0]) };
         items.insert(items.end() - std::ptrdiff_t(step.before_last), std::move(item));
     }

@@ -64,5 +64,13 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
     }
 }
 
+TEST_F(ByHand, ChaptersThatWereJoinedAreNoCorrection)
+{
+    std::string const one = "# One\n\nAnna counted the boats along the quay.\n\n", two = "Ben walked home with his old dog at noon.\n";
+    edit(one + "# Two\n\n" + two, one + two);
+    EXPECT_EQ(get("/api/review/plan")["plan"]["joined"].size(), 1);
+    EXPECT_THAT(told(), IsEmpty());
+}
+
 }
 }
