@@ -50,18 +50,14 @@ struct Item {
     std::string words = {}; // that the next one follows
     std::optional<proposals::Target> goes_to = {}; // with the section below it
     bool is_in_word = false; // a proposal that can't be taken
+    std::size_t first = 0; // of a proposal's words, so many items before this one
 
     bool is_changed() const { return before != after; }
 };
 
 class Row {
 public:
-    explicit Row(written_book::WrittenBook const& sent)
-        : sent_(sent)
-    {
-    }
-
-    void add(Step const& step)
+    void add(Step const& step, bool is_in_word)
     {
         auto const is_block = [](Parts const& parts) { return !parts.empty() && parts[0].kind == Part::Kind::Other; };
         if (step.kind == Step::Kind::NewChapter)
@@ -69,7 +65,7 @@ public:
         if (step.kind == Step::Kind::Added)
             return add_added(step);
         if (step.kind == Step::Kind::Change)
-            return add_change(step);
+            return add_change(step, is_in_word);
         auto const is_joined = step.was[0].kind == Part::Kind::Title && step.now.empty(); // settled in the contents
         Item item { .chapter = step.chapter, .before = written(step.was), .words = last_words(step.now.empty() ? step.was[0] : step.now[0]) };
         item.after = is_joined ? item.before : written(step.now);
@@ -84,16 +80,18 @@ public:
 private:
     static std::uint64_t key_of(Part const& part) { return part.kind == Part::Kind::Title && part.sent ? key_of_title(part.chapter) : part.key; }
 
-    void add_change(Step const& step)
+    void add_change(Step const& step, bool is_in_word)
     {
+        auto const first = items.size();
         for (auto const* parts : { &step.was, &step.now }) {
             for (auto const& part : *parts)
                 if (part.kind != Part::Kind::Other)
                     items.push_back({ .chapter = step.chapter, .key = part.key, .words = part.text });
         }
-        if (sent_.file_of(step.chapter).text)
+        if (!is_in_word)
             return;
         items.back().is_in_word = true;
+        items.back().first = items.size() - 1 - first;
         items.back().before = written(step.was);
         items.back().after = written(step.now);
     }
@@ -106,8 +104,6 @@ private:
         Item item { .chapter = step.chapter, .after = written(step.now), .words = last_words(step.now[0]) };
         items.insert(items.end() - std::ptrdiff_t(step.before_last), std::move(item));
     }
-
-    written_book::WrittenBook const& sent_;
 };
 
 // ---- Where the author's book has them ----
@@ -128,6 +124,16 @@ public:
 
     std::vector<Correction> corrections()
     {
+        find_corrections(); // for what stays
+        corrections_.clear();
+        last_ = std::nullopt;
+        find_corrections();
+        return std::move(corrections_);
+    }
+
+private:
+    void find_corrections()
+    {
         for (std::size_t at = 0; at < items_.size(); ++at) {
             if (at > 0 && items_[at].chapter != items_[at - 1].chapter) {
                 close_gap(std::nullopt);
@@ -145,10 +151,8 @@ public:
                 corrections_.push_back({ sent_.name_of(target->chapter), target->follows, items_[at].before, items_[at].before });
         }
         close_gap(std::nullopt);
-        return std::move(corrections_);
     }
 
-private:
     void find_words()
     {
         Keys mine, keys;
@@ -231,17 +235,21 @@ private:
 
     // Those of the items that the author's blocks there lack, or still have; and where they have them.
     using Open = std::map<std::size_t, std::optional<std::size_t>>;
-    Open open_in(std::vector<std::size_t> const& gap, std::vector<std::size_t> mine) const
+    Open open_in(std::vector<std::size_t> const& gap, std::vector<std::size_t> mine)
     {
         std::vector<std::string> now, own;
         for (auto const item : gap)
             if (!items_[item].after.empty())
                 now.push_back(items_[item].after);
         std::ranges::transform(mine, std::back_inserter(own), [&](std::size_t part) { return written(parts_[part]); });
-        if (own == now)
+        if (own == now) {
+            stays_.insert(mine.begin(), mine.end());
             return {};
-        auto const take = [&](std::string const& text) -> std::optional<std::size_t> {
-            auto const found = std::ranges::find_if(mine, [&](std::size_t part) { return written(parts_[part]) == text; });
+        }
+        // Where the author has moved the words around it, one can stand in two gaps: cut from one, and right in the other.
+        auto const take = [&](std::string const& text, bool is_cut = false) -> std::optional<std::size_t> {
+            auto const is_it = [&](std::size_t part) { return written(parts_[part]) == text && !(is_cut && stays_.contains(part)); };
+            auto const found = std::ranges::find_if(mine, is_it);
             if (text.empty() || found == mine.end())
                 return std::nullopt;
             auto const part = *found;
@@ -251,20 +259,25 @@ private:
         // What stays comes first, and what was added last.
         Open open;
         for (auto const item : gap)
-            if (!items_[item].is_changed())
-                take(items_[item].after);
+            if (auto const part = items_[item].is_changed() ? std::nullopt : take(items_[item].after))
+                stays_.insert(*part);
         for (auto const is_cut : { false, true }) {
             for (auto const item : gap) {
                 auto const& [before, after] = std::tie(items_[item].before, items_[item].after);
                 if (before == after || before.empty() || after.empty() != is_cut)
                     continue;
-                if (auto const part = take(before); part || (!is_cut && !take(after)))
+                if (auto const part = take(before, is_cut); part || (!is_cut && !take(after)))
                     open[item] = part;
             }
         }
-        for (auto const item : gap)
-            if (items_[item].before.empty() && !take(items_[item].after))
+        for (auto const item : gap) {
+            if (!items_[item].before.empty())
+                continue;
+            if (auto const part = take(items_[item].after))
+                stays_.insert(*part);
+            else
                 open[item] = std::nullopt;
+        }
         return open;
     }
 
@@ -297,7 +310,7 @@ private:
 
     std::string words_before(std::size_t item) const
     {
-        for (auto at = item; at-- > 0 && items_[at].chapter == items_[item].chapter;) {
+        for (auto at = item - items_[item].first; at-- > 0 && items_[at].chapter == items_[item].chapter;) {
             if (!items_[at].words.empty() && (places_[at] || !items_[at].key))
                 return items_[at].words;
         }
@@ -314,6 +327,7 @@ private:
     std::map<std::size_t, std::size_t> chapters_; // the author's, by those that went out
     std::vector<std::size_t> gap_; // the items since the last words that both have
     std::optional<std::size_t> last_; // and the place of those
+    std::set<std::size_t> stays_; // the author's blocks that the copy has there, too
     std::vector<Correction> corrections_;
 };
 
@@ -321,9 +335,13 @@ private:
 
 Result<std::vector<Correction>> corrections(written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& mine)
 {
-    Row row(*sent);
-    for (auto const& step : TRY(proposals::compare(sent, copy, {})))
-        row.add(step);
+    auto const steps = TRY(proposals::compare(sent, copy, {}));
+    auto const is_in_word = [&](std::size_t step) { return !sent->file_of(steps[step].chapter).text; };
+    Row row;
+    for (std::size_t at = 0; at < steps.size(); ++at) {
+        auto const other_end = steps[at].moved_to ? *steps[at].moved_to : steps[at].moved_from.value_or(at);
+        row.add(steps[at], is_in_word(at) || is_in_word(other_end));
+    }
     return Finder(*sent, mine, row.items).corrections();
 }
 

@@ -1,5 +1,6 @@
 // What an editor did beside the words of running text: it doesn't land, and the author is told where it belongs.
 #include "tests/server/review/by_hand.hpp"
+#include "tests/word_document.hpp"
 
 namespace folvane::gui::server {
 namespace {
@@ -70,6 +71,30 @@ TEST_F(ByHand, ChaptersThatWereJoinedAreNoCorrection)
     edit(one + "# Two\n\n" + two, one + two);
     EXPECT_EQ(get("/api/review/plan")["plan"]["joined"].size(), 1);
     EXPECT_THAT(told(), IsEmpty());
+}
+
+// Words can't be taken where either end of their way is a Word document.
+TEST_F(ByHand, WhatMovesFromOrToAWordChapterIsToldAtBothEnds)
+{
+    std::string const boats = "Anna counted the boats along the quay.", home = "Ben walked home with his old dog at noon.", lamp = "The keeper lit the lamp in his tower.", sat = "Then he sat down to write a long letter.";
+    auto const copy = [](Texts const& one, Texts const& two) { return "# One\n\n" + join(one, "\n\n") + "\n\n# Two\n\n" + join(two, "\n\n"); };
+    struct Case {
+        std::string copy;
+        Texts told;
+    };
+    Case const cases[] = {
+        { copy({ "Anna counted the ships along the quay.", home }, { lamp, sat }), { "One, : " + boats + " → Anna counted the ships along the quay." } },
+        { copy({ home }, { lamp, boats, sat }), { "One, : " + boats + " → ", "Two, " + lamp + ":  → " + boats } },
+        { copy({ boats, lamp, home }, { sat }), { "One, " + boats + ":  → " + lamp, "Two, : " + lamp + " → " } },
+    };
+    for (auto const& [editors, expected] : cases) {
+        write_book({ { "manuscript/1.docx", word::document(word::heading("One") + word::line(boats) + word::line(home)) }, { "manuscript/2.md", "# Two\n\n" + lamp + "\n\n" + sat + "\n" } },
+            "order = [\"1.docx\"]\n");
+        send();
+        bring_in(retyped(editors));
+        EXPECT_THAT(told(), testing::UnorderedElementsAreArray(expected));
+        start_again();
+    }
 }
 
 }
