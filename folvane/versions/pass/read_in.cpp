@@ -71,15 +71,38 @@ struct TheirBook {
     written_book::Shared book;
 };
 
-// The version that went out, with the editor's chapters in it.
-Result<TheirBook> write_their_book(
-    project::Project const& project, vcs::Repo const& repo, std::string const& version, copy::LineUp const& line_up, std::string const& name)
+// Those of new chapters that an earlier copy had, and this one hasn't got.
+Result<void> bring_pictures(vcs::Repo const& repo, std::string const& earlier, Path const& place, copy::LineUp const& line_up, Path const& book_folder)
+{
+    Texts pictures;
+    for (auto const& chapter : line_up.chapters)
+        if (chapter.kept && !chapter.chapter)
+            ir::collect_picture_sources(*chapter.kept, pictures);
+    std::erase_if(pictures, [&](std::string const& picture) {
+        return Path(picture).is_absolute() || Path(picture).lexically_normal().generic_string().starts_with("..") || files::exists(book_folder / picture);
+    });
+    if (pictures.empty())
+        return {};
+    auto const scratch = TRY(scratch_folder("pass", "pictures"));
+    TRY(vcs::write_version_files(repo, earlier, scratch.path(), { .book = place }));
+    for (auto const& picture : pictures)
+        if (files::exists(scratch.path() / picture))
+            TRY(files::write_inside(book_folder, picture, TRY(files::read(scratch.path() / picture))));
+    return {};
+}
+
+// The version that went out, with the editor's chapters in it. Some of them may be those of an earlier copy.
+Result<TheirBook> write_their_book(project::Project const& project, vcs::Repo const& repo, std::string const& version, copy::LineUp const& line_up,
+    std::string const& name, std::string const& earlier = "")
 {
     auto scratch = TRY(scratch_folder("pass", "copy"));
     TRY(vcs::write_version_files(repo, version, scratch.path()));
-    auto const place = TRY(vcs::place_of_book_then(repo, version, vcs::place_in_versions(repo, project.root)));
+    auto const place_now = vcs::place_in_versions(repo, project.root);
+    auto const place = TRY(vcs::place_of_book_then(repo, version, place_now));
     auto const open = [&] { return project::open(scratch.path() / place, project.book_file); };
     auto const theirs = TRY(in_context("reading the book as the " + name + " pass has it", open()));
+    if (!earlier.empty())
+        TRY(bring_pictures(repo, earlier, place_now, line_up, theirs.root));
     TRY(copy::write_document_sections(theirs, line_up));
     auto const written = TRY(in_context("re-reading the book after the " + name + " pass", open()));
     auto book = TRY(written_book::read(written));
@@ -174,7 +197,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
     auto const latest = reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)));
     auto const before = TRY(written_book::at_version(repo, project, latest));
     auto const completed = latest == copy.start ? std::nullopt : copy::with_chapters_of(*before, line_up);
-    auto const with_others = completed ? std::optional(TRY(write_their_book(project, repo, copy.start, *completed, asked.name))) : std::nullopt;
+    auto const with_others = completed ? std::optional(TRY(write_their_book(project, repo, copy.start, *completed, asked.name, latest))) : std::nullopt;
     auto const& theirs = with_others ? *with_others : as_it_came;
 
     auto records = TRY(records_for(project, repo, asked, reader, copy));

@@ -190,6 +190,24 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
     }
 }
 
+TEST_F(SavedOften, ANewChapterKeepsItsPictureWhenAnotherIsSentAgain)
+{
+    auto const one = [](std::string const& when) { return "# One\n\nIt rained all " + when + " on the hills behind the town.\n"; };
+    write_book({ { storm, one("day") }, { morning, "# Two\n\nHe counted the lamps along the quay until he was tired.\n" } });
+    send();
+    book.write("figures/drawn.png", files::read("tests/data/pictures/opaque.png").value());
+    auto whole = sections();
+    whole.push_back({ .id = "maps", .title = "Maps", .blocks = { { ir::Image { "figures/drawn.png" } } } });
+    auto const copy = retyped(whole);
+    run("rm -r figures");
+    bring_in(copy);
+    bring_in(retyped(one("night")), "", "same");
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "One, Two, Maps");
+    EXPECT_EQ(run("cat figures/*"), files::read("tests/data/pictures/opaque.png").value());
+}
+
 TEST_F(SavedOften, TheAuthorsOwnWordsWinAndTheOthersAreNamed)
 {
     send_one("It rained all day on the hills.\n\nThe end.\n");
