@@ -235,6 +235,9 @@ private:
     bool is_part() const
     {
         auto const is_new = [&](CopyChapter const& one) { return one.chapter && std::ranges::find(chapters_, one.chapter, &Chapter::sent) == chapters_.end(); };
+        auto const is_missing = [](Chapter const& one) { return one.sent && !one.is_here; };
+        if (std::ranges::none_of(chapters_, is_missing)) // a whole copy
+            return false;
         if (std::ranges::any_of(line_up_.chapters, is_new))
             return true;
         std::vector<std::size_t> missing;
