@@ -6,6 +6,7 @@
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/plain_text.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/import/written_names.hpp"
 #include "folvane/title_number.hpp"
 
 #include <algorithm>
@@ -72,7 +73,7 @@ bool looks_like_title(std::string_view text)
     constexpr std::string_view others[] = { "chapter", "part ", "prologue", "isbn", "copyright", "©" };
     auto const lower = lower_case(text);
     auto const words = without_closing_quotes(text);
-    auto const names_author = lower == "by" || text.starts_with("by ") || (lower.starts_with("by ") && is_written_like_name(text.substr(3))); // not "By Night"
+    auto const names_author = lower == "by" || text.starts_with("by ") || (lower.starts_with("by ") && written_names::is_written_like_name(text.substr(3))); // not "By Night"
     return !words.empty() && character_count(text) <= most_characters && words_of(text).size() <= most_words && std::string_view(",.:;!?").find(words.back()) == std::string_view::npos
         && std::ranges::any_of(characters_of(text), is_letter) && !names_author && std::ranges::none_of(others, [&](auto beginning) { return lower.starts_with(beginning); })
         && !docx::read_number_alone(lower) && !is_for_an_agent(text);
@@ -124,9 +125,9 @@ std::optional<ByLine> find_by_line(Lines const& lines)
             offered = trim(line.substr(3));
         else if ((lower == "by" || lower == "by:") && i + 1 < lines.size())
             offered = lines[i + 1].text;
-        else if (auto const name = behind_foreign_by(line); is_written_like_name(name))
+        else if (auto const name = behind_foreign_by(line); written_names::is_written_like_name(name))
             offered = name;
-        if (!above.empty() && !is_quotation(above) && looks_like_name(offered))
+        if (!above.empty() && !is_quotation(above) && written_names::looks_like_name(offered))
             return ByLine { i, std::string(offered) };
         if (!line.empty())
             above = line;
@@ -234,7 +235,7 @@ DocumentAbout word_document_about(std::string_view bytes)
         return said;
     auto const document = docx::read_docx(bytes);
     auto guessed = document ? title_and_author(document->blocks) : DocumentAbout {};
-    if (guessed.title && !guessed.author && is_written_like_name(*guessed.title) && document->largest_line && stands_below(*document->largest_line, *guessed.title, document->blocks))
+    if (guessed.title && !guessed.author && written_names::is_written_like_name(*guessed.title) && document->largest_line && stands_below(*document->largest_line, *guessed.title, document->blocks))
         guessed = { document->largest_line, guessed.title }; // the author's name stands first
     return { said.title ? said.title : guessed.title, said.author ? said.author : guessed.author };
 }
@@ -315,26 +316,6 @@ bool is_for_an_agent(std::string_view line)
     auto const counts_words = digits >= 3 && (lower.ends_with(" words") || lower.ends_with(" wörter")) && !lower.contains(" in ");
     auto const is_mail = line.contains('@') && !trim(line).contains(' ');
     return is_telephone_number(line) || counts_words || is_mail;
-}
-
-bool looks_like_name(std::string_view text)
-{
-    constexpr std::size_t most_characters = 70, most_words = 6;
-    text = trim(text);
-    if (text.empty() || character_count(text) > most_characters || words_of(text).size() > most_words || std::string_view(",.:;").find(text.back()) != std::string_view::npos)
-        return false;
-    return std::ranges::any_of(characters_of(text), is_letter);
-}
-
-bool is_written_like_name(std::string_view text)
-{
-    constexpr std::string_view particles[] = { "von", "van", "de", "der", "den", "la", "le", "di", "da", "del", "y", "und", "and", "&" };
-    constexpr std::string_view articles[] = { "a", "an", "the", "der", "die", "das", "ein", "eine", "le", "la", "les", "un", "une", "el", "los" };
-    auto const words = words_of(text);
-    auto const is_listed = [](auto const& list, std::string const& word) { return std::ranges::find(list, word) != std::end(list); };
-    auto const fits = [&](std::string_view word) { return is_listed(particles, std::string(word)) || is_upper_case(characters_of(word).front()); };
-    auto const has_digit = text.find_first_of("0123456789@") != text.npos;
-    return words.size() >= 2 && looks_like_name(text) && !has_digit && std::ranges::all_of(words, fits) && !is_listed(articles, lower_case(words.front()));
 }
 
 }

@@ -21,7 +21,5 @@ std::string title_from_file_name(std::string_view file_name); // "my_first-novel
 
 DocumentAbout title_and_author(ir::Blocks const& blocks);
 bool is_for_an_agent(std::string_view line); // an address, a telephone number, or how many words the manuscript has
-bool looks_like_name(std::string_view text);
-bool is_written_like_name(std::string_view text); // "Anna van Lee": only then does it count without a "by" before it
 
 }

@@ -5,6 +5,7 @@
 #include "folvane/import/about.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/import/written_names.hpp"
 #include "folvane/lead_ins.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/styled_text.hpp"
@@ -127,7 +128,7 @@ std::optional<Rights> read_rights(std::string_view text, BookDetails const& book
         rights.year = join(years, ", ");
     auto const rest = join(others, " ");
     auto const names = rest.substr(0, rest.find_last_not_of(".,;") + 1);
-    auto const is_holder = same_words(names, book.author) || (rights.year && others.size() <= most_words_of_names && about::is_written_like_name(names));
+    auto const is_holder = same_words(names, book.author) || (rights.year && others.size() <= most_words_of_names && written_names::is_written_like_name(names));
     if (!names.empty() && (!is_holder || text.starts_with(others.front()))) // "Illustrations © 2022 Ida Holm"
         return std::nullopt;
     if (!names.empty())
@@ -164,7 +165,7 @@ bool is_quotation_with_source(std::span<ir::Block const> lines)
     if (lines.size() < 2 || lines.size() > most_lines || says_rights(lines))
         return false;
     auto const source = text_of(lines.back()), words = text_of(lines[lines.size() - 2]);
-    return is_source_of_quotation(source) || (about::is_written_like_name(source) && !names_maker(source) && lead_ins::ends_sentence(words));
+    return is_source_of_quotation(source) || (written_names::is_written_like_name(source) && !names_maker(source) && lead_ins::ends_sentence(words));
 }
 
 bool is_part_of_address(std::string_view text) { return words_of(text).size() <= 3 || has_digit(text); }

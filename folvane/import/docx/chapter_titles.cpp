@@ -7,10 +7,10 @@
 
 #include "base/text.hpp"
 #include "base/unicode.hpp"
-#include "folvane/import/about.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/docx/title_series.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/import/written_names.hpp"
 
 #include <algorithm>
 #include <map>
@@ -166,7 +166,7 @@ void Roles::find_title_page()
 bool Roles::names_author_in_front(std::vector<std::size_t> const& titles) const
 {
     constexpr std::size_t lines_of_title = 2;
-    auto const is_name = [&](std::size_t i) { return about::is_written_like_name(lines_[i].text); };
+    auto const is_name = [&](std::size_t i) { return written_names::is_written_like_name(lines_[i].text); };
     auto const stands_above_name = [&](std::size_t title) {
         auto next = title + 1;
         if (next < lines_.size() && lower_case(lines_[next].text) == "by")
