@@ -27,6 +27,13 @@ std::string written(Parts const& parts)
     return join(texts, "\n\n");
 }
 
+bool is_wordless_picture(Parts const& parts)
+{
+    auto const* image = parts.empty() ? nullptr : std::get_if<ir::Image>(&parts[0].block->kind);
+    auto const* plate = parts.empty() ? nullptr : std::get_if<ir::Plate>(&parts[0].block->kind);
+    return (image && !image->caption) || (plate && !plate->caption);
+}
+
 // The last words that a reader sees in it.
 std::string last_words(Part const& part)
 {
@@ -49,6 +56,7 @@ struct Item {
     std::string before = {}, after = {}; // what each side has there, if it is no proposal; empty for nothing
     std::string words = {}; // that the next one follows
     std::optional<proposals::Target> goes_to = {}; // with the section below it
+    bool is_new_picture = false; // the author may give it any name
     bool is_in_word = false; // a proposal that can't be taken
     std::size_t first = 0; // of a proposal's words, so many items before this one
 
@@ -68,7 +76,8 @@ public:
             return add_change(step, is_in_word);
         auto const is_joined = step.was[0].kind == Part::Kind::Title && step.now.empty(); // settled in the contents
         Item item { .chapter = step.chapter, .before = written(step.was), .words = last_words(step.now.empty() ? step.was[0] : step.now[0]) };
-        item.after = is_joined ? item.before : written(step.now);
+        auto const is_renamed = is_wordless_picture(step.was) && is_wordless_picture(step.now); // by a word processor
+        item.after = is_joined || is_renamed ? item.before : written(step.now);
         item.goes_to = step.goes_to;
         if (!is_block(step.was))
             item.key = key_of(step.was[0]);
@@ -102,6 +111,7 @@ private:
         if (heading && heading->c.empty()) // two chapters were joined: settled in the contents
             return;
         Item item { .chapter = step.chapter, .after = written(step.now), .words = last_words(step.now[0]) };
+        item.is_new_picture = std::holds_alternative<ir::Image>(step.now[0].block->kind);
         items.insert(items.end() - std::ptrdiff_t(step.before_last), std::move(item));
     }
 };
@@ -271,9 +281,13 @@ private:
             }
         }
         for (auto const item : gap) {
-            if (!items_[item].before.empty())
+            if (!items_[item].before.empty() || items_[item].after.empty()) // a comment between paragraphs has neither
                 continue;
-            if (auto const part = take(items_[item].after))
+            auto part = take(items_[item].after);
+            auto const is_picture = [&](std::size_t own) { return std::holds_alternative<ir::Image>(parts_[own].block->kind); };
+            if (auto const picture = std::ranges::find_if(mine, is_picture); !part && items_[item].is_new_picture && picture != mine.end())
+                part = take(written(parts_[*picture]));
+            if (part)
                 stays_.insert(*part);
             else
                 open[item] = std::nullopt;

@@ -2,6 +2,8 @@
 #include "tests/server/review/by_hand.hpp"
 #include "tests/word_document.hpp"
 
+#include <regex>
+
 namespace folvane::gui::server {
 namespace {
 
@@ -63,6 +65,55 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
         EXPECT_THAT(get("/api/pass", "name=copyedit")["by_hand"], IsEmpty()) << why;
         start_again();
     }
+}
+
+TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
+{
+    std::string const boats = "Anna counted the boats.\n\n", quay = "Ben walked along the quay.\n\n", lamp = "The keeper lit the lamp.\n\n", sat = "Then he sat down to write.\n\n",
+                      map = "![](map.png)\n\n", tower = "![](tower.png)\n\n", missing = "![](missing.png)\n\n", titled = "![The old ferry](map.png)\n\n", two = "# Two\n\n";
+    struct Case {
+        std::string why, sent, copy;
+        Texts told = {};
+    };
+    Case const cases[] = {
+        { "added", boats + quay + lamp, boats + quay + map + lamp, { "One, Ben walked along the quay.:  → ![](image1.png)" } },
+        { "added behind a heading and at the end", "## Rye\n\n" + boats + map + quay, "## Rye\n\n" + tower + boats + map + quay + tower, { "One, Rye:  → ![](image1.png)", "One, Ben walked along the quay.:  → ![](image1.png)" } },
+        { "cut, with its equal in the next chapter", boats + map + quay + two + lamp + map + sat, boats + quay + two + lamp + map + sat, { "One, Anna counted the boats.: ![](map.png) → " } },
+        { "cut with its caption", boats + titled + quay, boats + quay, { "One, Anna counted the boats.: ![The old ferry](map.png) → " } },
+        { "moved across a paragraph, which counts as the one that was moved", boats + map + quay + lamp + sat, boats + quay + map + lamp + sat },
+        { "moved across two", boats + map + quay + lamp + tower + sat, boats + quay + lamp + tower + map + sat, { "One, Anna counted the boats.: ![](map.png) → ", "One, The keeper lit the lamp.:  → ![](map.png)" } },
+        { "another one in its place", boats + map + quay, boats + tower + quay },
+        { "one that never went out, beside another", boats + missing + map + quay + titled, boats + map + quay + titled },
+        { "words around them that were cut, added and reworded", boats + map + quay + tower + lamp + titled, "Anna counted all the boats.\n\n" + map + sat + tower + lamp + titled },
+        { "below a title, at a chapter's end, and in a list", map + boats + tower + two + map + quay + "- ![](tower.png)\n- Salt\n\n", map + boats + tower + two + map + quay + "- ![](tower.png)\n- Salt\n\n" },
+    };
+    for (auto const& [why, sent_text, copy, expected] : cases) {
+        write_book({ { storm, "# One\n\n" + sent_text } });
+        for (auto const* folder : { "", "manuscript/" }) { // the editor's text names them from the book's folder
+            book.write(std::string(folder) + "map.png", files::read("tests/data/pictures/opaque.png").value());
+            book.write(std::string(folder) + "tower.png", files::read("tests/data/pictures/palette.png").value());
+        }
+        send();
+        bring_in(retyped("# One\n\n" + copy));
+        take_all();
+        EXPECT_EQ(told(), expected) << why;
+        make_all_by_hand();
+        auto const shown = [](std::string const& text) { return std::regex_replace(chapter::outline(import::markdown::read(text)), std::regex("[a-z0-9]+\\.png"), "picture"); };
+        if (!sent_text.contains(missing)) {
+            EXPECT_EQ(shown(read(storm)), shown("# One\n\n" + copy)) << why;
+        }
+        book.write(storm, std::regex_replace(read(storm), std::regex("image1"), "harbour")); // the author's own name for it
+        EXPECT_THAT(told(), IsEmpty()) << why;
+        start_again();
+    }
+}
+
+TEST_F(ByHand, PicturesThatAnotherProgramSavedAreNoCorrection)
+{
+    write_everything();
+    send();
+    bring_in(saved_by_libreoffice());
+    EXPECT_THAT(told(), IsEmpty());
 }
 
 TEST_F(ByHand, ChaptersThatWereJoinedAreNoCorrection)

@@ -1,5 +1,7 @@
 // The paragraphs of a copy's chapter become blocks again.
 #include "base/common_run.hpp"
+#include "base/files.hpp"
+#include "base/pictures.hpp"
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
@@ -54,7 +56,8 @@ struct Member {
 
 struct Group {
     BlockPlace block; // the author's; the copy's for one that is new
-    std::vector<Member> members = {};
+    std::vector<Member> members = {}; // none for a picture without words
+    std::size_t in_copy = 0; // the block there that it begins with
 
     bool is_new() const { return block.file == BlockPlace::document; }
 };
@@ -85,7 +88,7 @@ std::vector<Group> groups_of(LineUp const& line_up, CopyChapter const& chapter)
         }
         auto const& model = paragraph.origin ? static_cast<Paragraph const&>(line_up.sent[*paragraph.origin]) : paragraph;
         if (groups.empty() || groups.back().block != *model.block)
-            groups.push_back({ *model.block });
+            groups.push_back({ .block = *model.block, .in_copy = paragraph.block->at });
         // Lines that changed places within the block are written in their new order.
         auto& members = groups.back().members;
         members.push_back({ members.empty() ? model.number : std::max(model.number, members.back().number), paragraph });
@@ -138,8 +141,9 @@ void drop_pictures(ir::Blocks& blocks, std::map<std::string, std::string> const&
 
 class ChapterBuilder {
 public:
-    ChapterBuilder(LineUp const& line_up, std::size_t number)
+    ChapterBuilder(LineUp const& line_up, std::size_t number, Path const& book_folder)
         : line_up_(line_up)
+        , book_folder_(book_folder)
         , number_(number)
         , chapter_(line_up.chapters[number])
         , groups_(groups_of(line_up, chapter_))
@@ -151,8 +155,10 @@ public:
         auto const& own = line_up_.book.chapters[*chapter_.chapter];
         std::span const written = line_up_.book.files[own.file].blocks;
         add_heading(written.subspan(own.first, own.behind_heading - own.first));
-        auto const in_place = groups_in_place(own);
         find_unsent(own);
+        if (shows_pictures(own))
+            add_picture_groups();
+        auto const in_place = groups_in_place(own);
 
         auto next = own.behind_heading;
         for (std::size_t at = 0; at < groups_.size(); ++at) {
@@ -163,7 +169,12 @@ public:
                 for (BlockPlace ahead { own.file, next }; ahead.at < own.end && (unsent_.contains(ahead) || done_.contains(ahead)); ++ahead.at)
                     add_if_unsent(ahead);
             }
-            add(groups_[at]);
+            if (!groups_[at].members.empty())
+                add(groups_[at]);
+            else if (in_place.contains(at))
+                add_if_unsent(groups_[at].block);
+            else
+                add_picture(at);
         }
         for (; next < own.end; ++next)
             add_if_unsent({ own.file, next });
@@ -183,10 +194,9 @@ public:
             }
         };
         for (auto const& group : groups_) {
-            auto const in_copy = group.members.front().paragraph.block->at;
             // The author's own picture comes with its caption, below.
-            auto const has_own_picture = !group.is_new() && is_picture(line_up_.block(group.block)) && in_copy > next;
-            add_pictures_before(has_own_picture ? in_copy - 1 : in_copy);
+            auto const has_own_picture = !group.is_new() && is_picture(line_up_.block(group.block)) && group.in_copy > next;
+            add_pictures_before(has_own_picture ? group.in_copy - 1 : group.in_copy);
             add(group);
             next = group.members.back().paragraph.block->at + 1;
         }
@@ -221,16 +231,105 @@ private:
         return 1;
     }
 
-    std::set<std::size_t> groups_in_place(written_book::Chapter const& own) const
+    // Whether each picture of the copy can be told from those of its neighbours, and from those in lists, tables and titles.
+    bool shows_pictures(written_book::Chapter const& own) const
     {
+        auto const has_title = [&](std::size_t chapter) { return chapter >= line_up_.book.chapters.size() || line_up_.book.book.sections[chapter].title; };
+        auto const is_last = number_ + 1 == line_up_.chapters.size();
+        if (!chapter_.title || !has_title(*chapter_.chapter) || !has_title(*chapter_.chapter + 1) || !(is_last || line_up_.chapters[number_ + 1].title || line_up_.chapters[number_ + 1].kept))
+            return false;
+        auto const& written = line_up_.book.files[own.file].blocks;
+        return std::none_of(written.begin() + std::ptrdiff_t(own.first), written.begin() + std::ptrdiff_t(own.end), [](ir::Block const& block) {
+            Texts sources;
+            ir::collect_picture_sources({ block }, sources);
+            auto const is_running_text = std::holds_alternative<ir::Para>(block.kind) && std::ranges::all_of(render::docx::paragraphs_of(block), has_words);
+            return !sources.empty() && !is_picture(block) && !is_running_text;
+        });
+    }
+
+    void add_picture_groups()
+    {
+        auto const& document = line_up_.document.blocks;
+        auto end = document.size();
+        for (auto next = number_ + 1; next < line_up_.chapters.size() && end == document.size(); ++next) {
+            if (auto const& title = line_up_.chapters[next].title)
+                end = line_up_.copy[*title].block->at;
+        }
+        auto group = groups_.begin();
+        for (auto at = line_up_.copy[*chapter_.title].block->at + 1; at < end; ++at) {
+            if (!is_picture(document[at]))
+                continue;
+            group = std::find_if(group, groups_.end(), [&](Group const& one) { return one.in_copy > at; });
+            auto const is_above_caption = group != groups_.end() && group->in_copy == at + 1 && !group->is_new() && is_picture(line_up_.block(group->block));
+            if (!is_above_caption)
+                group = groups_.insert(group, { .block = { BlockPlace::document, at }, .in_copy = at }) + 1;
+        }
+        has_picture_groups_ = true;
+    }
+
+    // A word processor renames pictures and saves them anew, so any of them can be any other: their places tell. Where one of two
+    // is missing, it is rather the one that may never have gone out.
+    std::set<std::size_t> groups_in_place(written_book::Chapter const& own)
+    {
+        constexpr unsigned words = 1000, sent_picture = 2, picture = 1;
+        std::map<BlockPlace, unsigned> pictures;
+        for (auto const& [place, has_lost_caption] : unsent_)
+            if (has_picture_groups_ && is_picture(line_up_.block(place)))
+                pictures[place] = file_of_picture(place) ? sent_picture : picture;
         auto const weight = [&](std::size_t block, std::size_t group) {
-            return groups_[group].block == BlockPlace { own.file, own.behind_heading + block } ? 1U : 0U;
+            BlockPlace const place { own.file, own.behind_heading + block };
+            if (!groups_[group].members.empty())
+                return groups_[group].block == place ? words : 0U;
+            auto const found = pictures.find(place);
+            return found == pictures.end() ? 0U : found->second;
         };
         std::set<std::size_t> in_place;
-        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, 1, 25'000'000);
-        for (auto const& item : common.value_or(std::vector<CommonItem> {}))
-            in_place.insert(item.now);
+        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, sent_picture, 25'000'000);
+        if (!common) {
+            std::erase_if(groups_, [](Group const& group) { return group.members.empty(); });
+            return {};
+        }
+        for (auto const& [block, group] : *common) {
+            in_place.insert(group);
+            if (groups_[group].members.empty())
+                pictures.erase(groups_[group].block = { own.file, own.behind_heading + block });
+        }
+        for (auto const& [place, weight_of_it] : pictures) {
+            if (weight_of_it == sent_picture) {
+                unsent_.erase(place);
+                gone_.push_back(place);
+            }
+        }
         return in_place;
+    }
+
+    // As it went out; none where it may not have.
+    std::optional<std::string> file_of_picture(BlockPlace place) const
+    {
+        Texts sources;
+        ir::collect_picture_sources({ line_up_.block(place) }, sources);
+        auto const file = files::inside(book_folder_, Path(line_up_.book.files[place.file].name).parent_path() / sources.at(0));
+        auto const bytes = file && files::is_file(*file) ? files::read(*file) : fail("");
+        return bytes && picture_format(*bytes) ? std::optional(*bytes) : std::nullopt;
+    }
+
+    // One that the editor moved is the author's own; of a new one only the name is known.
+    void add_picture(std::size_t group)
+    {
+        auto const& source = std::get<ir::Image>(line_up_.document.blocks[groups_[group].in_copy].kind).src;
+        auto const file = line_up_.document.media.find(source);
+        auto const is_it = [&](BlockPlace place) { return file != line_up_.document.media.end() && file_of_picture(place) == file->second; };
+        auto const is_beside = [&](BlockPlace place) {
+            auto const has = [&](std::size_t other, std::size_t at) { return other < groups_.size() && groups_[other].block == BlockPlace { place.file, at }; };
+            return has(group - 1, place.at - 1) || has(group + 1, place.at + 1);
+        };
+        auto found = std::ranges::find_if(gone_, is_it);
+        if (found == gone_.end())
+            found = std::ranges::find_if(gone_, is_beside);
+        if (found == gone_.end())
+            return blocks_.push_back({ ir::Image { .src = Path(source).filename().string() } });
+        blocks_.push_back(line_up_.block(*found));
+        gone_.erase(found);
     }
 
     // Blocks of which the editor saw no word, and pictures whose captions are gone.
@@ -265,8 +364,7 @@ private:
 
     bool follows_picture(Group const& group) const
     {
-        auto const in_copy = group.members.front().paragraph.block->at;
-        return in_copy > 0 && is_picture(line_up_.document.blocks[in_copy - 1]);
+        return group.in_copy > 0 && is_picture(line_up_.document.blocks[group.in_copy - 1]);
     }
 
     void add(Group const& group)
@@ -296,11 +394,14 @@ private:
     }
 
     LineUp const& line_up_;
+    Path const& book_folder_; // as it went out
     std::size_t number_; // among the copy's chapters
     CopyChapter const& chapter_;
     std::vector<Group> groups_;
     std::map<BlockPlace, bool> unsent_; // and whether it had a caption
     std::set<BlockPlace> done_;
+    bool has_picture_groups_ = false;
+    std::vector<BlockPlace> gone_; // pictures that the copy hasn't got there
     ir::Blocks blocks_;
 };
 
@@ -315,11 +416,11 @@ std::string title_of(LineUp const& line_up, CopyChapter const& chapter)
     return chapter.title ? collapse_whitespace(ir::plain_text(with_lead(line_up.copy[*chapter.title].written))) : "";
 }
 
-ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter)
+ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, Path const& book_folder)
 {
     if (auto const& kept = line_up.chapters[chapter].kept)
         return *kept;
-    ChapterBuilder builder(line_up, chapter);
+    ChapterBuilder builder(line_up, chapter, book_folder);
     return line_up.chapters[chapter].chapter ? builder.of_old_chapter() : builder.of_new_chapter();
 }
 

@@ -42,7 +42,7 @@ Result<NewChapters> new_chapters(project::Project const& project, LineUp const& 
             last_file = file;
             continue;
         }
-        std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, place) } };
+        std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, place, project.root) } };
         Texts sources;
         ir::collect_picture_sources(sections.front().blocks, sources);
         std::map<std::string, std::string> used;
@@ -62,7 +62,7 @@ Result<NewChapters> new_chapters(project::Project const& project, LineUp const& 
 }
 
 // The chapters in the order of the copy. None when nothing of the file is left.
-std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, NewChapters const& new_chapters, std::size_t file)
+std::optional<ir::Blocks> blocks_of_file(project::Project const& project, LineUp const& line_up, NewChapters const& new_chapters, std::size_t file)
 {
     auto const& book = line_up.book;
     auto const& old_blocks = book.files[file].blocks;
@@ -89,7 +89,7 @@ std::optional<ir::Blocks> blocks_of_file(LineUp const& line_up, NewChapters cons
             add(added->second.blocks);
         if (file_of(line_up, place) != file)
             continue;
-        add(blocks_of(line_up, place));
+        add(blocks_of(line_up, place, project.root));
         add_unsent_from(*line_up.chapters[place].chapter + 1);
     }
     return is_left ? std::optional(std::move(blocks)) : std::nullopt;
@@ -266,10 +266,10 @@ struct NewText {
     std::optional<std::string> text = {}; // none when it stays as it is
 };
 
-NewText new_text(LineUp const& line_up, NewChapters const& new_chapters, std::size_t number)
+NewText new_text(project::Project const& project, LineUp const& line_up, NewChapters const& new_chapters, std::size_t number)
 {
     auto const& file = line_up.book.files[number];
-    auto const blocks = blocks_of_file(line_up, new_chapters, number);
+    auto const blocks = blocks_of_file(project, line_up, new_chapters, number);
     if (!blocks)
         return { .is_gone = true };
     if (*blocks == file.blocks || chapter::says_the_same(*blocks, file.blocks))
@@ -338,7 +338,7 @@ Result<void> write_document_sections(project::Project const& project, LineUp con
     auto const& book = line_up.book;
     auto const added = TRY(new_chapters(project, line_up));
     std::vector<NewText> texts(book.files.size());
-    tbb::parallel_for(std::size_t { 0 }, texts.size(), [&](std::size_t file) { texts[file] = new_text(line_up, added, file); });
+    tbb::parallel_for(std::size_t { 0 }, texts.size(), [&](std::size_t file) { texts[file] = new_text(project, line_up, added, file); });
 
     leave_no_single_word_document(book, texts);
     FileChanges changes(project.root);
