@@ -151,11 +151,14 @@ Anna: harbour
 [^1]: harbour
 `,
 }
-// The first letters have the same finds, which give way to new ones under the pointer.
+// What was looked for last stands there again. Typed once more, its finds would give way to new ones under the pointer.
+const lookFor = (words: string): Step => async writer => {
+  if ((await writer.program.run<string>("return document.activeElement.value")) !== words) await writer.type(words)
+}
 const hasFound = (count: number): Step => writer =>
   until("the finds", async () => (await writer.program.run<string>("return [...document.querySelectorAll('.fv-hit mark')].map(mark => mark.textContent).join()")) === Array(count).fill("harbour").join())
 const find = (nth: number): Step =>
-  all(key("ctrl+f"), shows(".fv-find:focus"), type("harbour"), hasFound(nth), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
+  all(key("ctrl+f"), shows(".fv-find:focus"), lookFor("harbour"), hasFound(nth), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
 const finds: [why: string, was: string, now: string][] = [
   ["in a line", "to the harbour", "to the Quay"],
   ["at its start", "The harbour was dark", "The Quay was dark"],
