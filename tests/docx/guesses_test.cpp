@@ -56,6 +56,8 @@ TEST(WordGuesses, FindTheStructure)
         { "the contents", "Contents / Ash / 3 / Oak / Lost / Elm / ASH. / … / Oak / … / Elm / …", "# ASH. / … / # Oak / … / # Elm / …" },
         { "with pages on the same lines", "Contents / Ash 3 / Oak.....12 / Elm 25 / Ash / … / Oak / … / Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
         { "without a heading", "Ash 3 / Oak 12 / Elm 25 / Ash / … / Oak / … / Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
+        { "with pages behind the numbers of chapters", "Contents / Foreword 3 / Chapter 1 9 / Chapter 2 14 /  / **Foreword / … / **Chapter 1 / … / **Chapter 2 / …", "# **Foreword** / … / # **Chapter 1** / … / # **Chapter 2** / …" },
+        { "that end with a number", "Contents / Foreword / Chapter 1 / Chapter 2 /  / **Foreword / … / **Chapter 1 / … / **Chapter 2 / …", "# **Foreword** / … / # **Chapter 1** / … / # **Chapter 2** / …" },
         { "above styled headings", "# Contents / Ash / Oak / # Ash / … / # Oak / …", "# Ash / … / # Oak / …" },
         { "made by Word, which hides it", "Contents / # Ash / … / # Oak / …", "# Ash / … / # Oak / …" },
         { "with a dedication behind them", "Contents / Ash / Oak / Elm /  /  / For Tom /  /  / Ash / … / Oak / … / Elm / …", "For Tom / # Ash / … / # Oak / … / # Elm / …" },

@@ -17,11 +17,15 @@ namespace folvane::import::docx {
 
 namespace {
 
-// "CHAPTER I.", with its title on the next line
+// "CHAPTER I.", with its title on the next line. "Chapter 5 69" names a page behind the number.
 bool is_number_line(std::string_view text)
 {
-    auto const number = title_number::read(text);
-    return number && number->counts != title_number::Counts::Unsaid && number->title.empty();
+    auto const is_number = [](std::string_view words) {
+        auto const number = title_number::read(words);
+        return number && number->counts != title_number::Counts::Unsaid && number->title.empty();
+    };
+    auto const before_digits = text.substr(0, text.find_last_not_of("0123456789") + 1);
+    return is_number(text) && (before_digits.size() == text.size() || !is_number(before_digits));
 }
 
 // The list may say "I. The Ferry" where the text says "Chapter 1: The Ferry".
@@ -120,7 +124,8 @@ std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
     if (!stopped_at || entries.size() < 2 || (entries.back().page && !entries.back().is_number))
         return entries;
     auto const is_title = seen.contains(title_key(*stopped_at));
-    auto const has_number_above = is_title && !is_number_line(*stopped_at) && is_number_line(paragraph_text(blocks[position - 1]).value_or(""));
+    auto const are_numbers_listed = entries[entries.size() - 2].is_number; // "Chapter 5", "Chapter 6", and then the prologue
+    auto const has_number_above = is_title && !are_numbers_listed && !is_number_line(*stopped_at) && is_number_line(paragraph_text(blocks[position - 1]).value_or(""));
     if (!is_title || has_number_above)
         entries.pop_back();
     return entries;
