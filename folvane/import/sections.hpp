@@ -18,6 +18,8 @@ namespace folvane::import::sections {
 struct Neighbour {
     ir::SectionKind kind;
     std::uint64_t words;
+
+    bool operator==(Neighbour const&) const = default;
 };
 struct Neighbours {
     std::vector<Neighbour> before = {}, behind = {};

@@ -136,6 +136,8 @@ TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
         { "a page's name between two of them", "The Ferry | Copyright Basics | Salt | A Note on Names | Rain | Dedication | Noon | Newsletter | Snow",
             "chapter chapter chapter chapter chapter chapter chapter chapter chapter" },
         { "before chapters that are only planned", "The Ferry | Content Warning | _Salt | _Snow", "chapter chapter chapter chapter" },
+        { "behind a poem that is only planned", "_The Ferry | Dedication | Salt | Snow", "chapter chapter chapter chapter" },
+        { "behind the book's title", "_The Storm | -Dedication | Salt | Snow", "chapter dedication chapter chapter" },
         { "a foreword in the second part", "Part One | The Ferry | Part Two | Foreword | Snow", "part chapter part chapter chapter" },
         { "chapters of a novel", "Characters | The Ferry | An Excerpt from Maria's Diary | Snow | Keep in Touch | Answers", "chapter chapter chapter chapter chapter chapter" },
         { "short pages around them", "-Characters | The Ferry | Snow | -Answers | -Keep in Touch | An Excerpt from The Sea", "cast chapter chapter appendix newsletter excerpt" },
