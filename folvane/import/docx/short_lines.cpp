@@ -69,8 +69,11 @@ ShortLines::ShortLines(Draft const& draft)
         auto const* line = lines_.size() > known ? &lines_.back() : nullptr;
         auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
         auto const words = ir::count_words(block);
-        auto const& [all, text, sentences, pictures] = before_.back();
-        before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words), pictures + std::holds_alternative<ir::Image>(block.kind) });
+        std::uint64_t breaks = 0;
+        if (line)
+            ir::visit_inlines({ block }, [&](ir::Inline const& run) { breaks += std::holds_alternative<ir::Break>(run.kind); });
+        auto const& [all, text, sentences, pictures, lines] = before_.back();
+        before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words), pictures + std::holds_alternative<ir::Image>(block.kind), lines + (words > 0) + breaks });
     }
 }
 

@@ -53,11 +53,12 @@ public:
     std::uint64_t words_below(std::size_t line) const; // up to the next line that says a number
     bool has_sentences(std::size_t first_block, std::size_t end) const { return before_[end].sentences > before_[first_block].sentences; } // no line of verse, which reads like a title
     bool has_pictures(std::size_t first_block, std::size_t end) const { return before_[end].pictures > before_[first_block].pictures; }
+    std::uint64_t lines_between(std::size_t first_block, std::size_t end) const { return before_[end].lines - before_[first_block].lines; }
     std::size_t blocks() const { return before_.size() - 1; }
 
 private:
     struct Words {
-        std::uint64_t all = 0, text = 0, sentences = 0, pictures = 0;
+        std::uint64_t all = 0, text = 0, sentences = 0, pictures = 0, lines = 0;
     };
     void measure_text(Draft const& draft);
     void add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level);
