@@ -158,6 +158,35 @@ bool names_maker(std::string_view text)
         || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
 }
 
+// "A Novel", "Love Poems"
+bool names_kind(std::string_view text)
+{
+    constexpr std::string_view kinds[] = { "novel", "roman", "román", "роман", "powieść", "повест", "story", "stories", "tales", "geschicht", "erzählung", "récit", "conte", "nouvelle", "cuento", "relato", "racconti",
+        "storie", "crónica", "crônica", "verhalen", "berättelser", "fortællinger", "opowiadania", "povídky", "рассказ", "cerita", "poem", "poetry", "poès", "poés", "poes", "poème", "gedicht", "lyrik", "dikter",
+        "digte", "wiersze", "básně", "стих", "memoir", "mémoire", "memori", "memóri", "erinnerung", "diary", "diari", "diário", "journal", "tagebuch", "letters", "briefe", "lettres", "lettere", "cartas",
+        "recipes", "cookbook", "rezept", "kochbuch", "recette", "receta", "receita", "ricette", "handbook", "handbuch", "ratgeber", "workbook", "manual", "guide", "guida", "guía", "guia", "thriller", "mystery", "krimi",
+        "biogra", "essay", "essai", "ensay", "ensai", "saggi", "play", "drama", "trilog", "saga", "collection", "anthology", "works", "werke" };
+    auto const lower = lower_case(text);
+    return std::ranges::any_of(words_of(lower), [&](auto word) { return std::ranges::any_of(kinds, [&](auto kind) { return word.starts_with(kind) || word.ends_with(kind); }); });
+}
+
+// Alone or with its article: "Stories of the Sea" may as well be a chapter.
+bool is_only_kind(std::string_view text)
+{
+    constexpr std::string_view articles[] = { "a ", "an ", "ein ", "eine ", "un ", "une ", "una ", "um ", "uma " };
+    return names_kind(text) && (words_of(text).size() == 1 || begins_with_any(text, articles));
+}
+
+// Below the author's name "London", "First Draft" and a publisher stand as often as what the book is.
+bool describes_book(std::string_view text)
+{
+    constexpr std::string_view drafts[] = { "draft", "manuscript", "entwurf", "fassung", "manuskript", "brouillon", "manuscrit", "borrador", "bozza", "manoscritto", "rascunho" };
+    auto const lower = lower_case(text);
+    auto const words = words_of(text);
+    auto const is_name = words.size() == 1 ? is_upper_case(characters_of(text).front()) : words.size() == 2 && written_names::is_written_like_name(text);
+    return names_kind(text) || (!is_name && std::ranges::none_of(drafts, [&](auto draft) { return lower.contains(draft); }));
+}
+
 // "The sea gives nothing back." / "Jules Carter"
 bool is_quotation_with_source(std::span<ir::Block const> lines)
 {
@@ -261,6 +290,13 @@ bool is_on_title_page(std::string_view heading, std::span<ir::Block const> below
     return names_someone || (lines == 1 && std::ranges::any_of(below, [&](ir::Block const& line) { return begins_with_any(text_of(line), beginnings); }));
 }
 
+// "A Novel", styled like the title right above it. Above "Poems" and "Essays" in one book, each is a part.
+bool is_kind_below_title(std::span<ir::Block const> blocks, std::size_t heading, BookDetails const& book)
+{
+    auto const is_kind = [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind) && is_only_kind(text_of(block)); };
+    return heading > 0 && same_words(text_of(blocks[heading - 1]), book.title) && is_kind(blocks[heading]) && std::ranges::count_if(blocks, is_kind) == 1;
+}
+
 struct Front {
     std::size_t end;
     bool runs_into_text = false; // without a heading or a new page between
@@ -285,7 +321,8 @@ Front find_front(ir::Blocks const& blocks, BookDetails const& book)
         auto const below = all.subspan(end + 1, next - end - 1);
         if (auto const text = first_running_text(below); text < below.size() && is_about_rights(text_of(blocks[end])) && count_words(below) > most_words_about_rights)
             return { end + 1 + text, text == 0 || !is_page_break(below[text - 1]) }; // a copyright page ends where the text begins
-        if (next == blocks.size() || has_running_text(below) || !is_on_title_page(text_of(blocks[end]), below, text_of(blocks[next]), book))
+        auto const is_subtitle = count_words(below) == 0 && is_kind_below_title(all, end, book);
+        if (next == blocks.size() || has_running_text(below) || !(is_subtitle || is_on_title_page(text_of(blocks[end]), below, text_of(blocks[next]), book)))
             break;
         end = next;
     }
@@ -490,7 +527,7 @@ private:
         auto const place = static_cast<std::size_t>(line - said.begin());
         auto const text = text_of(page[place]);
         auto const is_above_author = std::find(line, said.end(), Says::Author) != said.end();
-        auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !has_digit(text);
+        auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !has_digit(text) && describes_book(text);
         if (!is_plain_line(page[place]) || names_maker(text) || !(is_above_author || may_be_below_author))
             return;
         arranged_.details.subtitle = text;
