@@ -186,9 +186,10 @@ private:
         // "Dear Reader" may be as long as a chapter. Where more pages than such sections stand at an end of the book, they tell what it is.
         auto const is_beside = [is_back_matter](Neighbour const& other) { return is_back_matter ? ir::is_back_matter(other.kind) : ir::is_front_matter_kind(other.kind); };
         auto const pages = std::ranges::find_if_not(before.rbegin(), before.rend(), is_beside) - before.rbegin() + (std::ranges::find_if_not(behind, is_beside) - behind.begin()) + 1;
-        // A poem may be called "Dedication", too, and the one before it isn't written yet.
+        // A poem may be called "Dedication", too, and any chapter as a page that the book has already; and the one before it isn't written yet.
         auto const& here = all[place];
-        auto const follows_planned = here.kind == Kind::Dedication && here.words > 0 && 4 * here.words >= usual_words && !before.empty() && before.back() == Neighbour { Kind::Chapter, 0 };
+        auto const may_be_chapter_here = (here.kind == Kind::Dedication || std::ranges::find(start, before.end(), here.kind, &Neighbour::kind) != before.end()) && here.words > 0 && 4 * here.words >= usual_words;
+        auto const follows_planned = may_be_chapter_here && !before.empty() && before.back() == Neighbour { Kind::Chapter, 0 };
         auto const chapters_before = std::count_if(start, before.end(), is_of_story) + follows_planned, chapters_behind = ends_a_part ? 0 : std::count_if(behind.begin(), end, will_be_of_story);
         return { chapters_before >= (is_back_matter ? 1 : pages), chapters_behind >= (is_back_matter ? pages : 1), usual_words };
     }

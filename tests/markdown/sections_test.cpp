@@ -137,6 +137,7 @@ TEST(Sections, ArePagesOrChaptersByNamePlaceAndLength)
             "chapter chapter chapter chapter chapter chapter chapter chapter chapter" },
         { "before chapters that are only planned", "The Ferry | Content Warning | _Salt | _Snow", "chapter chapter chapter chapter" },
         { "behind a poem that is only planned", "_The Ferry | Dedication | Salt | Snow", "chapter chapter chapter chapter" },
+        { "and a second introduction", "Introduction | _The Ferry | Introduction | Snow", "introduction chapter chapter chapter" },
         { "behind the book's title", "_The Storm | -Dedication | Salt | Snow", "chapter dedication chapter chapter" },
         { "a foreword in the second part", "Part One | The Ferry | Part Two | Foreword | Snow", "part chapter part chapter chapter" },
         { "chapters of a novel", "Characters | The Ferry | An Excerpt from Maria's Diary | Snow | Keep in Touch | Answers", "chapter chapter chapter chapter chapter chapter" },
