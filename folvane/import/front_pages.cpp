@@ -151,23 +151,25 @@ bool is_quotation(std::string_view text) { return text.starts_with("“") || tex
 // Of the book, not of its text: "Translated by Ruth Carver", "Northgate Press"
 bool names_maker(std::string_view text)
 {
-    constexpr std::string_view beginnings[] = { "translat", "edited by", "illustrated by", "illustrations ", "cover ", "maps by", "photographs by", "foreword by", "introduction by", "with a foreword ",
-        "aus dem ", "übersetz", "herausgegeben ", "illustriert von", "mit einem vorwort", "tradu", "illustré par", "édité par", "ilustra", "edición de", "tradott", "illustrazioni ", "a cura di" };
+    constexpr std::string_view beginnings[] = { "translat", "edited by", "compiled by", "illustrated by", "illustrations ", "cover ", "maps by", "photographs by", "pictures by", "drawings by", "foreword by", "introduction by", "with a foreword ",
+        "aus dem ", "übersetz", "herausgegeben ", "illustriert von", "bilder von", "zeichnungen von", "fotos von", "mit einem vorwort", "tradu", "illustré par", "édité par", "ilustra", "edición de", "tradott", "illustrazioni ", "a cura di" };
     constexpr std::string_view presses[] = { "press", "books", "publishing", "publishers", "verlag", "éditions", "editions", "ediciones", "editorial", "edizioni", "editore", "editora", "edições" };
     return begins_with_any(text, beginnings)
         || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
 }
 
-// "A Novel", "Love Poems"
+// "A Novel", "Love Poems", "Kriminalroman": a word that begins or ends so says what the book is.
 bool names_kind(std::string_view text)
 {
-    constexpr std::string_view kinds[] = { "novel", "roman", "román", "роман", "powieść", "повест", "story", "stories", "tales", "geschicht", "erzählung", "récit", "conte", "nouvelle", "cuento", "relato", "racconti",
-        "storie", "crónica", "crônica", "verhalen", "berättelser", "fortællinger", "opowiadania", "povídky", "рассказ", "cerita", "poem", "poetry", "poès", "poés", "poes", "poème", "gedicht", "lyrik", "dikter",
-        "digte", "wiersze", "básně", "стих", "memoir", "mémoire", "memori", "memóri", "erinnerung", "diary", "diari", "diário", "journal", "tagebuch", "letters", "briefe", "lettres", "lettere", "cartas",
-        "recipes", "cookbook", "rezept", "kochbuch", "recette", "receta", "receita", "ricette", "handbook", "handbuch", "ratgeber", "workbook", "manual", "guide", "guida", "guía", "guia", "thriller", "mystery", "krimi",
-        "biogra", "essay", "essai", "ensay", "ensai", "saggi", "play", "drama", "trilog", "saga", "collection", "anthology", "works", "werke" };
+    constexpr std::string_view kinds = "novel roman román роман powieść повест story storie tales fable histor geschicht erzählung märchen fabel récit conte nouvelle histoire cuento relato fábula conto racconti fiabe favole "
+                                       "história verhalen berättelser fortællinger opowiadania povídky рассказ cerita thriller mystery krimi satire sátira satira trilog saga collection anthology works werke "
+                                       "poem poetry verse sonnet sonet ballad haiku gedicht lyrik poèm poés poes dikter digte wiersze básně стих puisi "
+                                       "play drama comedy tragedy theat komödie tragödie comédie tragédie théâtre comedia tragedia teatro commedia "
+                                       "memoir mémoire memori memóri erinnerung biogra chronicle chronik chronique crónica crônica cronach diary diari diário journal tagebuch letters briefe lettre lettere cartas "
+                                       "recipe cookbook rezept kochbuch recette receta receita ricette guide handbook workbook manual handbuch ratgeber sachbuch manuel guida guía guia essay essai ensay ensai saggi";
     auto const lower = lower_case(text);
-    return std::ranges::any_of(words_of(lower), [&](auto word) { return std::ranges::any_of(kinds, [&](auto kind) { return word.starts_with(kind) || word.ends_with(kind); }); });
+    auto const is_kind = [](std::string_view word) { return std::ranges::any_of(words_of(kinds), [&](auto kind) { return word.starts_with(kind) || word.ends_with(kind); }); };
+    return std::ranges::any_of(words_of(lower), is_kind);
 }
 
 // Alone or with its article: "Stories of the Sea" may as well be a chapter.
@@ -401,6 +403,11 @@ bool is_plain_line(ir::Block const& line)
     return is_plain_text({ line }) && is_short(text) && !text.ends_with('.') && !is_dedication(text) && !is_about_rights(text) && !is_quotation(text);
 }
 
+bool has_maker(std::span<ir::Block const> lines) // "Edited by Anna Lee"
+{
+    return std::ranges::any_of(lines, [](ir::Block const& line) { return is_plain_line(line) && names_maker(text_of(line)); });
+}
+
 // "A Memoir", but not "Foreword" or "Chapter 1", which nobody has written yet.
 bool may_be_subtitle(std::string_view heading)
 {
@@ -526,7 +533,7 @@ private:
             return;
         auto const place = static_cast<std::size_t>(line - said.begin());
         auto const text = text_of(page[place]);
-        auto const is_above_author = std::find(line, said.end(), Says::Author) != said.end();
+        auto const is_above_author = std::find(line, said.end(), Says::Author) != said.end() || (below == Below::Nothing && has_maker(std::span(page).subspan(place + 1)));
         auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !has_digit(text) && describes_book(text);
         if (!is_plain_line(page[place]) || names_maker(text) || !(is_above_author || may_be_below_author))
             return;
@@ -546,13 +553,16 @@ private:
         std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
                                                                                                                        : 0),
             make_line);
+        for (auto& line : page)
+            if (is_only_kind(text_of(line)))
+                make_line(line);
         find_address(page, said);
         take_subtitle(page, said, below);
         for (std::size_t i = 0; i < page.size(); ++i)
             if (said[i] != Says::Something)
                 leave_out(page[i]);
         std::erase(page, ir::Block { ir::PageBreak {} });
-        return std::ranges::find(said, Says::Author) == said.end() ? TitlePage::WithoutAuthor : TitlePage::WithAuthor;
+        return std::ranges::find(said, Says::Author) == said.end() && !has_maker(page) ? TitlePage::WithoutAuthor : TitlePage::WithAuthor;
     }
 
     void leave_out(ir::Block& line)
