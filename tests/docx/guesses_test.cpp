@@ -141,6 +141,23 @@ TEST(WordGuesses, FindTheStructure)
     EXPECT_EQ(guessed("**Ash / … / Prologue / Chapter 1 / … / • a / • b", no_guesses), "**Ash** / … / Prologue / Chapter 1 / … / • a / • b");
 }
 
+TEST(WordGuesses, LeaveStanzasWhole)
+{
+    std::string const stanza = "Nobody waits at the harbour / The snow lies on all the boats / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ";
+    struct {
+        std::string_view why;
+        std::string poems;
+        std::size_t chapters;
+    } const cases[] = {
+        { "wider gaps lie between poems", "Ash / " + stanzas + gap + "Oak /  / " + stanzas + gap + "Elm / " + stanzas + gap + "Fir / " + stanzas, 4 },
+        { "poems on new pages", "Ash / " + stanzas + " / |Oak / " + stanzas + " / |Elm / " + stanzas, 3 },
+        { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
+        { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
+    };
+    for (auto const& [why, poems, chapters] : cases)
+        EXPECT_EQ(count_headings_of(read_docx(document(body_of(poems)))->blocks), chapters) << why;
+}
+
 TEST(WordGuesses, TellSpeechFromAList)
 {
     word::Members const dashes { { "word/numbering.xml", "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/><w:lvlText w:val='-'/></w:lvl></w:abstractNum>"

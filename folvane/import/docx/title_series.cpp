@@ -1,6 +1,9 @@
 #include "folvane/import/docx/title_series.hpp"
 
+#include "base/text.hpp"
+
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <ranges>
 #include <set>
@@ -77,6 +80,7 @@ private:
                 found.push_back(i);
         return found;
     }
+    void add_by_place(Lines lines);
     void add(Lines lines, Evidence evidence)
     {
         if (auto series = weigh(std::move(lines), evidence))
@@ -98,6 +102,7 @@ private:
     std::uint64_t hardly_a_word(Lines const& lines) const;
     std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
+    bool begins_stanza(std::size_t line) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
 
     ShortLines const& document_;
@@ -242,11 +247,40 @@ void Finder::gather()
     add(lines_that([&](ShortLine const& line) { return in_contents_.contains(line.position); }), Evidence::Contents);
     if (!guesses_.lines_alone || has_styled_titles)
         return;
-    add(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }), Evidence::Place);
-    add(lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; }), Evidence::Place);
+    add_by_place(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }));
+    add_by_place(lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; }));
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
     if (std::ranges::count_if(lines_, stands_out) < 2)
         add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
+}
+
+// Wider gaps lie between poems than between their stanzas. Where poems have no titles, what stands first is as long as the line below.
+void Finder::add_by_place(Lines lines)
+{
+    constexpr std::size_t fewest = 3;
+    constexpr double words_of_verse = 4.5, nearly_as_long = 0.85;
+    std::vector<std::uint32_t> gaps;
+    for (auto const i : lines)
+        gaps.push_back(lines_[i].standing.blank_lines);
+    std::ranges::sort(gaps, std::greater());
+    if (gaps.size() >= fewest)
+        std::erase_if(lines, [&](std::size_t i) { return !lines_[i].opens_page() && lines_[i].standing.blank_lines < gaps[fewest - 1] && begins_stanza(i); });
+
+    double stanzas = 0, words = 0, letters = 0, letters_below = 0;
+    for (auto const i : lines)
+        if (begins_stanza(i)) {
+            ++stanzas;
+            words += static_cast<double>(words_of(lines_[i].text).size());
+            letters += static_cast<double>(lines_[i].text.size());
+            letters_below += static_cast<double>(lines_[i + 1].text.size());
+        }
+    if (2 * stanzas <= static_cast<double>(lines.size()) || words < words_of_verse * stanzas || letters < nearly_as_long * letters_below)
+        add(std::move(lines), Evidence::Place);
+}
+
+bool Finder::begins_stanza(std::size_t line) const
+{
+    return line + 1 < lines_.size() && lines_[line + 1].position == lines_[line].position + 1 && !lines_[line + 1].is_set_off() && lines_[line + 1].reads_like_title();
 }
 
 void Finder::gather_numbers()
