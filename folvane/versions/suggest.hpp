@@ -40,7 +40,7 @@ struct Suggestion {
     std::string before = {}, after = {}; // a line for each paragraph, with what was changed there since; empty for what was added, or cut
     std::string follows = {}; // the last paragraph before it that the editor left alone
     std::string moves_behind = {}; // the paragraph that the moved one comes to follow
-    std::string mine = {}; // what the book has in its place
+    std::string mine = {}; // what the book has in its place, or what a moved paragraph goes on saying
     std::string mine_by = {}; // whose version that is, if the author has taken it from another editor
     std::optional<bool> taken = {}; // none while it is open
     std::optional<Edits> forward = {}, backward = {}; // none where the author has rewritten the place

@@ -419,6 +419,16 @@ std::string Places::words(std::size_t step, Side side) const
     return text_of(parts);
 }
 
+std::string Places::words_that_stay(std::size_t step) const
+{
+    auto const to = steps_[step].moved_to;
+    auto const words = to ? half_with_words(step) : std::nullopt;
+    if (!words)
+        return "";
+    auto const &was = steps_[step].was.front(), &now = steps_[*to].now.front(), &mine = parts_[standing_[*words]->parts.front()];
+    return was.key == now.key || with_change(*mine.block, *was.block, *now.block) ? "" : mine.text;
+}
+
 std::string Places::own_words(std::size_t step) const
 {
     auto const place = standing_[step] ? std::nullopt : gap(step);

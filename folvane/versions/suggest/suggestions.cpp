@@ -47,6 +47,9 @@ Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_
     if (!suggestion.forward) {
         suggestion.mine = places.own_words(at);
         suggestion.mine_by = places.whose_words(at);
+    } else if (auto own = places.words_that_stay(at); !own.empty()) {
+        suggestion.mine = std::move(own);
+        suggestion.after = proposals::text_of(steps[*step.moved_to].now);
     }
     return suggestion;
 }

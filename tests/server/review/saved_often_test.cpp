@@ -245,20 +245,24 @@ TEST_F(SavedOften, AParagraphThatMovesWithAnotherWordIsOneCard)
     std::string const rain = "It rained all day on the hills.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
     std::string const night = "It rained all night on the hills.";
     struct Case {
-        std::string why, mine, taken;
+        std::string why, mine, taken, told;
     };
+    std::string const then = "Then it rained all night on the hills.", week = "It rained all week on the hills.";
     Case const cases[] = {
-        { "as it went out", rain, night },
-        { "another word of the author's", "Then it rained all day on the hills.", "Then it rained all night on the hills." },
-        { "the same word", "It rained all week on the hills.", "It rained all week on the hills." },
+        { "as it went out", rain, night, night },
+        { "another word of the author's", "Then it rained all day on the hills.", then, then },
+        { "the same word", week, week, night },
     };
-    for (auto const& [why, mine, taken] : cases) {
+    for (auto const& [why, mine, taken, told] : cases) {
         send_one(rain + "\n\n" + road + "\n\n" + sea + "\n");
         save(road + "\n\n" + sea + "\n\n" + night);
         EXPECT_THAT(changes(), ElementsAre(rain + " → " + night)) << why;
         book.write(storm, "# One\n\n" + mine + "\n\n" + road + "\n\n" + sea + "\n");
+        EXPECT_THAT(changes(), ElementsAre(mine + " → " + told)) << why;
         take_all();
         EXPECT_EQ(text(), road + "\n\n" + sea + "\n\n" + taken + "\n") << why;
+        EXPECT_EQ(suggestions()[0]["after"], told) << why;
+        EXPECT_EQ(suggestions()[0].value("mine", ""), taken == told ? "" : taken) << why;
         EXPECT_EQ(reopen(suggestions()[0]), "");
         EXPECT_EQ(text(), mine + "\n\n" + road + "\n\n" + sea + "\n") << why;
         post("/api/review/give-up", { { "pass", "copyedit" } });

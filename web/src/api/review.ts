@@ -14,7 +14,7 @@ export interface Suggestion {
   follows: string // the last paragraph before it that the editor left alone
   state: "open" | "took" | "left"
   anchored: boolean // false once the author has rewritten its place
-  mine?: string // what the book has there instead
+  mine?: string // what the book has there instead; of a moved paragraph that is anchored, what it goes on saying
   mine_by?: string // whose version that is, if the author has taken it from another editor
   in_book?: boolean // it says so already: by the author's own hand, or another editor's
   in_word?: boolean // its chapter is kept as a Word document, which is never written

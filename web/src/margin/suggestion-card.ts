@@ -10,8 +10,8 @@ import { actions, card, cardHead, onAnswer, verdict, type Anchor } from "./card.
 // A paragraph that isn't in the chapter, not yet or no longer, is anchored to what would stand before it.
 export function anchorsOf(suggestions: Suggestion[]): Anchor[] {
   const anchors: Anchor[] = []
-  for (const [at, { pass, state, before, after, follows, new_chapter, splits_chapter }] of suggestions.entries()) {
-    const words = state === "took" ? after : before
+  for (const [at, { pass, state, before, after, mine, anchored, follows, new_chapter, splits_chapter }] of suggestions.entries()) {
+    const words = (anchored && mine) || (state === "took" ? after : before)
     const previous = suggestions[at - 1]
     const neighbour = previous?.pass === pass && previous.follows === follows && previous.anchored && anchors[at - 1]
     anchors.push(words && !new_chapter && !splits_chapter ? { passages: words.split("\n"), follows } : neighbour || { passages: [follows] })
@@ -46,6 +46,14 @@ function whyItHasNoPlace({ mine_by, in_word }: Suggestion): string {
   return "You have rewritten this passage since the pass went out, so there is nowhere to put their version. Your own words stand."
 }
 
+const own = ({ mine }: Suggestion): HTMLElement[] => (mine ? [h("p", { class: "fv-change", dir: "auto" }, mine)] : [])
+
+// A paragraph that moves, and in which both have changed the same words.
+const whatStays = (suggestion: Suggestion): HTMLElement[] =>
+  suggestion.anchored && suggestion.mine
+    ? [h("p", { class: "fv-hint" }, "You have changed the same words since the pass went out. The paragraph moves with yours."), ...own(suggestion)]
+    : []
+
 function answers(suggestion: Suggestion): HTMLElement[] {
   const button = (classes: string, label: string, state: Suggestion["state"]): HTMLElement =>
     h("button", { class: classes, onclick: onAnswer(() => settleSuggestion(suggestion, state)) }, label)
@@ -54,7 +62,7 @@ function answers(suggestion: Suggestion): HTMLElement[] {
   if (isWaiting(suggestion)) return [actions(button("fv-btn fv-take", "Take it", "took"), button("fv-btn", "Leave it", "left"))]
   return [
     h("p", { class: "fv-hint" }, whyItHasNoPlace(suggestion)),
-    ...(suggestion.mine ? [h("p", { class: "fv-change", dir: "auto" }, suggestion.mine)] : []),
+    ...own(suggestion),
     actions(button("fv-btn", "Dismiss", "left")),
   ]
 }
@@ -66,6 +74,7 @@ export function suggestionCard(suggestion: Suggestion, anchor: Anchor): HTMLElem
     cardHead(editor || pass, whatTheyDid(suggestion), label),
     h("p", { class: "fv-change", dir: "auto" }, bothInOne(change(suggestion))),
     whereTo(suggestion),
+    ...whatStays(suggestion),
     ...answers(suggestion),
   ])
 }
