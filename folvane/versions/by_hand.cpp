@@ -4,7 +4,6 @@
 #include "base/links.hpp"
 #include "base/text.hpp"
 #include "folvane/render/markdown.hpp"
-#include "folvane/versions/proposals.hpp"
 
 #include <algorithm>
 #include <set>
@@ -53,6 +52,7 @@ std::uint64_t key_of_title(std::size_t chapter) { return fnv1a_64("chapter " + s
 struct Item {
     std::size_t chapter; // that went out
     std::optional<std::uint64_t> key = {}; // of running text and titles, by which the author's book has them too
+    bool is_expected = true; // there, as its proposal was answered
     std::string before = {}, after = {}; // what each side has there, if it is no proposal; empty for nothing
     std::string words = {}; // that the next one follows
     std::optional<proposals::Target> goes_to = {}; // with the section below it
@@ -95,8 +95,10 @@ private:
         for (auto const* parts : { &step.was, &step.now }) {
             for (auto const& part : *parts)
                 if (part.kind != Part::Kind::Other)
-                    items.push_back({ .chapter = step.chapter, .key = part.key, .words = part.text });
+                    items.push_back({ .chapter = step.chapter, .key = part.key, .is_expected = parts == &step.expected(), .words = part.text });
         }
+        if (!step.now.empty())
+            end_of_words_ = items.size();
         if (!is_in_word)
             return;
         items.back().is_in_word = true;
@@ -112,8 +114,12 @@ private:
             return;
         Item item { .chapter = step.chapter, .after = written(step.now), .words = last_words(step.now[0]) };
         item.is_new_picture = std::holds_alternative<ir::Image>(step.now[0].block->kind);
-        items.insert(items.end() - std::ptrdiff_t(step.before_last), std::move(item));
+        if (step.before_last == 0)
+            return items.push_back(std::move(item));
+        items.insert(items.begin() + std::ptrdiff_t(end_of_words_++ - step.before_last), std::move(item));
     }
+
+    std::size_t end_of_words_ = 0; // that the last change puts there; what was cut may follow
 };
 
 // ---- Where the author's book has them ----
@@ -137,6 +143,7 @@ public:
         find_corrections(); // for what stays
         corrections_.clear();
         last_ = std::nullopt;
+        next_ = 0;
         find_corrections();
         return std::move(corrections_);
     }
@@ -148,12 +155,14 @@ private:
             if (at > 0 && items_[at].chapter != items_[at - 1].chapter) {
                 close_gap(std::nullopt);
                 last_ = std::nullopt;
+                next_ = at;
             }
             if (!items_[at].key)
                 gap_.push_back(at);
             if (places_[at]) {
                 close_gap(places_[at]);
                 last_ = places_[at];
+                next_ = at + 1;
             }
             if (items_[at].key && items_[at].is_changed() && !is_made(at))
                 add(items_[at], words_before(at));
@@ -165,8 +174,8 @@ private:
 
     void find_words()
     {
-        Keys mine, keys;
-        std::vector<std::size_t> parts, items;
+        Keys mine;
+        std::vector<std::size_t> parts;
         std::map<std::size_t, std::size_t> known;
         for (auto const& [before, after] : chapters_)
             known[after] = before;
@@ -177,19 +186,28 @@ private:
             mine.push_back(parts_[part].kind == Part::Kind::Title && chapter != known.end() ? key_of_title(chapter->second) : parts_[part].key);
             parts.push_back(part);
         }
-        for (std::size_t item = 0; item < items_.size(); ++item) {
-            if (!items_[item].key)
-                continue;
-            keys.push_back(*items_[item].key);
-            items.push_back(item);
+        // First those that the answers let expect: a paragraph that was moved has two places in the row.
+        Links found(items_.size());
+        for (auto const is_second_look : { false, true }) {
+            Keys keys;
+            Links links;
+            std::vector<std::size_t> items;
+            for (std::size_t item = 0; item < items_.size(); ++item) {
+                if (!items_[item].key || !(items_[item].is_expected || is_second_look))
+                    continue;
+                keys.push_back(*items_[item].key);
+                links.push_back(found[item]);
+                items.push_back(item);
+            }
+            link_items(mine, keys, 1, links);
+            for (std::size_t at = 0; at < items.size(); ++at)
+                found[items[at]] = links[at];
         }
-        Links links;
-        link_items(mine, keys, 1, links);
-        for (std::size_t at = 0; at < links.size(); ++at) {
-            if (!links[at])
+        for (std::size_t item = 0; item < items_.size(); ++item) {
+            if (!found[item])
                 continue;
-            places_[items[at]] = parts[*links[at]];
-            is_found_[parts[*links[at]]] = true;
+            places_[item] = parts[*found[item]];
+            is_found_[parts[*found[item]]] = true;
         }
     }
 
@@ -222,22 +240,35 @@ private:
         return false;
     }
 
-    // What stands in the author's book between two places, of which one may be missing, or stand elsewhere by now.
+    // What stands in the author's book between two places, of which one may be missing, or stand elsewhere by now. Where one is missing,
+    // its chapter begins or ends there.
     std::optional<std::vector<std::size_t>> blocks_between(std::optional<std::size_t> first, std::optional<std::size_t> end, std::size_t chapter) const
     {
+        auto const own = chapters_.find(chapter);
+        if (!first && !end && own == chapters_.end())
+            return std::nullopt;
+        auto const [begins, ends] = std::ranges::equal_range(parts_, own == chapters_.end() ? parts_.size() : own->second, {}, &Part::chapter);
+        auto const start = std::size_t(begins - parts_.begin()), stop = std::size_t(ends - parts_.begin());
         std::set<std::size_t> places;
-        for (auto part = first ? *first + 1 : parts_.size(); part < parts_.size() && !is_found_[part] && parts_[part].chapter == parts_[*first].chapter; ++part)
+        auto const add_from = [&](std::size_t part, std::size_t of) {
+            for (; part < parts_.size() && !is_found_[part] && parts_[part].chapter == of; ++part)
+                places.insert(part);
+        };
+        auto const add_until = [&](std::size_t part, std::size_t of) {
+            while (part-- > 0 && !is_found_[part] && parts_[part].chapter == of)
+                places.insert(part);
+        };
+        auto const is_own = [&](std::optional<std::size_t> part) { return part && own != chapters_.end() && parts_[*part].chapter == own->second; };
+        if (first)
+            add_from(*first + 1, parts_[*first].chapter);
+        else if (is_own(end))
+            add_from(start, own->second);
+        if (end)
+            add_until(*end, parts_[*end].chapter);
+        else if (is_own(first))
+            add_until(stop, own->second);
+        for (auto part = start; !first && !end && part < stop; ++part)
             places.insert(part);
-        for (auto part = end.value_or(0); part-- > 0 && !is_found_[part] && parts_[part].chapter == parts_[*end].chapter;)
-            places.insert(part);
-        if (!first && !end) {
-            auto const own = chapters_.find(chapter);
-            if (own == chapters_.end())
-                return std::nullopt;
-            for (std::size_t part = 0; part < parts_.size(); ++part)
-                if (parts_[part].chapter == own->second)
-                    places.insert(part);
-        }
         std::vector<std::size_t> blocks;
         std::ranges::copy_if(places, std::back_inserter(blocks), [&](std::size_t part) { return parts_[part].kind == Part::Kind::Other; });
         return blocks;
@@ -245,14 +276,22 @@ private:
 
     // Those of the items that the author's blocks there lack, or still have; and where they have them.
     using Open = std::map<std::size_t, std::optional<std::size_t>>;
-    Open open_in(std::vector<std::size_t> const& gap, std::vector<std::size_t> mine)
+    struct InGap {
+        Open open = {};
+        std::map<std::size_t, std::size_t> settled = {}; // all others that stand there
+    };
+    InGap look_into(std::vector<std::size_t> const& gap, std::vector<std::size_t> mine)
     {
-        std::vector<std::string> now, own;
-        for (auto const item : gap)
+        std::vector<std::string> was, now, own;
+        for (auto const item : gap) {
+            if (!items_[item].before.empty())
+                was.push_back(items_[item].before);
             if (!items_[item].after.empty())
                 now.push_back(items_[item].after);
+        }
         std::ranges::transform(mine, std::back_inserter(own), [&](std::size_t part) { return written(parts_[part]); });
-        if (own == now) {
+        // Behind the same words, an author may have put a list before the break or behind it.
+        if (own == now || (own != was && std::ranges::is_permutation(own, now))) {
             stays_.insert(mine.begin(), mine.end());
             return {};
         }
@@ -267,17 +306,21 @@ private:
             return part;
         };
         // What stays comes first, and what was added last.
-        Open open;
+        InGap found;
+        auto const settle = [&](std::size_t item, std::size_t part) {
+            stays_.insert(part);
+            found.settled[item] = part;
+        };
         for (auto const item : gap)
             if (auto const part = items_[item].is_changed() ? std::nullopt : take(items_[item].after))
-                stays_.insert(*part);
+                settle(item, *part);
         for (auto const is_cut : { false, true }) {
             for (auto const item : gap) {
                 auto const& [before, after] = std::tie(items_[item].before, items_[item].after);
                 if (before == after || before.empty() || after.empty() != is_cut)
                     continue;
                 if (auto const part = take(before, is_cut); part || (!is_cut && !take(after)))
-                    open[item] = part;
+                    found.open[item] = part;
             }
         }
         for (auto const item : gap) {
@@ -288,11 +331,11 @@ private:
             if (auto const picture = std::ranges::find_if(mine, is_picture); !part && items_[item].is_new_picture && picture != mine.end())
                 part = take(written(parts_[*picture]));
             if (part)
-                stays_.insert(*part);
+                settle(item, *part);
             else
-                open[item] = std::nullopt;
+                found.open[item] = std::nullopt;
         }
-        return open;
+        return found;
     }
 
     void close_gap(std::optional<std::size_t> end)
@@ -301,13 +344,22 @@ private:
         auto const mine = gap.empty() ? std::nullopt : blocks_between(last_, end, items_[gap[0]].chapter);
         if (!mine)
             return;
-        auto const open = open_in(gap, *mine);
+        auto const [open, settled] = look_into(gap, *mine);
+        auto const is_between = end && (!last_ || (*last_ < *end && parts_[*last_].chapter == parts_[*end].chapter));
         auto follows = last_ ? parts_[*last_].kind == Part::Kind::Title ? "" : parts_[*last_].text : "";
         for (auto const item : gap) {
-            if (auto const found = open.find(item); found != open.end())
+            for (; next_ < item; ++next_) {
+                // Behind words that the author has rewritten. They can be several paragraphs today.
+                if (is_between && items_[next_].key && items_[next_].is_expected && !places_[next_])
+                    follows = words_before(*end, open);
+            }
+            auto const& words = items_[item].words;
+            if (auto const found = open.find(item); found != open.end()) {
                 add(items_[item], found->second ? words_before(*found->second, open) : follows);
-            if (!items_[item].after.empty() && !items_[item].words.empty())
-                follows = items_[item].words;
+                follows = items_[item].after.empty() || words.empty() ? follows : words;
+            } else if (auto const own = settled.find(item); own != settled.end()) {
+                follows = words.empty() ? words_before(own->second, open) : words;
+            }
         }
     }
 
@@ -341,15 +393,17 @@ private:
     std::map<std::size_t, std::size_t> chapters_; // the author's, by those that went out
     std::vector<std::size_t> gap_; // the items since the last words that both have
     std::optional<std::size_t> last_; // and the place of those
+    std::size_t next_ = 0; // the item behind them
     std::set<std::size_t> stays_; // the author's blocks that the copy has there, too
     std::vector<Correction> corrections_;
 };
 
 }
 
-Result<std::vector<Correction>> corrections(written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& mine)
+Result<std::vector<Correction>> corrections(
+    written_book::Shared const& sent, written_book::Shared const& copy, proposals::Answers const& answers, written_book::Shared const& mine)
 {
-    auto const steps = TRY(proposals::compare(sent, copy, {}));
+    auto const steps = TRY(proposals::compare(sent, copy, answers));
     auto const is_in_word = [&](std::size_t step) { return !sent->file_of(steps[step].chapter).text; };
     Row row;
     for (std::size_t at = 0; at < steps.size(); ++at) {

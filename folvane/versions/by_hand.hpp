@@ -4,6 +4,7 @@
 #pragma once
 
 #include "base/result.hpp"
+#include "folvane/versions/proposals.hpp"
 #include "folvane/versions/written_book.hpp"
 
 #include <string>
@@ -17,7 +18,9 @@ struct Correction {
     std::string before, after; // as Markdown; empty for what was added, or cut. A subheading that is the same goes there with its section
 };
 
-// In the order of the book, without those that the author has made already.
-Result<std::vector<Correction>> corrections(written_book::Shared const& sent, written_book::Shared const& copy, written_book::Shared const& mine);
+// In the order of the book, without those that the author has made already. What counts as moved, the words or what they passed,
+// depends on what was answered: the suggestions say the same of it.
+Result<std::vector<Correction>> corrections(
+    written_book::Shared const& sent, written_book::Shared const& copy, proposals::Answers const& answers, written_book::Shared const& mine);
 
 }

@@ -42,7 +42,6 @@ Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo c
     auto record = TRY(load_pass(project.root, name));
     record.base = sides.base_id;
     record.head = sides.theirs_id;
-    record.answered.clear(); // no further copy comes
     record.held_before.clear();
     record.landed = Landing {
         .at = utc_time_text(now()),

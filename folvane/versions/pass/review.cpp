@@ -112,14 +112,18 @@ Result<Pass> record_decisions(
 
 Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name)
 {
+    if (vcs::has_line_of_work(repo, line_name(repo, name))) {
+        auto side = TRY(side_of_author(project, repo, name));
+        auto const review = TRY(review_of(project, repo, std::move(side.record)));
+        if (!review)
+            return std::vector<by_hand::Correction> {};
+        return by_hand::corrections(review->sent, review->copy, { review->record.answered, review->record.decisions }, side.book);
+    }
     auto const record = TRY(load_pass(project.root, name));
-    auto const is_open = vcs::has_line_of_work(repo, line_name(repo, name));
-    auto const base = is_open ? TRY(version_that_went_out(repo, record)) : record.base;
-    auto const head = is_open ? TRY(vcs::resolve_version(repo, line_name(repo, name))) : record.head;
-    if (head.empty() || base == head)
+    if (record.head.empty() || record.base == record.head)
         return std::vector<by_hand::Correction> {};
-    auto const mine = is_open ? TRY(side_of_author(project, repo, name)).book : TRY(written_book::read(project));
-    return by_hand::corrections(TRY(written_book::at_version(repo, project, base)), TRY(written_book::at_version(repo, project, head)), mine);
+    auto const sent = TRY(written_book::at_version(repo, project, record.base)), copy = TRY(written_book::at_version(repo, project, record.head));
+    return by_hand::corrections(sent, copy, { record.answered, record.decisions }, TRY(written_book::read(project)));
 }
 
 }

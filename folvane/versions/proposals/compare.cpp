@@ -104,12 +104,12 @@ public:
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const kind = answered_.parts[was[one]].kind;
             if (!is_same(one, other))
-                return is_reworded[one * now.size() + other] ? 1U : 0U;
+                return is_reworded[one * now.size() + other] ? 2U : 0U;
             if (kind == Part::Kind::Other && answered_.forms[was[one]] != copy_.forms[now[other]])
-                return 3U;
-            return kind == Part::Kind::Paragraph ? 4U : 6U;
+                return 5U; // two quotations that changed places are no two others
+            return kind == Part::Kind::Paragraph ? 8U : 12U;
         };
-        auto common = common_run(was.size(), now.size(), weight, 4, 100'000'000);
+        auto common = common_run(was.size(), now.size(), weight, 8, 100'000'000);
         if (!common)
             return fail("a chapter has too many paragraphs to be compared with your editor's");
         std::erase_if(*common, [&](CommonItem const& item) { return !is_same(item.before, item.now); });
@@ -251,9 +251,11 @@ public:
         for (auto const& [step, first, end] : steps_) {
             add_cuts(first, step, all);
             auto const earlier = step.kind == Step::Kind::Same ? row_.came_by[first] : std::nullopt;
-            if (!earlier || !is_shown_[*earlier])
+            if (!earlier || !is_shown_[*earlier]) {
                 all.push_back(step);
-            else
+                if (step.kind == Step::Kind::Added && step.before_last == 0)
+                    all.back().before_last = still_to_come(first);
+            } else
                 add(*earlier, step.follows, all);
             add_cuts(end, step, all);
         }
@@ -261,6 +263,16 @@ public:
     }
 
 private:
+    // Of the parts that one earlier step put there, those from a place within them on.
+    std::size_t still_to_come(std::size_t place) const
+    {
+        auto const earlier = place == 0 ? std::nullopt : row_.came_by[place - 1];
+        auto end = place;
+        while (earlier && is_shown_[*earlier] && end < row_.parts.size() && row_.came_by[end] == earlier)
+            ++end;
+        return end - place;
+    }
+
     void look_at(std::size_t at)
     {
         auto const& [step, first, end] = steps_[at];

@@ -67,6 +67,42 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
     }
 }
 
+// The list and the cards have to agree on what was moved: the words, or what they passed.
+TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
+{
+    std::string const boats = "Anna counted the boats.\n\n", hers = "None of them was hers.\n\n", quay = "Ben walked along the quay.\n\n", sign = "* * *\n\n", night = "> Good night.\n\n",
+                      morning = "> Good morning.\n\n", rain = "It rained all day on the hills.\n\n", dog = "Nobody went out but the boy with the dog.\n\n", list = "- Flour\n\n", fog = "Fog.\n\n";
+    struct Case {
+        std::string why, sent, first, mine, copy; // the first copy is taken, then the author writes
+        Texts told;
+    };
+    Case const cases[] = {
+        { "a quotation moved past two paragraphs that had been reworded", boats + hers + night + quay, "Anna counted all the boats.\n\nNone of them was really hers.\n\n" + night + quay, "",
+            night + "Anna counted all the boats.\n\nNone of them was really hers.\n\n" + quay, { "One, :  → > Good night.", "One, None of them was really hers.: > Good night. → " } },
+        { "one between the halves of a paragraph that had been parted", "It rained all day on the hills. " + dog + boats, rain + dog + boats, "", rain + night + dog + boats,
+            { "One, It rained all day on the hills.:  → > Good night." } },
+        { "a paragraph moved past a break, and another break", boats + hers + sign + quay, boats + sign + sign + hers + quay, "", boats + sign + sign + hers + quay,
+            { "One, Anna counted the boats.:  → * * *" } },
+        { "two quotations that changed places", night + morning + boats, night + morning + boats, "", morning + night + boats, { "One, : > Good night. → ", "One, Good morning.:  → > Good night." } },
+        { "behind words that the author has rewritten", boats + quay, boats + quay, fog + quay, boats + list + quay, { "One, Fog.:  → - Flour" } },
+        { "behind a break that follows such words", boats + sign + quay, boats + sign + quay, fog + sign + quay, boats + sign + list + quay, { "One, Fog.:  → - Flour" } },
+    };
+    for (auto const& [why, sent_text, first, mine, copy, expected] : cases) {
+        edit("# One\n\n" + sent_text, "# One\n\n" + first);
+        take_all();
+        if (!mine.empty())
+            book.write(storm, "# One\n\n" + mine);
+        bring_in(retyped("# One\n\n" + copy), "", "same");
+        EXPECT_EQ(told(), expected) << why;
+        make_all_by_hand();
+        EXPECT_THAT(told(), IsEmpty()) << why;
+        if (mine.empty()) {
+            EXPECT_EQ(chapter::outline(import::markdown::read(read(storm))), chapter::outline(import::markdown::read("# One\n\n" + copy))) << why;
+        }
+        start_again();
+    }
+}
+
 TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
 {
     std::string const boats = "Anna counted the boats.\n\n", quay = "Ben walked along the quay.\n\n", lamp = "The keeper lit the lamp.\n\n", sat = "Then he sat down to write.\n\n",

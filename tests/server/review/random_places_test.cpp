@@ -150,9 +150,9 @@ protected:
             };
             for (auto const& block : section.blocks) {
                 if (!is_para(block)) {
-                    auto const other = chapter::outline({ block }); // two lists that follow each other are one in Markdown
+                    auto const other = chapter::outline({ block }); // two lists or quotations that follow each other are one
                     for (auto const line : lines_of(std::string_view(other)))
-                        others.insert(line == "list" ? "" : std::string(line));
+                        others.insert(line == "list" || line == "quotation" ? "" : std::string(line));
                     continue;
                 }
                 close();
@@ -207,10 +207,11 @@ TEST_P(RandomPlaces, NothingIsLostAndAllIsToldWhereItStands)
         take_those([&](Json const&) { return random() % 3 == 0; });
     }
     auto const authors = new_words_in(run("cat manuscript/*")), editors = new_words_in(layout(copy));
-    take_those([](Json const&) { return true; });
-    std::string cards; // also what was taken, and the author has rewritten or cut since
+    for (auto turn = 0; turn < 3; ++turn) // what is taken can make room for another one
+        take_those([](Json const&) { return true; });
+    std::string cards; // what the author has rewritten or cut, before or since
     for (auto const& one : suggestions())
-        cards += one["anchored"] == true ? "" : one.dump();
+        cards += one["anchored"] == true && !one.contains("mine") ? "" : one.dump();
     auto const to_do = told();
     auto const before = layout(sections());
     make_all_by_hand();
