@@ -106,7 +106,8 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
 TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
 {
     std::string const boats = "Anna counted the boats.\n\n", quay = "Ben walked along the quay.\n\n", lamp = "The keeper lit the lamp.\n\n", sat = "Then he sat down to write.\n\n",
-                      map = "![](map.png)\n\n", tower = "![](tower.png)\n\n", missing = "![](missing.png)\n\n", titled = "![The old ferry](map.png)\n\n", two = "# Two\n\n";
+                      map = "![](map.png)\n\n", tower = "![](tower.png)\n\n", missing = "![](missing.png)\n\n", titled = "![The old ferry](map.png)\n\n", two = "# Two\n\n", plan = "![](plan.svg)\n\n",
+                      nameless = "# {#nameless}\n\n", table = "| Sea | Land |\n|---|---|\n| ![](map.png) | ![](tower.png) |\n\n";
     struct Case {
         std::string why, sent, copy;
         Texts told = {};
@@ -116,6 +117,8 @@ TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
         { "added behind a heading and at the end", "## Rye\n\n" + boats + map + quay, "## Rye\n\n" + tower + boats + map + quay + tower, { "One, Rye:  → ![](image1.png)", "One, Ben walked along the quay.:  → ![](image1.png)" } },
         { "cut, with its equal in the next chapter", boats + map + quay + two + lamp + map + sat, boats + quay + two + lamp + map + sat, { "One, Anna counted the boats.: ![](map.png) → " } },
         { "cut with its caption", boats + titled + quay, boats + quay, { "One, Anna counted the boats.: ![The old ferry](map.png) → " } },
+        { "a drawing", boats + plan + quay, boats + quay, { "One, Anna counted the boats.: ![](plan.svg) → " } },
+        { "with others in a table, before a chapter without a title", table + boats + map + quay + nameless + lamp, table + boats + quay + nameless + lamp, { "One, Anna counted the boats.: ![](map.png) → " } },
         { "moved across a paragraph, which counts as the one that was moved", boats + map + quay + lamp + sat, boats + quay + map + lamp + sat },
         { "moved across two", boats + map + quay + lamp + tower + sat, boats + quay + lamp + tower + map + sat, { "One, Anna counted the boats.: ![](map.png) → ", "One, The keeper lit the lamp.:  → ![](map.png)" } },
         { "another one in its place", boats + map + quay, boats + tower + quay },
@@ -128,6 +131,7 @@ TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
         for (auto const* folder : { "", "manuscript/" }) { // the editor's text names them from the book's folder
             book.write(std::string(folder) + "map.png", files::read("tests/data/pictures/opaque.png").value());
             book.write(std::string(folder) + "tower.png", files::read("tests/data/pictures/palette.png").value());
+            book.write(std::string(folder) + "plan.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40"><rect width="30" height="30"/></svg>)");
         }
         send();
         bring_in(retyped("# One\n\n" + copy));

@@ -1,16 +1,19 @@
 // The paragraphs of a copy's chapter become blocks again.
 #include "base/common_run.hpp"
 #include "base/files.hpp"
+#include "base/picture_head.hpp"
 #include "base/pictures.hpp"
 #include "base/text.hpp"
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
 #include "folvane/versions/pass/copy/refill.hpp"
 #include "folvane/versions/pass/copy/words.hpp"
 
 #include <algorithm>
+#include <ranges>
 #include <set>
 
 namespace folvane::pass::copy {
@@ -156,8 +159,8 @@ public:
         std::span const written = line_up_.book.files[own.file].blocks;
         add_heading(written.subspan(own.first, own.behind_heading - own.first));
         find_unsent(own);
-        if (shows_pictures(own))
-            add_picture_groups();
+        if (auto const stretch = stretch_in_copy(); stretch && shows_pictures(written.subspan(own.first, own.end - own.first)))
+            add_picture_groups(*stretch);
         auto const in_place = groups_in_place(own);
 
         auto next = own.behind_heading;
@@ -231,32 +234,70 @@ private:
         return 1;
     }
 
-    // Whether each picture of the copy can be told from those of its neighbours, and from those in lists, tables and titles.
-    bool shows_pictures(written_book::Chapter const& own) const
+    // Whether each picture of the copy can be told from those in lists and titles. A table keeps its own.
+    static bool shows_pictures(std::span<ir::Block const> written)
     {
-        auto const has_title = [&](std::size_t chapter) { return chapter >= line_up_.book.chapters.size() || line_up_.book.book.sections[chapter].title; };
-        auto const is_last = number_ + 1 == line_up_.chapters.size();
-        if (!chapter_.title || !has_title(*chapter_.chapter) || !has_title(*chapter_.chapter + 1) || !(is_last || line_up_.chapters[number_ + 1].title || line_up_.chapters[number_ + 1].kept))
-            return false;
-        auto const& written = line_up_.book.files[own.file].blocks;
-        return std::none_of(written.begin() + std::ptrdiff_t(own.first), written.begin() + std::ptrdiff_t(own.end), [](ir::Block const& block) {
+        return std::ranges::none_of(written, [](ir::Block const& block) {
             Texts sources;
             ir::collect_picture_sources({ block }, sources);
             auto const is_running_text = std::holds_alternative<ir::Para>(block.kind) && std::ranges::all_of(render::docx::paragraphs_of(block), has_words);
-            return !sources.empty() && !is_picture(block) && !is_running_text;
+            return !sources.empty() && !is_picture(block) && !is_running_text && !std::holds_alternative<ir::Table>(block.kind);
         });
     }
 
-    void add_picture_groups()
+    // Where a chapter of the copy ends and the next begins, if no title says so. A picture there could be of either.
+    std::optional<std::size_t> border_behind(std::size_t number) const
+    {
+        if (number >= line_up_.chapters.size() || number + 1 >= line_up_.chapters.size())
+            return std::nullopt;
+        auto const &one = line_up_.chapters[number], &next = line_up_.chapters[number + 1];
+        if (!one.chapter || next.chapter != *one.chapter + 1 || one.paragraphs.empty() || next.paragraphs.empty())
+            return std::nullopt;
+        auto const has_words_in = [](ir::Block const& block) { return std::ranges::any_of(render::docx::paragraphs_of(block), has_words); };
+        auto const is_clear = [&](auto blocks) {
+            for (auto const& block : blocks) {
+                if (is_picture(block))
+                    return false;
+                if (has_words_in(block))
+                    break;
+            }
+            return true;
+        };
+        auto const body_of = [&](std::size_t chapter) {
+            auto const& place = line_up_.book.chapters[chapter];
+            return std::span(line_up_.book.file_of(chapter).blocks).subspan(place.body, place.end - place.body);
+        };
+        auto const last = line_up_.copy[one.paragraphs.back()].block->at, first = line_up_.copy[next.paragraphs.front()].block->at;
+        auto const& document = line_up_.document.blocks;
+        auto const is_free = last < first && std::none_of(document.begin() + std::ptrdiff_t(last), document.begin() + std::ptrdiff_t(first), is_picture)
+            && is_clear(body_of(*one.chapter) | std::views::reverse) && is_clear(body_of(*next.chapter));
+        return is_free ? std::optional(first) : std::nullopt;
+    }
+
+    // The blocks of the copy among which its pictures are this chapter's.
+    struct Stretch {
+        std::size_t first, end;
+    };
+    std::optional<Stretch> stretch_in_copy() const
+    {
+        auto const& titles = line_up_.book.book.sections;
+        auto const first = chapter_.title ? std::optional(line_up_.copy[*chapter_.title].block->at + 1) : number_ == 0 && *chapter_.chapter == 0 ? std::optional<std::size_t>(0)
+                                                                                                                                                 : border_behind(number_ - 1);
+        auto next = number_ + 1;
+        while (next < line_up_.chapters.size() && line_up_.chapters[next].kept)
+            ++next;
+        auto const is_last = next == line_up_.chapters.size();
+        auto const has_border = (*chapter_.chapter + 1 == titles.size() || titles[*chapter_.chapter + 1].title) && (is_last || line_up_.chapters[next].title);
+        auto const end = !has_border ? border_behind(number_) : is_last ? line_up_.document.blocks.size()
+                                                                        : std::optional(line_up_.copy[*line_up_.chapters[next].title].block->at);
+        return first && end && *first <= *end ? std::optional(Stretch { *first, *end }) : std::nullopt;
+    }
+
+    void add_picture_groups(Stretch const& stretch)
     {
         auto const& document = line_up_.document.blocks;
-        auto end = document.size();
-        for (auto next = number_ + 1; next < line_up_.chapters.size() && end == document.size(); ++next) {
-            if (auto const& title = line_up_.chapters[next].title)
-                end = line_up_.copy[*title].block->at;
-        }
         auto group = groups_.begin();
-        for (auto at = line_up_.copy[*chapter_.title].block->at + 1; at < end; ++at) {
+        for (auto at = stretch.first; at < stretch.end; ++at) {
             if (!is_picture(document[at]))
                 continue;
             group = std::find_if(group, groups_.end(), [&](Group const& one) { return one.in_copy > at; });
@@ -310,7 +351,7 @@ private:
         ir::collect_picture_sources({ line_up_.block(place) }, sources);
         auto const file = files::inside(book_folder_, Path(line_up_.book.files[place.file].name).parent_path() / sources.at(0));
         auto const bytes = file && files::is_file(*file) ? files::read(*file) : fail("");
-        return bytes && picture_format(*bytes) ? std::optional(*bytes) : std::nullopt;
+        return bytes && (picture_format(*bytes) || (book_pictures::is_made_of_lines(*file) && size_on_screen(*file))) ? std::optional(*bytes) : std::nullopt;
     }
 
     // One that the editor moved is the author's own; of a new one only the name is known.
