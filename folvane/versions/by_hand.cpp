@@ -17,7 +17,12 @@ using proposals::Part;
 using proposals::Parts;
 using proposals::Step;
 
-std::string written(Part const& part) { return std::string(trim(render::markdown::blocks_to_markdown({ *part.block }))); }
+std::string written(Part const& part)
+{
+    auto const text = std::string(trim(render::markdown::blocks_to_markdown({ *part.block })));
+    auto const is_one_line = std::holds_alternative<ir::Para>(part.block->kind) && !text.contains("\\\n");
+    return is_one_line ? collapse_whitespace(text) : text; // its author's lines end anywhere
+}
 
 std::string written(Parts const& parts)
 {
@@ -79,7 +84,7 @@ public:
         auto const is_renamed = is_wordless_picture(step.was) && is_wordless_picture(step.now); // by a word processor
         item.after = is_joined || is_renamed ? item.before : written(step.now);
         item.goes_to = step.goes_to;
-        if (!is_block(step.was))
+        if (!is_block(step.was) && !is_block(step.now)) // running text can become a subheading
             item.key = key_of(step.was[0]);
         items.push_back(std::move(item));
     }
@@ -135,6 +140,9 @@ public:
     {
         for (auto const& [before, after] : written_book::pair_chapters(sent, *mine))
             chapters_[before] = after;
+        for (auto const& item : items)
+            if (!item.key)
+                blocks_.insert({ item.before, item.after });
         find_words();
     }
 
@@ -270,7 +278,9 @@ private:
         for (auto part = start; !first && !end && part < stop; ++part)
             places.insert(part);
         std::vector<std::size_t> blocks;
-        std::ranges::copy_if(places, std::back_inserter(blocks), [&](std::size_t part) { return parts_[part].kind == Part::Kind::Other; });
+        std::ranges::copy_if(places, std::back_inserter(blocks), [&](std::size_t part) {
+            return parts_[part].kind == Part::Kind::Other || blocks_.contains(written(parts_[part])); // a subheading can become running text
+        });
         return blocks;
     }
 
@@ -391,6 +401,7 @@ private:
     std::vector<std::optional<std::size_t>> places_; // of each item among those parts
     std::vector<bool> is_found_; // those parts
     std::map<std::size_t, std::size_t> chapters_; // the author's, by those that went out
+    std::set<std::string> blocks_; // what stands between the words on either side
     std::vector<std::size_t> gap_; // the items since the last words that both have
     std::optional<std::size_t> last_; // and the place of those
     std::size_t next_ = 0; // the item behind them

@@ -99,12 +99,18 @@ public:
         }
         // Of several "No." the one between the same neighbours is the same, also where these were reworded. And a scene break or
         // a quotation stays where the author has it, so a paragraph that passed one has moved.
-        auto const is_same = [&](std::size_t one, std::size_t other) { return answered_.keys[was[one]] == copy_.keys[now[other]]; };
+        // A subheading that became running text is still that one, and the author makes it so.
+        auto const is_restyled = [&](std::size_t one, std::size_t other) {
+            return answered_.headings[was[one]] == copy_.keys[now[other]] || copy_.headings[now[other]] == answered_.keys[was[one]];
+        };
+        auto const is_same = [&](std::size_t one, std::size_t other) { return answered_.keys[was[one]] == copy_.keys[now[other]] || is_restyled(one, other); };
         auto const is_reworded = rewordings_of(was, now);
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const kind = answered_.parts[was[one]].kind;
             if (!is_same(one, other))
                 return is_reworded[one * now.size() + other] ? 2U : 0U;
+            if (is_restyled(one, other))
+                return 8U;
             if (kind == Part::Kind::Other && answered_.forms[was[one]] != copy_.forms[now[other]])
                 return 5U; // two quotations that changed places are no two others
             return kind == Part::Kind::Paragraph ? 8U : 12U;
@@ -353,7 +359,7 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
 
     Names names(*sent, answers.decisions);
     auto const row = answered_row(sent, answers.answered, names);
-    Side own(row.parts), theirs(parts_of(copy, sent->typography));
+    Side own(row.parts, sent->typography), theirs(parts_of(copy, sent->typography), sent->typography);
     auto const paths = written_book::trace_chapters(*sent, *copy);
     pair_titles(paths, own, theirs);
 

@@ -94,12 +94,15 @@ std::optional<std::size_t> words_before(Parts const& parts, std::size_t place)
 
 }
 
-Side::Side(Parts of)
+Side::Side(Parts of, import::typography::Typography typography)
     : parts(std::move(of))
 {
     std::ranges::transform(parts, std::back_inserter(keys), &Part::key);
     std::ranges::transform(parts, std::back_inserter(forms), [](Part const& part) {
         return part.kind == Part::Kind::Other ? fnv1a_64(render::markdown::blocks_to_markdown({ *part.block })) : part.key;
+    });
+    std::ranges::transform(parts, std::back_inserter(headings), [&](Part const& part) {
+        return heading_in(part) ? std::optional(fnv1a_64(text_of(*part.block, typography))) : std::nullopt;
     });
 }
 

@@ -13,8 +13,9 @@ struct Side {
     Parts parts;
     std::vector<std::uint64_t> keys = {}; // equal for parts that may belong together
     std::vector<std::uint64_t> forms = {}; // equal for those that read the same, also where they are known by their kind alone
+    std::vector<std::optional<std::uint64_t>> headings = {}; // the keys that subheadings would have as running text
 
-    explicit Side(Parts of);
+    Side(Parts of, import::typography::Typography typography);
 };
 
 struct MovedSection {

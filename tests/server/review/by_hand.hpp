@@ -58,7 +58,7 @@ private:
             if (!follows.empty())
                 place = std::find_if(place, blocks.end(), [&](ir::Block const& block) { return words_of(block) == follows; });
             ASSERT_NE(place, blocks.end()) << correction;
-            auto const is_it = [&](ir::Block const& block) { return written(block) == before; };
+            auto const is_it = [&](ir::Block const& block) { return collapse_whitespace(written(block)) == collapse_whitespace(before); };
             if (before == after) { // a whole section
                 auto const first = std::ranges::find_if(blocks, is_it);
                 ASSERT_NE(first, blocks.end()) << correction;

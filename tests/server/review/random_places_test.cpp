@@ -29,13 +29,15 @@ protected:
     ir::Block other_block()
     {
         auto const read = [](std::string const& text) { return import::markdown::read(text).front(); };
-        switch (random() % 4) {
+        switch (random() % 5) {
         case 0:
             return read("### About " + new_word());
         case 1:
             return read("* A lamp, " + new_word());
         case 2:
             return read("> He said " + new_word() + ".");
+        case 3:
+            return read(random() % 2 == 0 ? "![](map.png)" : "![](tower.png)");
         default:
             return { ir::SceneBreak {} };
         }
@@ -60,6 +62,10 @@ protected:
             chapters["manuscript/" + std::to_string(chapter) + ".md"] = render::markdown::blocks_to_markdown(blocks);
         }
         write_book(chapters);
+        for (auto const* folder : { "", "manuscript/" }) { // the editor's text names them from the book's folder
+            book.write(std::string(folder) + "map.png", files::read("tests/data/pictures/opaque.png").value());
+            book.write(std::string(folder) + "tower.png", files::read("tests/data/pictures/palette.png").value());
+        }
     }
     static std::string first_of_novel()
     {
@@ -78,7 +84,7 @@ protected:
     void change(ir::Blocks& blocks, Who who)
     {
         auto const first = std::size_t(who == Who::Author ? 1 : 0); // behind the title
-        if (blocks.size() < first + 2)
+        if (blocks.size() < first + 2 || (who == Who::Author && std::none_of(blocks.begin() + 1, blocks.end() - 1, is_para)))
             return blocks.push_back(para("Here is " + new_word() + " again."));
         auto const at = first + random() % (blocks.size() - first - 1);
         auto const place = blocks.begin() + std::ptrdiff_t(at);
@@ -86,7 +92,14 @@ protected:
         auto const middle = text.find(' ', text.size() / 2);
         if (text.empty() && who == Who::Author)
             return change(blocks, who);
-        switch (random() % 7) {
+        switch (random() % 8) {
+        case 7: {
+            auto const* heading = std::get_if<ir::Heading>(&place->kind);
+            if (!heading && (text.empty() || GetParam() % 2 == 1)) // the author may be writing there
+                return change(blocks, who);
+            *place = heading ? para(ir::plain_text(heading->c)) : import::markdown::read("### " + text).front();
+            break;
+        }
         case 0:
             blocks.erase(place);
             break;
@@ -150,7 +163,7 @@ protected:
             };
             for (auto const& block : section.blocks) {
                 if (!is_para(block)) {
-                    auto const other = chapter::outline({ block }); // two lists or quotations that follow each other are one
+                    auto const other = std::holds_alternative<ir::Image>(block.kind) ? "picture" : chapter::outline({ block }); // two lists or quotations that follow each other are one
                     for (auto const line : lines_of(std::string_view(other)))
                         others.insert(line == "list" || line == "quotation" ? "" : std::string(line));
                     continue;

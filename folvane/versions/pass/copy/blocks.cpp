@@ -408,12 +408,43 @@ private:
         return group.in_copy > 0 && is_picture(line_up_.document.blocks[group.in_copy - 1]);
     }
 
+    // What its style makes of a paragraph: a subheading of some level, or running text, which has level 0. Programs that lose the
+    // styles lose those of titles, too.
+    std::optional<std::uint8_t> level_in_copy(Group const& group, CopyParagraph const& paragraph) const
+    {
+        if (!chapter_.chapter || group.is_new() || group.block.at < line_up_.book.chapters[*chapter_.chapter].body)
+            return std::nullopt;
+        auto const* heading = std::get_if<ir::Heading>(&line_up_.document.blocks[paragraph.block->at].kind);
+        if (heading)
+            return heading->level > 1 ? std::optional(heading->level) : std::nullopt;
+        auto const has_styles = chapter_.title && line_up_.copy[*chapter_.title].written.role == Role::Heading;
+        return has_styles && paragraph.written.role == Role::Body ? std::optional<std::uint8_t>(0) : std::nullopt;
+    }
+
+    // An editor makes a subheading of running text, or the other way round.
+    void restyle(ir::Blocks& blocks, Group const& group) const
+    {
+        for (std::size_t at = 0; at < blocks.size() && blocks.size() == group.members.size(); ++at) {
+            auto const level = level_in_copy(group, group.members[at].paragraph);
+            auto* heading = std::get_if<ir::Heading>(&blocks[at].kind);
+            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0)
+                blocks[at] = { ir::Heading { .level = *level, .c = ir::Inlines(para->c) } };
+            else if (heading && level == 0)
+                blocks[at] = { ir::Para { .c = ir::Inlines(heading->c) } };
+            else if (heading && level)
+                heading->level = *level;
+        }
+    }
+
     void add(Group const& group)
     {
         auto const& block = line_up_.block(group.block);
         auto const is_first = done_.insert(group.block).second;
-        if (stands(line_up_, group))
-            return blocks_.push_back(block);
+        if (stands(line_up_, group)) {
+            ir::Blocks own { block };
+            restyle(own, group);
+            return blocks_.push_back(std::move(own.front()));
+        }
 
         Fillings fillings;
         auto const has_own_pictures = group.is_new() ? !chapter_.chapter : is_first;
@@ -426,6 +457,7 @@ private:
             drop_styles(fillings);
             blocks = refilled(block, fillings);
         }
+        restyle(blocks, group);
         if (chapter_.chapter)
             drop_pictures(blocks, line_up_.document.media);
         for (auto& one : blocks) // the reader names every heading
