@@ -159,6 +159,36 @@ TEST_F(Manuscripts, OfMarkdownStayAsWritten)
     }
 }
 
+// Where titles are plain lines, only the space around them and the text below tell them from others. "//" is a wide gap, "…" some prose.
+TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
+{
+    std::string const sentence = "The road went on between wet hedges, and they walked it in silence until the rain stopped.", paragraph = join(std::vector(6, sentence), " ");
+    auto const typed = [&](std::string_view lines) { return replace_all(replace_all(replace_all(lines, " // ", "\n\n\n\n"), " / ", "\n\n"), "…", paragraph) + "\n"; };
+    auto const titles_of = [&](std::string const& text) {
+        std::vector<std::string> titles;
+        auto const source = import_source("novel.txt", text, { .book = { .title = "The Long Winter", .author = "Anna Lee" } }).value();
+        for (auto const& section : source.sections)
+            titles.push_back(section.title.value_or("-"));
+        return join(titles, " / ");
+    };
+    struct Case {
+        std::string_view why, lines, titles;
+    };
+    constexpr Case cases[] = {
+        { "told by turns", "ANNA / … / … // BEN / … // ANNA / … // BEN / …", "ANNA / BEN / ANNA / BEN" },
+        { "behind the rights", "© 2024 Anna Lee / All rights reserved. // Anna / … // Ben / … // Anna / … // Ben / … // Acknowledgments / …", "Anna / Ben / Anna / Ben / Acknowledgments" },
+        { "in letters", "ANNA / Dear Ben, / … / With love, / Anna // BEN / Dear Anna, / … / With love, / Ben // ANNA / Dear Ben, / … / With love, / Anna // BEN / Dear Anna, / …", "ANNA / BEN / ANNA / BEN" },
+        { "with a list that says so", "Contents / Prologue / Anna / Ben / Anna / Ben // Prologue / … // Anna / … // Ben / … // Anna / … // Ben / …", "Prologue / Anna / Ben / Anna / Ben" },
+        { "signatures far below letters", "Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben // Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben", "The Long Winter" },
+        { "speakers", "ANNA / It rains. // BEN / It does. // ANNA / Where is the boat? // BEN / At the pier, where it has been since May. // ANNA / Good.", "ANNA" },
+        { "what each chapter has", "Sails / … // Exercise / … // Questions / … // Ropes / … // Exercise / … // Questions / … // Masts / … // Exercise / … // Questions / … // Keels / … // Exercise / … // Questions / …",
+            "Sails / Ropes / Masts / Keels" },
+        { "a listed title of Roman letters", "Contents / Introduction / Midi / Snow / Rain // Introduction / … // Midi / … // Snow / … // Rain / …", "Introduction / Midi / Snow / Rain" },
+    };
+    for (auto const& [why, lines, titles] : cases)
+        EXPECT_EQ(titles_of(typed(lines)), titles) << why;
+}
+
 TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfTheirSpeakers)
 {
     std::string const said = "– Where did they go when the rain had stopped, and who was it\nthat sang on the road?\n– Home, I think, though nobody saw them pass the church that\nevening.\n– Alone?";

@@ -103,6 +103,7 @@ private:
     std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
     bool begins_stanza(std::size_t line) const;
+    bool signs_letter(ShortLine const& line) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
 
     ShortLines const& document_;
@@ -248,7 +249,10 @@ void Finder::gather()
     if (!guesses_.lines_alone || has_styled_titles)
         return;
     add_by_place(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }));
-    add_by_place(lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; }));
+    auto set_off = lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; });
+    if (repetition_of(set_off) == Repetition::OfSome)
+        drop_headings_within(set_off);
+    add_by_place(std::move(set_off));
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
     if (std::ranges::count_if(lines_, stands_out) < 2)
         add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
@@ -372,6 +376,15 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
     return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
 }
 
+// Right above it stands "With love," and then the text. Of a song there are more lines, and so of a letter that ends above a title.
+bool Finder::signs_letter(ShortLine const& line) const
+{
+    auto const is_below_line = [&](std::size_t i) {
+        return i > 0 && document_.all_words_between(lines_[i - 1].position + 1, lines_[i].position) == 0 && (lines_[i - 1].reads_like_title() || lines_[i - 1].text.ends_with(','));
+    };
+    return is_below_line(index_of(line)) && !is_below_line(index_of(line) - 1);
+}
+
 // ---- How well a series parts the text ----
 
 std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
@@ -390,7 +403,8 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         return std::nullopt;
 
     constexpr double running_text = 15; // a short text has lines alone, but no chapters; poems are short, too
-    double openings = 0;
+    constexpr std::uint64_t words_of_teller = 100; // speakers, questions and refrains have fewer below them
+    double openings = 0, told = 0;
     Shares shares;
     auto longest = document_.words_between(0, lines_[lines.front()].position);
     std::uint32_t number_before = 0;
@@ -404,6 +418,7 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         if (i > 0 && document_.words_between(lines_[lines[i - 1]].position + 1, line.position) == 0)
             continue; // the two lines open one chapter
         ++openings;
+        told += words >= words_of_teller && !signs_letter(line);
         shares.on_new_pages += line.opens_page();
         shares.set_off += line.is_set_off();
         shares.styled += line.level > 0;
@@ -429,8 +444,9 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
-    series.points -= repetition == Repetition::OfSome ? 1.5 : repetition == Repetition::OfOneOnPages ? 5
-                                                                                                     : 0;
+    auto const are_tellers = shares.set_off == openings && 4 * told >= 3 * openings; // "Anna" and "Ben", by turns
+    series.points -= repetition == Repetition::OfSome ? (are_tellers ? 0 : 1.5) : repetition == Repetition::OfOneOnPages ? 5
+                                                                                                                         : 0;
     series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
     return series;
 }
