@@ -75,6 +75,8 @@ std::vector<std::string> lines_in(ir::Block const& block)
     return lines;
 }
 
+constexpr std::size_t longest_line = 12, longest_item = 20; // of a list
+
 struct Entry {
     std::string key, key_without_page; // "chapter 3" may be a title, or end with its page
     std::optional<std::uint64_t> page = {};
@@ -91,10 +93,37 @@ std::optional<Entry> read_entry(std::string_view text, std::size_t most_words)
     return Entry { .key = title_key(text), .key_without_page = title_key(text.substr(0, page ? digits : text.size())), .page = page, .is_number = is_number_line(text) };
 }
 
-// The lines behind the heading, up to the title of the first chapter: that is in the list too, or is followed by text.
-std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
+// "Anna" and "Ben" may tell a novel by turns, and so the list has them. Then only a gap or a new page ends it. Gives that place, or the
+// first one where the text hasn't got those names again.
+std::size_t end_of_names_by_turns(Draft const& draft, std::size_t first)
 {
-    constexpr std::size_t longest_line = 12, longest_item = 20;
+    auto const& [blocks, standings] = draft;
+    std::map<std::string, std::size_t> names;
+    auto end = first;
+    for (; end < blocks.size(); ++end) {
+        auto const text = paragraph_text(blocks[end]);
+        auto const is_behind_gap = end > first + 1 && standings[end].blank_lines > standings[first + 1].blank_lines;
+        if (!text || is_behind_gap || (end > first && standings[end].opens_page))
+            break;
+        auto const entry = read_entry(*text, longest_line);
+        if (!entry || entry->page || text->ends_with('.'))
+            return first;
+        ++names[entry->key];
+    }
+    std::erase_if(names, [](auto const& name) { return name.second < 2; });
+    if (names.empty())
+        return first;
+    for (auto const& block : std::span(blocks).subspan(end))
+        if (auto const text = text_of_line(block); text && has_at_most_words(*text, longest_line))
+            names.erase(title_key(*text));
+    return names.empty() ? end : first;
+}
+
+// The lines behind the heading, up to the title of the first chapter: that is in the list too, or is followed by text.
+std::vector<Entry> read_entries(Draft const& draft, std::size_t first)
+{
+    auto const& blocks = draft.blocks;
+    auto const end_of_names = end_of_names_by_turns(draft, first);
     std::vector<Entry> entries;
     std::set<std::string> seen;
     auto position = first;
@@ -103,13 +132,13 @@ std::vector<Entry> read_entries(ir::Blocks const& blocks, std::size_t first)
         auto const most_words = std::holds_alternative<ir::List>(blocks[position].kind) ? longest_item : longest_line;
         auto const is_entry = [&](std::string const& line) {
             auto const entry = read_entry(line, most_words);
-            return entry && !seen.contains(entry->key);
+            return entry && (position < end_of_names || !seen.contains(entry->key));
         };
         if (lines.empty() || !std::ranges::all_of(lines, is_entry))
             break;
         for (auto const& line : lines) {
             auto entry = *read_entry(line, most_words);
-            auto const is_page_number = read_number_alone(without_number_ending(line)).has_value();
+            auto const is_page_number = read_number_alone(without_number_ending(line)) && title_number::read(line); // "Midi" has Roman letters, too
             if (is_page_number && !entries.empty() && !entries.back().page)
                 entries.back().page = entry.page.value_or(0);
             else {
@@ -274,7 +303,7 @@ struct Found {
 std::optional<Found> find_under_heading(Draft const& draft, std::size_t heading)
 {
     auto const& blocks = draft.blocks;
-    auto entries = read_entries(blocks, heading + 1);
+    auto entries = read_entries(draft, heading + 1);
     drop_what_follows(draft, entries);
     auto titles = find_titles(draft, entries);
     if (!entries.empty() && (2 * titles.size() >= entries.size() || (entries.size() > 1 && 2 * count_pages(entries) >= entries.size())))
@@ -292,7 +321,7 @@ bool is_caption(Draft const& draft, std::size_t position)
 std::optional<Found> find_without_heading(Draft const& draft, std::size_t first)
 {
     constexpr std::size_t fewest = 3;
-    auto const entries = read_entries(draft.blocks, first);
+    auto const entries = read_entries(draft, first);
     auto titles = entries.size() >= fewest && count_pages(entries) == entries.size() ? find_titles(draft, entries) : std::vector<std::size_t> {};
     auto const captions = std::ranges::count_if(titles, [&](std::size_t title) { return is_caption(draft, title); });
     if (titles.size() < fewest || 2 * titles.size() < entries.size() || 2 * captions > std::ssize(titles))
