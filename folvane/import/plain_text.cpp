@@ -1,9 +1,11 @@
 #include "folvane/import/plain_text.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/scene_breaks.hpp"
+#include "folvane/title_number.hpp"
 
 #include <algorithm>
 #include <memory>
@@ -191,12 +193,18 @@ bool belong_together(std::string_view above, std::string_view below)
     return both_begin_with('|') || both_begin_with('>') || (!below.empty() && below.find_first_not_of('=') == below.npos);
 }
 
+// "3. Add the milk.", "4)"
+std::optional<std::uint64_t> number_of_item(std::string_view line)
+{
+    auto const digits = line.substr(0, line.find_first_not_of("0123456789")), rest = line.substr(digits.size());
+    auto const is_parted = rest == "." || rest == ")" || rest.starts_with(". ") || rest.starts_with(") ");
+    return is_parted ? read_unsigned(digits) : std::nullopt;
+}
+
 // A line of a list, a table, verse or a quotation
 bool begins_construct(std::string_view line)
 {
-    auto const behind_digits = line.find_first_not_of("0123456789");
-    auto const is_numbered = behind_digits > 0 && behind_digits != line.npos && (line.substr(behind_digits).starts_with(". ") || line.substr(behind_digits).starts_with(") "));
-    return is_numbered || line.starts_with('|') || line.starts_with('>') || line.starts_with("- ") || line.starts_with("* ") || line.starts_with("+ ");
+    return (number_of_item(line) && line.contains(' ')) || line.starts_with('|') || line.starts_with('>') || line.starts_with("- ") || line.starts_with("* ") || line.starts_with("+ ");
 }
 
 bool ends_like_sentence(std::string_view line)
@@ -274,6 +282,49 @@ bool are_spoken(std::vector<std::string_view> const& lines)
     return 2 * sentences > dashes && 10 * lively >= dashes;
 }
 
+bool is_day(std::string_view line)
+{
+    auto const number = title_number::read(line);
+    return number && docx::is_date(*number);
+}
+
+// "1. The Ferry" and far below "2. Snow": then the book counts its chapters itself.
+bool is_title_that_counts(std::vector<std::string_view> const& lines, std::set<std::size_t> const& alone, std::set<std::size_t>::const_iterator place)
+{
+    auto const title = title_number::read(lines[*place]);
+    if (!title || title->counts != title_number::Counts::Unsaid || title->title.empty() || is_day(lines[*place]))
+        return false;
+    auto const number = *number_of_item(lines[*place]);
+    auto const next = std::next(place);
+    return (place != alone.begin() && number_of_item(lines[*std::prev(place)]) == number - 1) || (next != alone.end() && number_of_item(lines[*next]) == number + 1);
+}
+
+// "12. Mai 1944", "1. Kapitel", and "3." above a chapter: as a list of one line each would lose its number.
+std::set<std::size_t> numbered_without_list(std::vector<std::string_view> const& lines)
+{
+    std::set<std::size_t> alone;
+    std::optional<std::uint64_t> before; // in the list that may go on
+    std::size_t last = 0, empty = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const number = number_of_item(lines[i]);
+        auto const may_be_item = number && !is_day(lines[i]);
+        if (may_be_item && before && number == *before + 1 && empty < 2)
+            alone.erase(last);
+        else if (number)
+            alone.insert(i);
+        if (number)
+            last = i;
+        if (number || (!lines[i].empty() && empty > 0)) // a paragraph ends the list
+            before = may_be_item ? number : std::nullopt;
+        empty = lines[i].empty() ? empty + 1 : 0;
+    }
+    auto without_list = alone;
+    for (auto place = alone.begin(); place != alone.end(); ++place)
+        if (is_title_that_counts(lines, alone, place))
+            without_list.erase(*place);
+    return without_list;
+}
+
 // "[Narrator]: Silence." would say where a link leads, and "[^1]: …" is a note only where something calls it.
 bool begins_definition(std::string_view words, std::string_view text)
 {
@@ -328,8 +379,15 @@ std::string as_markdown(std::string_view text)
     auto const paragraphs = with_paragraphs(text);
     auto const lines = lines_of(paragraphs);
     auto const dashes_are_speech = are_spoken(lines);
+    auto const without_list = numbered_without_list(lines);
     std::string written;
-    for (std::string_view const line : lines) {
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const line = lines[i];
+        if (without_list.contains(i)) {
+            auto const mark = line.find_first_of(".)");
+            written += std::string(line.substr(0, mark)) + "\\" + replace_all(line.substr(mark), "<", "\\<") + "\n";
+            continue;
+        }
         auto const is_sign = line.starts_with(":::") || (dashes_are_speech && line.starts_with("- "));
         auto const first_word = line.substr(0, line.find_first_not_of(" >-*+0123456789.)"));
         auto const is_definition = !is_sign && begins_definition(line.substr(first_word.size()), paragraphs);

@@ -32,7 +32,7 @@ bool is_number_line(std::string_view text)
 std::string title_key(std::string_view text)
 {
     auto const number = title_number::read(text);
-    auto const has_title = number && !number->title.empty() && (number->is_parted || number->counts != title_number::Counts::Unsaid);
+    auto const has_title = number && !number->title.empty() && !is_date(*number) && (number->is_parted || number->counts != title_number::Counts::Unsaid);
     auto const words = collapse_whitespace(has_title ? number->title : text);
     auto const first = words.find_first_not_of(". ");
     return first == words.npos ? "" : lower_case(words.substr(first, words.find_last_not_of(". ") + 1 - first));

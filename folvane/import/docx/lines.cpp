@@ -1,5 +1,6 @@
 #include "folvane/import/docx/lines.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
@@ -53,6 +54,12 @@ bool names_author(std::size_t position, std::uint64_t words_above, std::string_v
 }
 
 std::string_view without_number_ending(std::string_view text) { return text.substr(0, text.find_last_not_of(".)") + 1); }
+
+bool is_date(title_number::TitleNumber const& number)
+{
+    auto const words = words_of(number.title);
+    return number.counts == title_number::Counts::Unsaid && words.size() == 2 && words.back().size() == 4 && read_unsigned(words.back());
+}
 
 bool is_verse(ir::Blocks const& blocks, std::size_t first)
 {

@@ -44,7 +44,7 @@ std::optional<ShortLine::Number> read_number(std::string_view text)
     auto const is_name = number->counts == Counts::Unsaid && has_title && !(number->is_parted && begins_with_digit); // "One Fine Day"
     auto const is_year = number->counts == Counts::Unsaid && !has_title && number->number >= most_chapters;
     auto const is_text = has_title && !number->is_parted && is_lower_case(characters_of(number->title).front()); // "Part two of it was lost"
-    if (is_name || is_year || is_text)
+    if (is_name || is_year || is_text || is_date(*number))
         return std::nullopt;
     return ShortLine::Number { number->counts, number->number, has_title };
 }
