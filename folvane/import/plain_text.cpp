@@ -201,11 +201,10 @@ std::optional<std::uint64_t> number_of_item(std::string_view line)
     return is_parted ? read_unsigned(digits) : std::nullopt;
 }
 
+bool begins_item(std::string_view line) { return (number_of_item(line) && line.contains(' ')) || line.starts_with("- ") || line.starts_with("* ") || line.starts_with("+ "); }
+
 // A line of a list, a table, verse or a quotation
-bool begins_construct(std::string_view line)
-{
-    return (number_of_item(line) && line.contains(' ')) || line.starts_with('|') || line.starts_with('>') || line.starts_with("- ") || line.starts_with("* ") || line.starts_with("+ ");
-}
+bool begins_construct(std::string_view line) { return begins_item(line) || line.starts_with('|') || line.starts_with('>'); }
 
 bool ends_like_sentence(std::string_view line)
 {
@@ -246,20 +245,55 @@ bool has_lines_of_its_own(std::span<Passage const> passages, std::size_t positio
     return passage.size() >= fewest;
 }
 
+// Whether the next word had no room, and begins in lower case as it rarely does in verse.
+bool goes_on_below(Passage passage, std::size_t width)
+{
+    std::size_t full = 0, lower = 0;
+    for (std::size_t i = 1; i < passage.size(); ++i) {
+        full += !would_have_fitted(passage[i], passage[i - 1], width);
+        lower += is_lower_case(characters_of(words_of(passage[i]).front()).front());
+    }
+    auto const pairs = passage.size() - 1;
+    return 5 * full >= 4 * pairs && (2 * lower >= pairs || pairs == 1);
+}
+
+// Among paragraphs with a line each, some may have come from a mail or an old file. 0 where most groups of lines are something else.
+std::size_t width_of_cut_ones(std::span<Passage const> passages)
+{
+    std::vector<std::size_t> widths;
+    std::size_t others = 0;
+    for (auto const passage : passages)
+        if (auto const width = width_of(passage); passage.size() > 2 && width >= narrowest) {
+            if (goes_on_below(passage, width))
+                widths.push_back(width);
+            else
+                ++others;
+        }
+    std::ranges::sort(widths);
+    return widths.size() > others ? widths[widths.size() / 2] : 0;
+}
+
 // The places among the lines where a paragraph begins right below another line.
 std::set<std::size_t> paragraphs_without_empty_lines(std::span<std::string_view const> lines)
 {
     auto const passages = passages_of(lines);
-    auto const are_cut = lines_are_cut(passages), are_parted = are_cut && empty_lines_part(passages);
+    auto const are_cut = lines_are_cut(passages);
+    auto const width_of_some = !are_cut && most_stands_in_longer_lines(passages) ? width_of_cut_ones(passages) : 0;
+    auto const are_parted = width_of_some > 0 || (are_cut && empty_lines_part(passages));
+    auto const is_cut = [&](Passage passage, std::size_t width) {
+        constexpr std::size_t few_letters = 3;
+        return width_of_some > 0 && width <= width_of_some + few_letters && goes_on_below(passage, width_of_some);
+    };
     std::set<std::size_t> places;
     for (std::size_t position = 0; position < passages.size(); ++position) {
         auto const passage = passages[position];
         auto const width = width_of(passage);
-        auto const keeps_lines = !are_cut || width < narrowest || (are_parted && has_lines_of_its_own(passages, position));
+        auto const keeps_lines = are_cut ? width < narrowest || (are_parted && has_lines_of_its_own(passages, position)) : !is_cut(passage, width);
         for (std::size_t i = 1; i < passage.size(); ++i) {
             auto const above = passage[i - 1], below = passage[i];
             auto const is_title = i == 1 && 2 * character_count(trim(above)) < width, is_speech = begins_with_dash(trim(below)) && ends_like_sentence(above);
-            auto const is_parted = keeps_lines || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
+            auto const is_item = begins_item(trim(passage.front())) && begins_item(trim(below));
+            auto const is_parted = keeps_lines || is_item || is_scene_break(trim(above)) || is_scene_break(trim(below)) || (are_parted ? is_title || is_speech : may_end_paragraph(above, below, width));
             if (is_parted && !belong_together(trim(above), trim(below)))
                 places.insert(static_cast<std::size_t>(passage.begin() - lines.begin()) + i);
         }
