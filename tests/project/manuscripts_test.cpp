@@ -159,11 +159,15 @@ TEST_F(Manuscripts, OfMarkdownStayAsWritten)
     }
 }
 
-// Where titles are plain lines, only the space around them and the text below tell them from others. "//" is a wide gap, "…" some prose.
+// Where titles are plain lines, only the space around them and the text below tell them from others. "//" is a wide gap, "…" some prose,
+// and "≡" the same, cut at a width.
 TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
 {
     std::string const sentence = "The road went on between wet hedges, and they walked it in silence until the rain stopped.", paragraph = join(std::vector(6, sentence), " ");
-    auto const typed = [&](std::string_view lines) { return replace_all(replace_all(replace_all(lines, " // ", "\n\n\n\n"), " / ", "\n\n"), "…", paragraph) + "\n"; };
+    auto cut = paragraph;
+    for (std::size_t end = 72; end < cut.size(); end += 72)
+        cut[end = cut.rfind(' ', end)] = '\n';
+    auto const typed = [&](std::string_view lines) { return replace_all(replace_all(replace_all(replace_all(lines, " // ", "\n\n\n\n"), " / ", "\n\n"), "…", paragraph), "≡", cut) + "\n"; };
     auto const titles_of = [&](std::string const& text) {
         std::vector<std::string> titles;
         auto const source = import_source("novel.txt", text, { .book = { .title = "The Long Winter", .author = "Anna Lee" } }).value();
@@ -184,6 +188,16 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
         { "what each chapter has", "Sails / … // Exercise / … // Questions / … // Ropes / … // Exercise / … // Questions / … // Masts / … // Exercise / … // Questions / … // Keels / … // Exercise / … // Questions / …",
             "Sails / Ropes / Masts / Keels" },
         { "a listed title of Roman letters", "Contents / Introduction / Midi / Snow / Rain // Introduction / … // Midi / … // Snow / … // Rain / …", "Introduction / Midi / Snow / Rain" },
+        { "behind steps, in a text that is cut", "Apple Pie / 1. Peel the apples, cut them into quarters, and leave them in the cold.\n2. Roll out the dough, which has to be as thin as the rim of a plate.\n3. Wait. // Soup / ≡ // Bread / ≡ // Jam / ≡",
+            "Apple Pie / Soup / Bread / Jam" },
+        { "behind songs and timelines, without any gap",
+            "Sails / … / 1944 Anna is born in Whitby, the third child of a fisherman\n1951 The ferry stops, and the family moves to the next town\n1963 She leaves for London with a suitcase and eleven pounds / Ropes / … / Masts / … / Keels / …",
+            "Sails / Ropes / Masts / Keels" },
+        { "some paragraphs are cut", "Sails / … / … / ≡ / … / Ropes / ≡ / … / … / Masts / … / … / ≡", "Sails / Ropes / Masts" },
+        { "days", "Contents / 6. Mai 1944\n7. Mai 1944\n12. Mai 1944\n1. Juni 1944 // 6. Mai 1944 / … // 7. Mai 1944 / … // 12. Mai 1944 / … // 1. Juni 1944 / …", "6. Mai 1944 / 7. Mai 1944 / 12. Mai 1944 / 1. Juni 1944" },
+        { "numbers", "1. / … // 2. / … // 3. / …", "1. / 2. / 3." },
+        { "numbers in front of the word", "1. Kapitel / … / 2. Kapitel / …", "1. Kapitel / 2. Kapitel" },
+        { "numbers that the book has, too", "1. Sails / … / 2. Ropes / … / 3. Masts / …", "Sails / Ropes / Masts" },
     };
     for (auto const& [why, lines, titles] : cases)
         EXPECT_EQ(titles_of(typed(lines)), titles) << why;

@@ -83,7 +83,13 @@ void guess_titles(Draft& draft, Guesses const& guesses, Holds holds, ImportRepor
 
 }
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, ImportReport& report) { guess_structure(blocks, guesses, {}, report, Holds::WholeBook); }
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> below_lines, ImportReport& report)
+{
+    std::vector<Line> lines;
+    for (auto const position : below_lines)
+        lines.push_back({ position, { .is_below_line = true } });
+    guess_structure(blocks, guesses, lines, report, Holds::WholeBook);
+}
 
 void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line const> lines, ImportReport& report, Holds holds)
 {
