@@ -371,13 +371,16 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
 {
     constexpr std::uint64_t running_text = 12;
     constexpr std::size_t lines_of_title_page = 4;
-    auto const has_text_below = line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text;
-    auto const is_below_line = [&](std::size_t i, std::size_t position) { return i < lines_.size() && lines_[i].position == position && lines_[i].standing.is_below_line; };
-    auto const i = index_of(line);
-    if (is_below_line(i, line.position) || (is_below_line(i + 1, line.position + 1) && is_below_line(i + 2, line.position + 2)))
+    auto const neighbour = [&](int step) { // as far as it is short
+        auto const i = index_of(line) + static_cast<std::size_t>(step);
+        return i < lines_.size() && lines_[i].position == line.position + static_cast<std::size_t>(step) ? &lines_[i] : nullptr;
+    };
+    auto const is_below_line = [&](int step) { return neighbour(step) && neighbour(step)->standing.is_below_line; };
+    if (is_below_line(0) || (is_below_line(1) && is_below_line(2)))
         return false; // of a song
-    auto const ends_song = is_below_line(i - 1, line.position - 1);
-    auto const has_text_above = line.position < lines_of_title_page || ends_song || document_.has_sentences(line.position - 1, line.position);
+    auto const begins_with_speech = neighbour(1) && neighbour(1)->is_speech;
+    auto const has_text_below = begins_with_speech || (line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text);
+    auto const has_text_above = line.position < lines_of_title_page || is_below_line(-1) || document_.has_sentences(line.position - 1, line.position);
     return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
 }
 
