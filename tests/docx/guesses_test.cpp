@@ -153,6 +153,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
     } const cases[] = {
         { "wider gaps lie between poems", "Ash / " + stanzas + gap + "Oak /  / " + stanzas + gap + "Elm / " + stanzas + gap + "Fir / " + stanzas, 4 },
         { "poems on new pages", "Ash / " + stanzas + " / |Oak / " + stanzas + " / |Elm / " + stanzas, 3 },
+        { "a short one in front", "The Storm / |**Ash /  / " + stanza + " / |**Oak /  / " + stanzas + " / |**Elm /  / " + stanzas + " / |**Fir /  / " + stanzas + " / |**About the Author / … / … / … / … / … / … / … / … / … / … / … / …", 5 },
         { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
     };

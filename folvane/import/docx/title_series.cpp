@@ -100,6 +100,7 @@ private:
     };
     Repetition repetition_of(Lines const& lines) const;
     std::uint64_t hardly_a_word(Lines const& lines) const;
+    std::uint64_t usual_length(Lines const& lines) const;
     std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
     bool begins_stanza(std::size_t line) const;
@@ -400,8 +401,9 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     auto const few_words = hardly_a_word(lines);
     auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
     auto const is_other_page = [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; };
+    auto const words_of_title_page = std::min(few_words, std::max<std::uint64_t>(usual_length(lines) / 4, 1));
     for (auto first = lines.begin(); says_nothing && lines.size() > 2 && (first = std::ranges::find_if_not(lines, is_other_page)) < lines.end() - 1;) {
-        if (std::min(words_on_page(*first), document_.words_between(lines_[*first].position, lines_[*(first + 1)].position)) >= few_words)
+        if (std::min(words_on_page(*first), document_.words_between(lines_[*first].position, lines_[*(first + 1)].position)) >= words_of_title_page)
             break;
         lines.erase(first); // the title page's
     }
@@ -480,6 +482,17 @@ std::uint64_t Finder::hardly_a_word(Lines const& lines) const
 {
     constexpr std::uint64_t most = 20;
     return lines.empty() ? most : std::min(most, document_.words_between(lines_[lines.front()].position, document_.blocks()) / (4 * lines.size()));
+}
+
+// Of what stands below each, if anything does: poems are short, though a long page may stand behind them.
+std::uint64_t Finder::usual_length(Lines const& lines) const
+{
+    std::vector<std::uint64_t> lengths;
+    for (std::size_t i = 0; i < lines.size(); ++i)
+        if (auto const words = document_.words_between(lines_[lines[i]].position, i + 1 < lines.size() ? lines_[lines[i + 1]].position : document_.blocks()); words > 0)
+            lengths.push_back(words);
+    std::ranges::sort(lengths);
+    return lengths.empty() ? 0 : lengths[lengths.size() / 2];
 }
 
 std::uint64_t Finder::words_on_page(std::size_t line) const
