@@ -161,6 +161,17 @@ TEST(WordGuesses, LeaveStanzasWhole)
         EXPECT_EQ(count_headings_of(read_docx(document(body_of(poems)))->blocks), chapters) << why;
 }
 
+TEST(WordGuesses, MakeNoPartOfAShortPoem)
+{
+    auto const poem = [](std::string const& title, int lines) {
+        std::string stanza;
+        for (int i = 0; i < lines; ++i)
+            stanza += run("The snow lies on the boats") + "<w:r><w:br/></w:r>";
+        return paragraph("<w:r><w:br w:type='page'/></w:r>") + heading(title) + paragraph(stanza);
+    };
+    EXPECT_THAT(outline_of(read_docx(document(poem("Ash", 4) + poem("Oak", 2) + poem("Elm", 5) + poem("Fir", 4)))), testing::Not(testing::HasSubstr("part")));
+}
+
 TEST(WordGuesses, TellSpeechFromAList)
 {
     word::Members const dashes { { "word/numbering.xml", "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/><w:lvlText w:val='-'/></w:lvl></w:abstractNum>"

@@ -53,7 +53,7 @@ std::optional<ShortLine::Number> read_number(std::string_view text)
 
 ShortLines::ShortLines(Draft const& draft)
 {
-    constexpr std::size_t most_words = 16;
+    constexpr std::size_t most_words = 16, most_words_of_stanza = 120;
     measure_text(draft);
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
         auto const& block = draft.blocks[i];
@@ -70,7 +70,7 @@ ShortLines::ShortLines(Draft const& draft)
         auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
         auto const words = ir::count_words(block);
         std::uint64_t breaks = 0;
-        if (line)
+        if (words < most_words_of_stanza)
             ir::visit_inlines({ block }, [&](ir::Inline const& run) { breaks += std::holds_alternative<ir::Break>(run.kind); });
         auto const& [all, text, sentences, pictures, lines] = before_.back();
         before_.push_back({ all + words, text + (may_be_title && is_marked ? 0 : words), sentences + (may_be_title ? 0 : words), pictures + std::holds_alternative<ir::Image>(block.kind), lines + (words > 0) + breaks });
