@@ -277,7 +277,7 @@ void Finder::add_by_place(Lines lines)
             ++stanzas;
             words += static_cast<double>(words_of(lines_[i].text).size());
             letters += static_cast<double>(lines_[i].text.size());
-            letters_below += static_cast<double>(lines_[i + 1].text.size());
+            letters_below += i + 1 < lines_.size() ? static_cast<double>(lines_[i + 1].text.size()) : 0;
         }
     if (2 * stanzas <= static_cast<double>(lines.size()) || words < words_of_verse * stanzas || letters < nearly_as_long * letters_below)
         add(std::move(lines), Evidence::Place);
@@ -285,7 +285,9 @@ void Finder::add_by_place(Lines lines)
 
 bool Finder::begins_stanza(std::size_t line) const
 {
-    return line + 1 < lines_.size() && lines_[line + 1].position == lines_[line].position + 1 && !lines_[line + 1].is_set_off() && lines_[line + 1].reads_like_title();
+    auto const position = lines_[line].position;
+    auto const is_stanza = document_.lines_between(position, position + 1) > 1 && !lines_[line].number; // "Chapter 1" may have its title below it
+    return is_stanza || (line + 1 < lines_.size() && lines_[line + 1].position == position + 1 && !lines_[line + 1].is_set_off() && lines_[line + 1].reads_like_title());
 }
 
 void Finder::gather_numbers()
