@@ -3,7 +3,6 @@
 #include "base/text.hpp"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <ranges>
 #include <set>
@@ -264,12 +263,18 @@ void Finder::add_by_place(Lines lines)
 {
     constexpr std::size_t fewest = 3;
     constexpr double words_of_verse = 4.5, nearly_as_long = 0.85;
-    std::vector<std::uint32_t> gaps;
+    std::map<std::uint32_t, std::size_t> gaps;
     for (auto const i : lines)
-        gaps.push_back(lines_[i].standing.blank_lines);
-    std::ranges::sort(gaps, std::greater());
-    if (gaps.size() >= fewest)
-        std::erase_if(lines, [&](std::size_t i) { return !lines_[i].opens_page() && lines_[i].standing.blank_lines < gaps[fewest - 1] && begins_stanza(i); });
+        if (auto const gap = lines_[i].standing.blank_lines; gap > 0)
+            ++gaps[gap];
+    std::uint32_t usual = 0; // between poems
+    for (auto const& [gap, count] : gaps)
+        if (gap >= 2 * gaps.begin()->first && count >= std::max(fewest, usual > 0 ? gaps[usual] : 0))
+            usual = gap;
+    auto const has_narrow_gap = [&](std::size_t i) { return usual > 0 && !lines_[i].opens_page() && 2 * lines_[i].standing.blank_lines <= usual; };
+    auto const parts_stanzas = [&](std::size_t i) { return has_narrow_gap(i) && begins_stanza(i); };
+    auto const are_poems = 4 * std::ranges::count_if(lines, parts_stanzas) >= std::ssize(lines);
+    std::erase_if(lines, [&](std::size_t i) { return are_poems ? has_narrow_gap(i) : parts_stanzas(i); });
 
     double stanzas = 0, words = 0, letters = 0, letters_below = 0;
     for (auto const i : lines)
