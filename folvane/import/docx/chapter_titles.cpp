@@ -342,8 +342,9 @@ bool Roles::is_group(std::size_t i) const
     auto const behind = std::find_if(next + 1, roles_.end(), [](Role role) { return role != Role::None; });
     auto const end = behind == roles_.end() ? document_.blocks() : lines_[static_cast<std::size_t>(behind - roles_.begin())].position;
     auto const has_lines = document_.lines_between(line.position + 1, below.position) > 1; // a motto may be one
-    auto const are_stanzas = document_.lines_between(below.position + 1, end) >= 2 * (end - below.position - 1); // each a paragraph of its own
-    if (!is_bare(i) && has_lines && line.standing.size <= below.standing.size && (are_stanzas || !document_.has_sentences(line.position + 1, end)))
+    auto const are_stanzas_below = document_.lines_between(below.position + 1, end) >= 2 * (end - below.position - 1); // each a paragraph of its own
+    auto const is_in_verse = !document_.has_sentences(line.position + 1, are_stanzas_below ? below.position : end);
+    if (!is_bare(i) && has_lines && line.standing.size <= below.standing.size && is_in_verse)
         return false; // a short poem among others
     auto const is_above = line.level == below.level || (line.level == 0 && line.standing.size > below.standing.size);
     return is_above && below.position <= line.position + most_blocks && document_.words_between(line.position + 1, below.position) < hardly_a_word && below.opens_page()

@@ -408,7 +408,8 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     auto const few_words = hardly_a_word(lines);
     auto const says_nothing = evidence == Evidence::Look || evidence == Evidence::Place;
     auto const is_other_page = [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; };
-    auto const words_of_title_page = std::min(few_words, std::max<std::uint64_t>(usual_length(lines) / 4, 1));
+    auto const open_most_pages = 2 * std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); }) >= std::ssize(lines);
+    auto const words_of_title_page = evidence == Evidence::Look || open_most_pages ? std::min(few_words, std::max<std::uint64_t>(usual_length(lines) / 4, 1)) : few_words;
     for (auto first = lines.begin(); says_nothing && lines.size() > 2 && (first = std::ranges::find_if_not(lines, is_other_page)) < lines.end() - 1;) {
         if (std::min(words_on_page(*first), document_.words_between(lines_[*first].position, lines_[*(first + 1)].position)) >= words_of_title_page)
             break;
