@@ -430,22 +430,27 @@ std::string as_markdown(std::string_view text)
     return written;
 }
 
-std::vector<std::size_t> paragraphs_below_lines(ir::Blocks const& blocks, std::string_view text)
+std::vector<std::size_t> paragraphs_in_groups(ir::Blocks const& blocks, std::string_view text)
 {
+    constexpr std::size_t fewest = 3; // a title may stand right above the text
     auto const lines = lines_of(text);
     std::set<std::pair<std::string, std::string>> neighbours;
     for (auto const passage : passages_of(lines))
         for (std::size_t i = 1; i < passage.size(); ++i)
             neighbours.emplace(letters_and_digits(passage[i - 1]), letters_and_digits(passage[i]));
-    std::vector<std::size_t> below;
+    std::vector<std::size_t> found;
     std::string above;
-    for (std::size_t i = 0; i < blocks.size(); ++i) {
-        auto words = letters_and_digits(docx::paragraph_text(blocks[i]).value_or(""));
-        if (!words.empty() && neighbours.contains({ above, words }))
-            below.push_back(i);
+    for (std::size_t i = 0, first = 0; i <= blocks.size(); ++i) {
+        auto words = i < blocks.size() ? letters_and_digits(docx::paragraph_text(blocks[i]).value_or("")) : "";
+        auto const goes_on = !words.empty() && neighbours.contains({ above, words });
         above = std::move(words);
+        if (goes_on)
+            continue;
+        for (auto line = first; i - first >= fewest && line < i; ++line)
+            found.push_back(line);
+        first = i;
     }
-    return 2 * below.size() < blocks.size() ? below : std::vector<std::size_t> {};
+    return 2 * found.size() < blocks.size() ? found : std::vector<std::size_t> {};
 }
 
 void part_stanzas(ir::Blocks& blocks, std::string_view text)

@@ -22,8 +22,8 @@ std::string with_paragraphs(std::string_view text);
 // The same, with what Markdown would take for signs of its own escaped: "<sigh>", and the dashes of speech.
 std::string as_markdown(std::string_view text);
 
-// Those of a song, a timeline or the end of a letter, but for the first of each, where an empty line parts the others.
-std::vector<std::size_t> paragraphs_below_lines(ir::Blocks const& blocks, std::string_view text);
+// The lines of a song, a timeline or a list, where an empty line parts the other paragraphs.
+std::vector<std::size_t> paragraphs_in_groups(ir::Blocks const& blocks, std::string_view text);
 
 // Puts the gaps between the stanzas of poems whose lines have become paragraphs. Their titles must be known: they stand behind gaps, too.
 void part_stanzas(ir::Blocks& blocks, std::string_view text);

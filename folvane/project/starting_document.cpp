@@ -54,7 +54,7 @@ Content read_text(std::string_view bytes, std::string_view extension, ImportSett
         of_text = import::docx::no_guesses;
         of_text.lone_title = guesses.lone_title;
     }
-    import::docx::guess_structure(content.blocks, of_text, import::plain_text::paragraphs_below_lines(content.blocks, typed), content.source.report);
+    import::docx::guess_structure(content.blocks, of_text, import::plain_text::paragraphs_in_groups(content.blocks, typed), content.source.report);
     import::plain_text::part_stanzas(content.blocks, typed);
     content.source.details.author = said.author.value_or("");
     content.source.is_encoding_sure = is_sure;

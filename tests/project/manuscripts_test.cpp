@@ -183,6 +183,7 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
         { "behind the rights", "© 2024 Anna Lee / All rights reserved. // Anna / … // Ben / … // Anna / … // Ben / … // Acknowledgments / …", "Anna / Ben / Anna / Ben / Acknowledgments" },
         { "in letters", "ANNA / Dear Ben, / … / With love, / Anna // BEN / Dear Anna, / … / With love, / Ben // ANNA / Dear Ben, / … / With love, / Anna // BEN / Dear Anna, / …", "ANNA / BEN / ANNA / BEN" },
         { "with a list that says so", "Contents / Prologue / Anna / Ben / Anna / Ben // Prologue / … // Anna / … // Ben / … // Anna / … // Ben / …", "Prologue / Anna / Ben / Anna / Ben" },
+        { "with a motto behind a list", "Contents / Sails\nRopes\nMasts / Nobody asks the sea / Sails / … / Ropes / … / Masts / …", "Opening page / Sails / Ropes / Masts" },
         { "signatures far below letters", "Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben // Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben", "The Long Winter" },
         { "speakers", "ANNA / It rains. // BEN / It does. // ANNA / Where is the boat? // BEN / At the pier, where it has been since May. // ANNA / Good.", "ANNA" },
         { "what each chapter has", "Sails / … // Exercise / … // Questions / … // Ropes / … // Exercise / … // Questions / … // Masts / … // Exercise / … // Questions / … // Keels / … // Exercise / … // Questions / …",

@@ -93,6 +93,13 @@ std::optional<Entry> read_entry(std::string_view text, std::size_t most_words)
     return Entry { .key = title_key(text), .key_without_page = title_key(text.substr(0, page ? digits : text.size())), .page = page, .is_number = is_number_line(text) };
 }
 
+// In empty lines. In a text file none may part the lines of a list.
+std::uint32_t gap_above(Draft const& draft, std::size_t position, std::size_t line_of_list)
+{
+    auto const& standing = draft.standings[position];
+    return standing.blank_lines + (draft.standings[line_of_list].is_in_group && !standing.is_in_group);
+}
+
 // "Anna" and "Ben" may tell a novel by turns, and so the list has them. Then only a gap or a new page ends it. Gives that place, or the
 // first one where the text hasn't got those names again.
 std::size_t end_of_names_by_turns(Draft const& draft, std::size_t first)
@@ -102,7 +109,7 @@ std::size_t end_of_names_by_turns(Draft const& draft, std::size_t first)
     auto end = first;
     for (; end < blocks.size(); ++end) {
         auto const text = paragraph_text(blocks[end]);
-        auto const is_behind_gap = end > first + 1 && standings[end].blank_lines > standings[first + 1].blank_lines;
+        auto const is_behind_gap = end > first + 1 && gap_above(draft, end, first + 1) > standings[first + 1].blank_lines;
         if (!text || is_behind_gap || (end > first && standings[end].opens_page))
             break;
         auto const entry = read_entry(*text, longest_line);
@@ -269,7 +276,7 @@ void drop_what_follows(Draft const& draft, std::vector<Entry>& entries)
     auto end = static_cast<std::size_t>(entries.rend() - last);
     std::uint32_t widest = 0;
     for (std::size_t i = 1; i < entries.size(); ++i) {
-        auto const gap = entries[i].first == entries[i - 1].first ? 0 : draft.standings[entries[i].first].blank_lines;
+        auto const gap = entries[i].first == entries[i - 1].first ? 0 : gap_above(draft, entries[i].first, entries[1].first);
         if (i >= std::max<std::size_t>(end, 2) && gap > widest)
             return entries.resize(i);
         widest = std::max(widest, gap);

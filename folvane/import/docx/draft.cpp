@@ -10,7 +10,7 @@ Draft::Draft(ir::Blocks document, std::span<Line const> lines)
 {
     for (auto const& [position, standing] : lines)
         standings[position] = standing;
-    if (std::ranges::all_of(lines, [](Line const& line) { return line.standing.is_below_line; })) // a text: all that it has are signs for bold words
+    if (std::ranges::all_of(lines, [](Line const& line) { return line.standing.is_in_group; })) // a text: all that it has are signs for bold words
         for (std::size_t i = 0; i < blocks.size(); ++i) {
             auto const* paragraph = std::get_if<ir::Para>(&blocks[i].kind);
             standings[i].is_bold = paragraph && paragraph->c.size() == 1 && std::holds_alternative<ir::Strong>(paragraph->c.front().kind);

@@ -83,11 +83,11 @@ void guess_titles(Draft& draft, Guesses const& guesses, Holds holds, ImportRepor
 
 }
 
-void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> below_lines, ImportReport& report)
+void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<std::size_t const> in_groups, ImportReport& report)
 {
     std::vector<Line> lines;
-    for (auto const position : below_lines)
-        lines.push_back({ position, { .is_below_line = true } });
+    for (auto const position : in_groups)
+        lines.push_back({ position, { .is_in_group = true } });
     guess_structure(blocks, guesses, lines, report, Holds::WholeBook);
 }
 

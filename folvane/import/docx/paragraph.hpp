@@ -59,7 +59,7 @@ struct Standing {
     bool line_above = false, line_below = false; // drawn from margin to margin
     std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it
     std::string list_sign = {}; // of the list that it begins: "•"
-    bool is_below_line = false; // in a text file, where an empty line parts most paragraphs
+    bool is_in_group = false; // of several lines in a text file, where an empty line parts most paragraphs
 };
 
 void push_inline(std::vector<FormatGroup>& groups, RunFormat const& format, ir::Inline run);

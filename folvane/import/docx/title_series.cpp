@@ -383,12 +383,11 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
         auto const i = index_of(line) + static_cast<std::size_t>(step);
         return i < lines_.size() && lines_[i].position == line.position + static_cast<std::size_t>(step) ? &lines_[i] : nullptr;
     };
-    auto const is_below_line = [&](int step) { return neighbour(step) && neighbour(step)->standing.is_below_line; };
-    if (is_below_line(0) || (is_below_line(1) && is_below_line(2)))
-        return false; // of a song
+    if (line.standing.is_in_group)
+        return false;
     auto const begins_with_speech = neighbour(1) && neighbour(1)->is_speech;
     auto const has_text_below = begins_with_speech || (line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text);
-    auto const has_text_above = line.position < lines_of_title_page || is_below_line(-1) || document_.has_sentences(line.position - 1, line.position);
+    auto const has_text_above = line.position < lines_of_title_page || (neighbour(-1) && neighbour(-1)->standing.is_in_group) || document_.has_sentences(line.position - 1, line.position);
     return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
 }
 
