@@ -342,7 +342,7 @@ std::set<std::size_t> numbered_without_list(std::vector<std::string_view> const&
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto const number = number_of_item(lines[i]);
         auto const may_be_item = number && !is_day(lines[i]);
-        if (may_be_item && before && number == *before + 1 && empty < 2)
+        if (may_be_item && before && (number == *before + 1 || number == *before) && empty < 2) // some type "1." above each
             alone.erase(last);
         else if (number)
             alone.insert(i);

@@ -250,10 +250,10 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
 
 TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
 {
-    auto const project = start("talk.txt", "Chapter One\n\n[Narrator]: Silence.\n\n<sigh>\n\n[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^2]\n\n[^2]: In May.\n");
+    auto const project = start("talk.txt", "Chapter One\n\n[Narrator]: Silence.\n\n<sigh>\n\n[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\n1. Eggs\n1. Milk\n\nSo on\n\n12. Mai 1944\n15. Mai 1944\n\nThey went on.[^2]\n\n[^2]: In May.\n");
     EXPECT_EQ(contents(project), "Chapter One ([Narrator]: Silence.<sigh>[^1]: Nobody)");
     EXPECT_EQ(files::read(project.root / "manuscript/01-chapter-one.md").value(),
-        "# Chapter One\n\n\\[Narrator]: Silence.\n\n\\<sigh>\n\n\\[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\nThey went on.[^1]\n\n[^1]: In May.\n");
+        "# Chapter One\n\n\\[Narrator]: Silence.\n\n\\<sigh>\n\n\\[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\n1. Eggs\n2. Milk\n\nSo on\n\n12\\. Mai 1944\n\n15\\. Mai 1944\n\nThey went on.[^1]\n\n[^1]: In May.\n");
 }
 
 TEST_F(Manuscripts, BringThePicturesBesideThem)
