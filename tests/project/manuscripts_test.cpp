@@ -195,7 +195,7 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
             "Sails / … / 1944 Anna is born in Whitby, the third child of a fisherman\n1951 The ferry stops, and the family moves to the next town\n1963 She leaves for London with a suitcase and eleven pounds / Ropes / … / Masts / … / Keels / …",
             "Sails / Ropes / Masts / Keels" },
         { "some paragraphs are cut", "Sails / … / … / ≡ / … / Ropes / ≡ / … / … / Masts / … / … / ≡", "Sails / Ropes / Masts" },
-        { "days", "Contents / 6. Mai 1944\n7. Mai 1944\n12. Mai 1944\n1. Juni 1944 // 6. Mai 1944 / … // 7. Mai 1944 / … // 12. Mai 1944 / … // 1. Juni 1944 / …", "6. Mai 1944 / 7. Mai 1944 / 12. Mai 1944 / 1. Juni 1944" },
+        { "days", "Contents / 6. Mai 1944\t3\n7. Mai 1944\t14\n12. Mai 1944\t25\n1. Juni 1944\t36 // 6. Mai 1944 / … // 7. Mai 1944 / … // 12. Mai 1944 / … // 1. Juni 1944 / …", "6. Mai 1944 / 7. Mai 1944 / 12. Mai 1944 / 1. Juni 1944" },
         { "numbers", "1. / … // 2. / … // 3. / …", "1. / 2. / 3." },
         { "numbers in front of the word", "1. Kapitel / … / 2. Kapitel / …", "1. Kapitel / 2. Kapitel" },
         { "numbers that the book has, too", "1. Sails / … / 2. Ropes / … / 3. Masts / …", "Sails / Ropes / Masts" },

@@ -58,7 +58,8 @@ std::string_view without_number_ending(std::string_view text) { return text.subs
 bool is_date(title_number::TitleNumber const& number)
 {
     auto const words = words_of(number.title);
-    return number.counts == title_number::Counts::Unsaid && words.size() == 2 && words.back().size() == 4 && read_unsigned(words.back());
+    auto const has_year = words.size() > 1 && words[1].size() == 4 && read_unsigned(words[1]);
+    return number.counts == title_number::Counts::Unsaid && has_year && (words.size() == 2 || (words.size() == 3 && read_unsigned(words[2])));
 }
 
 bool is_verse(ir::Blocks const& blocks, std::size_t first)
