@@ -104,12 +104,26 @@ private:
         }
         if (!step.now.empty())
             end_of_words_ = items.size();
+        if (step.latest.size() == step.now.size() && std::ranges::all_of(step.now, [](Part const& part) { return part.kind == Part::Kind::Paragraph; }))
+            add_latest(step);
         if (!is_in_word)
             return;
         items.back().is_in_word = true;
         items.back().first = items.size() - 1 - first;
         items.back().before = written(step.was);
         items.back().after = written(step.now);
+    }
+
+    // What was taken has other notes by now, or is a subheading.
+    void add_latest(Step const& step)
+    {
+        for (std::size_t at = 0; at < step.now.size(); ++at) {
+            auto& item = items[items.size() - step.now.size() + at];
+            item.before = written(step.now[at]);
+            item.after = written(step.latest[at]);
+            if (step.latest[at].kind == Part::Kind::Other)
+                item.key = std::nullopt;
+        }
     }
 
     void add_added(Step const& step)

@@ -86,6 +86,7 @@ struct Step {
     // The program's first passes had two proposals for a paragraph that was parted, or joined to the next. One of them was taken.
     bool is_half_taken = false;
     std::optional<Target> goes_to = {}; // of a subheading: the editor put its whole section there, which does not land
+    Parts latest = {}; // of what was taken of an earlier copy, as the copy has it now: perhaps with other notes, or as a subheading
     std::size_t before_last = 0; // what was added stands before so many of the paragraphs that the last change puts there
 
     Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book

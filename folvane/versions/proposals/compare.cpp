@@ -7,6 +7,7 @@
 #include "folvane/versions/proposals/sections.hpp"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -105,6 +106,7 @@ public:
         };
         auto const is_same = [&](std::size_t one, std::size_t other) { return answered_.keys[was[one]] == copy_.keys[now[other]] || is_restyled(one, other); };
         auto const is_reworded = rewordings_of(was, now);
+        auto const missing = missing_forms(was, now);
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const kind = answered_.parts[was[one]].kind;
             if (!is_same(one, other))
@@ -112,7 +114,7 @@ public:
             if (is_restyled(one, other))
                 return 8U;
             if (kind == Part::Kind::Other && answered_.forms[was[one]] != copy_.forms[now[other]])
-                return 5U; // two quotations that changed places are no two others
+                return missing.contains(answered_.forms[was[one]]) ? 5U : 0U; // a list that was moved is no other one
             return kind == Part::Kind::Paragraph ? 8U : 12U;
         };
         auto common = common_run(was.size(), now.size(), weight, 8, 100'000'000);
@@ -157,6 +159,21 @@ private:
         for (auto const& [one, other] : all_reworded(lost, gained))
             is_reworded[gone[one] * now.size() + come[other]] = true;
         return is_reworded;
+    }
+
+    // Of lists and the like that the copy has less often.
+    std::set<std::uint64_t> missing_forms(Places const& was, Places const& now) const
+    {
+        std::map<std::uint64_t, int> counts;
+        for (auto const place : was)
+            ++counts[answered_.forms[place]];
+        for (auto const place : now)
+            --counts[copy_.forms[place]];
+        std::set<std::uint64_t> missing;
+        for (auto const& [form, count] : counts)
+            if (count > 0)
+                missing.insert(form);
+        return missing;
     }
 
     void add_same(std::size_t place, std::optional<Part> const& in_copy)
@@ -244,6 +261,7 @@ public:
         , steps_(steps)
         , is_shown_(row.earlier.size(), true)
         , is_added_(row.earlier.size())
+        , places_(row.earlier.size())
     {
         for (std::size_t at = 0; at < steps.size(); ++at)
             look_at(at);
@@ -257,12 +275,14 @@ public:
         for (auto const& [step, first, end] : steps_) {
             add_cuts(first, step, all);
             auto const earlier = step.kind == Step::Kind::Same ? row_.came_by[first] : std::nullopt;
-            if (!earlier || !is_shown_[*earlier]) {
+            if (earlier && is_shown_[*earlier]) {
+                add(*earlier, step.follows, all);
+                std::ranges::copy(step.now, std::back_inserter(all[places_[*earlier]].latest));
+            } else {
                 all.push_back(step);
                 if (step.kind == Step::Kind::Added && step.before_last == 0)
                     all.back().before_last = still_to_come(first);
-            } else
-                add(*earlier, step.follows, all);
+            }
             add_cuts(end, step, all);
         }
         return all;
@@ -313,6 +333,7 @@ private:
         if (is_added_[earlier])
             return;
         is_added_[earlier] = true;
+        places_[earlier] = all.size();
         all.push_back(row_.earlier[earlier]);
         all.back().follows = follows;
         all.back().moved_to = all.back().moved_from = std::nullopt;
@@ -329,6 +350,7 @@ private:
     AnsweredRow const& row_;
     std::vector<PlacedStep> const& steps_;
     std::vector<bool> is_shown_, is_added_;
+    std::vector<std::size_t> places_; // of those that were added
 };
 
 // The halves of earlier moves find each other by their id.

@@ -87,6 +87,10 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
         { "a paragraph moved past a break, and another break", boats + hers + sign + quay, boats + sign + sign + hers + quay, "", boats + sign + sign + hers + quay,
             { "One, Anna counted the boats.:  → * * *" } },
         { "two quotations that changed places", night + morning + boats, night + morning + boats, "", morning + night + boats, { "One, : > Good night. → ", "One, Good morning.:  → > Good night." } },
+        { "italics and a subheading in what had been taken", boats + hers + quay, "Anna counted all the boats.\n\nNone was hers.\n\n" + quay, "",
+            "Anna counted *all* the boats.\n\n## None was hers.\n\n" + quay, { "One, : Anna counted all the boats. → Anna counted *all* the boats.", "One, Anna counted all the boats.: None was hers. → ## None was hers." } },
+        { "a list that two paragraphs were put before, and another in its old place", boats + list + hers + quay + rain, boats + list + hers + quay + rain, "", boats + "- Salt\n\n" + hers + quay + list + rain,
+            { "One, Anna counted the boats.: - Flour → ", "One, Anna counted the boats.:  → - Salt", "One, Ben walked along the quay.:  → - Flour" } },
         { "behind words that the author has rewritten", boats + quay, boats + quay, fog + quay, boats + list + quay, { "One, Fog.:  → - Flour" } },
         { "behind a break that follows such words", boats + sign + quay, boats + sign + quay, fog + sign + quay, boats + sign + list + quay, { "One, Fog.:  → - Flour" } },
     };
