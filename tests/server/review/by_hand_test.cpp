@@ -123,6 +123,7 @@ TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
         { "added", boats + quay + lamp, boats + quay + map + lamp, { "One, Ben walked along the quay.:  → ![](image1.png)" } },
         { "added behind a heading and at the end", "## Rye\n\n" + boats + map + quay, "## Rye\n\n" + tower + boats + map + quay + tower, { "One, Rye:  → ![](image1.png)", "One, Ben walked along the quay.:  → ![](image1.png)" } },
         { "cut, with its equal in the next chapter", boats + map + quay + two + lamp + map + sat, boats + quay + two + lamp + map + sat, { "One, Anna counted the boats.: ![](map.png) → " } },
+        { "the first of two that stand together cut", boats + tower + map + quay, boats + map + quay, { "One, Anna counted the boats.: ![](tower.png) → " } },
         { "cut with its caption", boats + titled + quay, boats + quay, { "One, Anna counted the boats.: ![The old ferry](map.png) → " } },
         { "a drawing", boats + plan + quay, boats + quay, { "One, Anna counted the boats.: ![](plan.svg) → " } },
         { "with others in a table, before a chapter without a title", table + boats + map + quay + nameless + lamp, table + boats + quay + nameless + lamp, { "One, Anna counted the boats.: ![](map.png) → " } },

@@ -7,6 +7,7 @@
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/printing/book_pictures.hpp"
+#include "folvane/release/screen.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
 #include "folvane/versions/pass/copy/refill.hpp"
@@ -23,6 +24,12 @@ namespace {
 bool is_picture(ir::Block const& block)
 {
     return std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind);
+}
+std::string source_of(ir::Block const& picture)
+{
+    Texts sources;
+    ir::collect_picture_sources({ picture }, sources);
+    return sources.empty() ? "" : sources.front();
 }
 bool has_words(render::docx::Paragraph const& paragraph) { return !seen_text(paragraph.lead, paragraph.words).empty(); }
 
@@ -290,7 +297,9 @@ private:
         auto const has_border = (*chapter_.chapter + 1 == titles.size() || titles[*chapter_.chapter + 1].title) && (is_last || line_up_.chapters[next].title);
         auto const end = !has_border ? border_behind(number_) : is_last ? line_up_.document.blocks.size()
                                                                         : std::optional(line_up_.copy[*line_up_.chapters[next].title].block->at);
-        return first && end && *first <= *end ? std::optional(Stretch { *first, *end }) : std::nullopt;
+        auto const is_behind = [&](CopyChapter const& other) { return other.title && first && end && line_up_.copy[*other.title].block->at >= *first && line_up_.copy[*other.title].block->at < *end; };
+        auto const is_one_chapter = std::ranges::none_of(line_up_.chapters, is_behind); // those of parts are put among others
+        return first && end && *first <= *end && is_one_chapter ? std::optional(Stretch { *first, *end }) : std::nullopt;
     }
 
     void add_picture_groups(Stretch const& stretch)
@@ -308,24 +317,27 @@ private:
         has_picture_groups_ = true;
     }
 
-    // A word processor renames pictures and saves them anew, so any of them can be any other: their places tell. Where one of two
-    // is missing, it is rather the one that may never have gone out.
+    // A word processor renames pictures and may save them anew, so any of them can be any other: their places tell. Where one of two
+    // is missing, it is the one whose file isn't there, or rather one that may never have gone out.
     std::set<std::size_t> groups_in_place(written_book::Chapter const& own)
     {
-        constexpr unsigned words = 1000, sent_picture = 2, picture = 1;
+        constexpr unsigned words = 1000, same_picture = 3, sent_picture = 2, picture = 1;
         std::map<BlockPlace, unsigned> pictures;
         for (auto const& [place, has_lost_caption] : unsent_)
             if (has_picture_groups_ && is_picture(line_up_.block(place)))
-                pictures[place] = file_of_picture(place) ? sent_picture : picture;
+                pictures[place] = place_of_picture(place) ? sent_picture : picture;
+        auto const is_same = same_pictures(pictures);
         auto const weight = [&](std::size_t block, std::size_t group) {
             BlockPlace const place { own.file, own.behind_heading + block };
             if (!groups_[group].members.empty())
                 return groups_[group].block == place ? words : 0U;
             auto const found = pictures.find(place);
-            return found == pictures.end() ? 0U : found->second;
+            if (found == pictures.end())
+                return 0U;
+            return is_same.contains({ place, group }) ? same_picture : found->second;
         };
         std::set<std::size_t> in_place;
-        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, sent_picture, 25'000'000);
+        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, same_picture, 25'000'000);
         if (!common) {
             std::erase_if(groups_, [](Group const& group) { return group.members.empty(); });
             return {};
@@ -344,22 +356,51 @@ private:
         return in_place;
     }
 
-    // As it went out; none where it may not have.
-    std::optional<std::string> file_of_picture(BlockPlace place) const
+    // Where as many came back as went out, each is the one in its place, whatever a word processor made of it.
+    std::set<std::pair<BlockPlace, std::size_t>> same_pictures(std::map<BlockPlace, unsigned> const& sent) const
     {
-        Texts sources;
-        ir::collect_picture_sources({ line_up_.block(place) }, sources);
-        auto const file = files::inside(book_folder_, Path(line_up_.book.files[place.file].name).parent_path() / sources.at(0));
+        std::set<std::pair<BlockPlace, std::size_t>> same;
+        if (std::size_t(std::ranges::count_if(groups_, [](Group const& one) { return one.members.empty(); })) == sent.size())
+            return same;
+        for (auto const& [place, weight] : sent) {
+            auto const file = picture_as_sent(place);
+            for (std::size_t group = 0; group < groups_.size() && file; ++group)
+                if (groups_[group].members.empty() && file_in_copy(group) == file)
+                    same.emplace(place, group);
+        }
+        return same;
+    }
+
+    // None where it may not have gone out.
+    std::optional<Path> place_of_picture(BlockPlace place) const
+    {
+        auto const file = files::inside(book_folder_, Path(line_up_.book.files[place.file].name).parent_path() / source_of(line_up_.block(place)));
         auto const bytes = file && files::is_file(*file) ? files::read(*file) : fail("");
-        return bytes && (picture_format(*bytes) || (book_pictures::is_made_of_lines(*file) && size_on_screen(*file))) ? std::optional(*bytes) : std::nullopt;
+        return bytes && (picture_format(*bytes) || (book_pictures::is_made_of_lines(*file) && size_on_screen(*file))) ? std::optional(*file) : std::nullopt;
+    }
+
+    std::optional<std::string> picture_as_sent(BlockPlace place) const
+    {
+        auto const file = place_of_picture(place);
+        if (!file)
+            return std::nullopt;
+        auto copy = book_pictures::is_made_of_lines(*file) ? screen::drawn_as_png(*file, book_folder_) : screen::small_copy(*file);
+        return copy ? std::move(copy) : files::read(*file).value_or("");
+    }
+
+    std::string source_in_copy(std::size_t group) const { return source_of(line_up_.document.blocks[groups_[group].in_copy]); }
+
+    std::optional<std::string_view> file_in_copy(std::size_t group) const
+    {
+        auto const file = line_up_.document.media.find(source_in_copy(group));
+        return file == line_up_.document.media.end() ? std::nullopt : std::optional<std::string_view>(file->second);
     }
 
     // One that the editor moved is the author's own; of a new one only the name is known.
     void add_picture(std::size_t group)
     {
-        auto const& source = std::get<ir::Image>(line_up_.document.blocks[groups_[group].in_copy].kind).src;
-        auto const file = line_up_.document.media.find(source);
-        auto const is_it = [&](BlockPlace place) { return file != line_up_.document.media.end() && file_of_picture(place) == file->second; };
+        auto const file = file_in_copy(group);
+        auto const is_it = [&](BlockPlace place) { return file && picture_as_sent(place) == file; };
         auto const is_beside = [&](BlockPlace place) {
             auto const has = [&](std::size_t other, std::size_t at) { return other < groups_.size() && groups_[other].block == BlockPlace { place.file, at }; };
             return has(group - 1, place.at - 1) || has(group + 1, place.at + 1);
@@ -368,7 +409,7 @@ private:
         if (found == gone_.end())
             found = std::ranges::find_if(gone_, is_beside);
         if (found == gone_.end())
-            return blocks_.push_back({ ir::Image { .src = Path(source).filename().string() } });
+            return blocks_.push_back({ ir::Image { .src = Path(source_in_copy(group)).filename().string() } });
         blocks_.push_back(line_up_.block(*found));
         gone_.erase(found);
     }
