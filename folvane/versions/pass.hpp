@@ -82,6 +82,7 @@ struct Pass {
     std::vector<proposals::Answered> answered = {}; // what was taken of the copies before that one
     std::string held = {}; // by the document when it was last written or read: see held_by
     Texts held_before = {}; // by it and the copies before that
+    bool comes_in_parts = false; // the editor doesn't always send the whole book
     bool operator==(Pass const&) const = default;
 };
 

@@ -196,12 +196,14 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
 
     auto const latest = reader.is_new ? copy.start : TRY(vcs::resolve_version(repo, line_name(repo, reader.pass)));
     auto const before = TRY(written_book::at_version(repo, project, latest));
-    auto const completed = latest == copy.start ? std::nullopt : copy::with_chapters_of(*before, line_up);
+    auto records = TRY(records_for(project, repo, asked, reader, copy));
+    auto& record = records.front();
+    auto const completed = latest == copy.start ? std::nullopt : copy::with_chapters_of(*before, line_up, record.comes_in_parts);
+    record.comes_in_parts = record.comes_in_parts || completed;
     auto const with_others = completed ? std::optional(TRY(write_their_book(project, repo, copy.start, *completed, asked.name, latest))) : std::nullopt;
     auto const& theirs = with_others ? *with_others : as_it_came;
 
-    auto records = TRY(records_for(project, repo, asked, reader, copy));
-    records.front().document = path.filename().string();
+    record.document = path.filename().string();
     ReadInOutcome outcome;
     outcome.delta = diff::delta(before->book, theirs.book->book);
     for (auto const& change : document.suggestions)

@@ -63,7 +63,8 @@ std::string record_text(Pass const& pass)
     text += line("taken", pass.taken) + line("left", pass.left) + line_if_filled("given_up", pass.given_up);
     text += line_if_filled("draft", pass.draft) + line_if_filled("answers_to", pass.answers_to) + line_if_filled("held", pass.held);
     text += line("covered", pass.covered) + (pass.signs_as.empty() ? "" : line("signs_as", pass.signs_as))
-        + (pass.held_before.empty() ? "" : line("held_before", pass.held_before)) + line_if_none("queries", pass.queries);
+        + (pass.held_before.empty() ? "" : line("held_before", pass.held_before)) + (pass.comes_in_parts ? line("comes_in_parts", true) : "")
+        + line_if_none("queries", pass.queries);
     if (!pass.decisions.empty())
         text += "\n[decisions]\n";
     for (auto const& [id, taken] : pass.decisions)
@@ -214,6 +215,7 @@ Result<Pass> read_record(Path const& file)
     pass.answers_to = in.text("answers_to");
     pass.held = in.text("held");
     pass.held_before = in.texts("held_before");
+    pass.comes_in_parts = in.flag("comes_in_parts");
     for (auto const& table : in.list<TomlTable>("answered")) {
         Fields const place { table, fault };
         pass.answered.push_back({ .at = place.count("at"), .cut = place.count("cut"), .text = place.text("text") });

@@ -117,6 +117,7 @@ Result<std::string> fill_record(
     record.document = document.filename().string();
     record.held = held_by(document);
     record.held_before.clear();
+    record.comes_in_parts = false;
     record.sent_at = time_of_sending(repo, record.sent_at);
     if (sending.editor && !equals_ignoring_ascii_case(trim(*sending.editor), trim(record.editor))) {
         if (!is_among(record.signs_as, *sending.editor))

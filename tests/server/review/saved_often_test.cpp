@@ -156,7 +156,7 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
 {
     std::string const rain = "\nIt rained all night on the hills behind the town.\n", road = "\nThe road was long and wet, and nobody walked on it.\n";
     std::string const one = "# One\n", two = "# Two\n\nHe counted the boats along the quay until he was tired.\n", three = "# Three\n\nAnna went home at last with a bag of wood.\n",
-                      four = "# Four\n\nThen the night came over the town and its roofs.\n", added = "# New\n\nHere is a chapter that nobody had ever asked her for.\n";
+                      four = "# Four\n\nThen the night came over the town and its roofs.\n", added = "# New\n\nHere is a chapter that nobody had ever asked her for.\n", later = "# Later\n";
     struct Case {
         std::string why;
         Texts copies;
@@ -170,6 +170,9 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
         { "a new one that is taken back", { one + rain + road + added + two + three + four, one + rain + road + two }, whole },
         { "a paragraph that went to another chapter, then that one", { one + rain + two + three + road + four, three + road }, one + rain + two + three + road + four },
         { "a corrected chapter, then all the others", { whole, one + rain + road + three + four }, one + rain + road + three + four },
+        { "the last one, which was corrected, is cut", { whole, one + rain + road + two + three }, one + rain + road + two + three },
+        { "a chapter in two, then its second half alone", { one + rain + later + road + two + three + four, later + road }, one + rain + later + road + two + three + four },
+        { "all but one, from somebody who sends parts", { one + rain + road, two + three + four, one + rain + road, two + three + four }, whole },
     };
     for (auto const& [why, copies, expected] : cases) {
         auto const sent = replace_all(replace_all(replace_all(whole, "night on", "day on"), "boats", "lamps"), "wood", "coal");

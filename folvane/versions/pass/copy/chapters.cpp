@@ -6,13 +6,9 @@
 #include "folvane/project/new_book.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
-#include "folvane/versions/pass/copy/words.hpp"
-#include "folvane/versions/proposals.hpp"
 
 #include <algorithm>
 #include <map>
-#include <ranges>
-#include <set>
 #include <tbb/parallel_for.h>
 
 namespace folvane::pass::copy {
@@ -95,170 +91,6 @@ std::optional<ir::Blocks> blocks_of_file(project::Project const& project, LineUp
     return is_left ? std::optional(std::move(blocks)) : std::nullopt;
 }
 
-// ---- What an earlier copy had ----
-
-constexpr std::size_t a_sentence = 40; // letters; shorter lines may stand anywhere
-
-// An editor can send the chapters one by one. Those that a copy hasn't got are put where the earlier copy has them.
-class WithOthers {
-public:
-    WithOthers(written_book::WrittenBook const& earlier, LineUp& line_up)
-        : earlier_(earlier)
-        , line_up_(line_up)
-        , chapters_(earlier.chapters.size())
-    {
-        for (auto const& [before, after] : written_book::pair_chapters(line_up.book, earlier))
-            chapters_[after].sent = before;
-        for (std::size_t number = 0; number < chapters_.size(); ++number) {
-            for (auto const& block : earlier.book.sections[number].blocks)
-                for (auto const& paragraph : render::docx::paragraphs_of(block))
-                    chapters_[number].texts.insert(seen_text(paragraph.lead, paragraph.words, line_up.references));
-        }
-        join_strays();
-        find_chapters();
-    }
-
-    bool add()
-    {
-        if (!is_part())
-            return false;
-        auto const count = places_.size();
-        std::size_t at = 0;
-        std::optional<std::size_t> last; // of the book that went out
-        for (std::size_t number = 0; number < chapters_.size(); ++number) {
-            auto const& own = chapters_[number];
-            last = own.sent ? own.sent : last;
-            if (own.place)
-                at = static_cast<std::size_t>(std::ranges::find(places_, own.place) - places_.begin()) + 1;
-            if (own.is_here || (!own.sent && is_between_two(number)))
-                continue;
-            // Behind those that come for the first time, if they went out before it.
-            for (auto is_behind = false; at < places_.size() && !is_known(places_[at]); ++at) {
-                auto const& chapter = line_up_.chapters[at].chapter;
-                is_behind = chapter ? last && *chapter < *last : is_behind;
-                if (!is_behind)
-                    break;
-            }
-            line_up_.chapters.insert(line_up_.chapters.begin() + std::ptrdiff_t(at), CopyChapter { .chapter = own.sent, .title = {}, .kept = blocks_in(earlier_, number) });
-            places_.insert(places_.begin() + std::ptrdiff_t(at++), std::nullopt);
-        }
-        return places_.size() > count;
-    }
-
-private:
-    struct Chapter { // of the earlier copy
-        std::optional<std::size_t> sent = {};
-        std::set<std::string> texts = {};
-        bool is_here = false; // in the new copy, perhaps joined to another
-        std::optional<std::size_t> place = {}; // there
-    };
-
-    static ir::Blocks blocks_in(written_book::WrittenBook const& book, std::size_t chapter)
-    {
-        auto const& blocks = book.file_of(chapter).blocks;
-        return { blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) };
-    }
-
-    Chapter* earlier_of(std::size_t sent)
-    {
-        auto const found = std::ranges::find(chapters_, std::optional(sent), &Chapter::sent);
-        return found == chapters_.end() ? nullptr : &*found;
-    }
-
-    // Else it had gone to another chapter by then.
-    static bool had(Chapter const& chapter, CopyParagraph const& paragraph)
-    {
-        return chapter.texts.contains(paragraph.seen)
-            || std::ranges::any_of(chapter.texts, [&](std::string const& text) { return proposals::is_reworded(text, paragraph.seen); });
-    }
-
-    // Where a chapter is missing, what the editor had moved out of it looks like its beginning.
-    void join_strays()
-    {
-        auto& chapters = line_up_.chapters;
-        for (std::size_t at = 1; at < chapters.size();) {
-            auto const* earlier = chapters[at].chapter && !chapters[at].title ? earlier_of(*chapters[at].chapter) : nullptr;
-            auto const was_there = [&](std::size_t paragraph) { return had(*earlier, line_up_.copy[paragraph]); };
-            if (!earlier || std::ranges::any_of(chapters[at].paragraphs, was_there)) {
-                ++at;
-                continue;
-            }
-            std::ranges::move(chapters[at].paragraphs, std::back_inserter(chapters[at - 1].paragraphs));
-            chapters.erase(chapters.begin() + std::ptrdiff_t(at));
-        }
-    }
-
-    void find_chapters()
-    {
-        for (std::size_t at = 0; at < line_up_.chapters.size(); ++at) {
-            auto const& chapter = line_up_.chapters[at];
-            places_.emplace_back(at);
-            auto const is_it = [&](Chapter const& one) {
-                if (chapter.chapter || one.sent)
-                    return one.sent == chapter.chapter;
-                auto const& title = earlier_.book.sections[static_cast<std::size_t>(&one - chapters_.data())].title;
-                auto const has = [&](std::size_t paragraph) { return is_sentence_of(one, line_up_.copy[paragraph]); };
-                return !one.place && ((title && *title == title_of(line_up_, chapter)) || std::ranges::any_of(chapter.paragraphs, has));
-            };
-            if (auto const found = std::ranges::find_if(chapters_, is_it); found != chapters_.end()) {
-                found->place = at;
-                found->is_here = true;
-            }
-        }
-        std::set<std::size_t> sent;
-        for (auto const& paragraph : line_up_.sent)
-            sent.insert(paragraph.chapter);
-        for (auto& one : chapters_) {
-            auto const has = [&](CopyParagraph const& paragraph) {
-                if (!one.sent)
-                    return is_sentence_of(one, paragraph);
-                return paragraph.origin && line_up_.sent[*paragraph.origin].chapter == *one.sent && paragraph.seen.size() >= a_sentence && had(one, paragraph);
-            };
-            one.is_here = one.is_here || (one.sent && !sent.contains(*one.sent)) || std::ranges::any_of(line_up_.copy, has);
-        }
-    }
-
-    static bool is_sentence_of(Chapter const& chapter, CopyParagraph const& paragraph)
-    {
-        return paragraph.seen.size() >= a_sentence && chapter.texts.contains(paragraph.seen);
-    }
-
-    bool is_known(std::optional<std::size_t> place) const { return !place || std::ranges::find(chapters_, place, &Chapter::place) != chapters_.end(); }
-
-    bool is_between_two(std::size_t number) const
-    {
-        return number > 0 && number + 1 < chapters_.size() && chapters_[number - 1].is_here && chapters_[number + 1].is_here;
-    }
-
-    // It brings a chapter that was missing, or lacks some that the editor had worked on. Where neither is so, they were cut; and so
-    // was a single one between two others.
-    bool is_part() const
-    {
-        auto const is_new = [&](CopyChapter const& one) { return one.chapter && std::ranges::find(chapters_, one.chapter, &Chapter::sent) == chapters_.end(); };
-        auto const is_missing = [](Chapter const& one) { return one.sent && !one.is_here; };
-        if (std::ranges::none_of(chapters_, is_missing)) // a whole copy
-            return false;
-        if (std::ranges::any_of(line_up_.chapters, is_new))
-            return true;
-        std::vector<std::size_t> missing;
-        auto is_worked_on = false;
-        for (std::size_t number = 0; number < chapters_.size(); ++number) {
-            auto const& own = chapters_[number];
-            if (own.is_here)
-                continue;
-            if (own.sent)
-                missing.push_back(number);
-            is_worked_on = is_worked_on || (own.sent ? !chapter::says_the_same(blocks_in(earlier_, number), blocks_in(line_up_.book, *own.sent)) : !is_between_two(number));
-        }
-        return is_worked_on && !missing.empty() && (missing.size() > 1 || !is_between_two(missing[0]));
-    }
-
-    written_book::WrittenBook const& earlier_;
-    LineUp& line_up_;
-    std::vector<Chapter> chapters_;
-    std::vector<std::optional<std::size_t>> places_; // those of the copy's chapters at first; none for what was added
-};
-
 // ---- Writing them ----
 
 struct NewText {
@@ -323,14 +155,6 @@ Result<std::string> write_new_chapter(
     return name.generic_string();
 }
 
-}
-
-std::optional<LineUp> with_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp line_up)
-{
-    auto const count = line_up.chapters.size();
-    WithOthers others(earlier_copy, line_up);
-    auto const is_changed = line_up.chapters.size() != count;
-    return others.add() || is_changed ? std::optional(std::move(line_up)) : std::nullopt;
 }
 
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up)

@@ -91,10 +91,12 @@ std::vector<CopyChapter> chapters_of(LineUp const& line_up);
 ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, Path const& book_folder); // by its place among the copy's
 std::string title_of(LineUp const& line_up, CopyChapter const& chapter); // as the copy has it
 
-// ---- chapters.cpp ----
+// ---- earlier_copy.cpp ----
 
-// An editor can send the chapters one by one. What the copy hasn't got was not taken back. None: it has all.
-std::optional<LineUp> with_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp line_up);
+// An editor can send the chapters one by one. What the copy hasn't got was not taken back. None: it is a whole one.
+std::optional<LineUp> with_chapters_of(written_book::WrittenBook const& earlier_copy, LineUp line_up, bool came_in_parts);
+
+// ---- chapters.cpp ----
 
 // The project is a folder that holds the book that went out. Files without a change stay byte for byte.
 Result<void> write_document_sections(project::Project const& project, LineUp const& line_up);
