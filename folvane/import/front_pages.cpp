@@ -158,34 +158,38 @@ bool names_maker(std::string_view text)
         || std::ranges::any_of(words_of(text), [&](auto word) { return std::ranges::find(presses, letters_and_digits(word)) != std::end(presses); });
 }
 
-// "A Novel", "Love Poems", "Kriminalroman": a word that begins or ends so says what the book is.
+// "A Novel", "Love Poems", "Kurzgeschichten"
 bool names_kind(std::string_view text)
 {
     constexpr std::string_view kinds = "novel roman román роман powieść повест story storie tales fable histor geschicht erzählung märchen fabel récit conte nouvelle histoire cuento relato fábula conto racconti fiabe favole "
-                                       "história verhalen berättelser fortællinger opowiadania povídky рассказ cerita thriller mystery krimi satire sátira satira trilog saga collection anthology works werke "
-                                       "poem poetry verse sonnet sonet ballad haiku gedicht lyrik poèm poés poes dikter digte wiersze básně стих puisi "
-                                       "play drama comedy tragedy theat komödie tragödie comédie tragédie théâtre comedia tragedia teatro commedia "
-                                       "memoir mémoire memori memóri erinnerung biogra chronicle chronik chronique crónica crônica cronach diary diari diário journal tagebuch letters briefe lettre lettere cartas "
-                                       "recipe cookbook rezept kochbuch recette receta receita ricette guide handbook workbook manual handbuch ratgeber sachbuch manuel guida guía guia essay essai ensay ensai saggi";
+                                       "história verhalen berättelser fortællinger opowia opowieś povídky рассказ cerita thriller mystery krimi satire sátira satira trilog saga collection anthology works werke "
+                                       "poem poetry verse sonnet sonet ballad haiku gedicht lyrik poèm poés poes dikter digte wiersze básně стих puisi song lied chanson canci canzon prose prosa "
+                                       "play drama comedy tragedy theat spiel komödie tragödie comédie tragédie théâtre comedia tragedia teatro commedia fantas "
+                                       "memoir mémoire memori memóri erinnerung biogra chronicle chronik chronique crónica crônica cronach diary diari diário journal letters briefe lettre lettere cartas bericht reportage dziennik pamiętnik "
+                                       "recipe recette receta receita ricette rezept guide book buch boek handbok manual ratgeber manuel guida guía guia essay essai ensay ensai saggi "
+                                       "thoughts gedanken pensées reflect reflexion meditat sermon predigt aphoris sketch skizze";
     auto const lower = lower_case(text);
-    auto const is_kind = [](std::string_view word) { return std::ranges::any_of(words_of(kinds), [&](auto kind) { return word.starts_with(kind) || word.ends_with(kind); }); };
-    return std::ranges::any_of(words_of(lower), is_kind);
+    return std::ranges::any_of(words_of(kinds), [&](auto kind) { return lower.contains(kind); });
 }
 
-// Alone or with its article: "Stories of the Sea" may as well be a chapter.
+// As a heading right below the title. "Letters", "History" and "A Play in the Park" are chapters that nobody has written yet.
 bool is_only_kind(std::string_view text)
 {
-    constexpr std::string_view articles[] = { "a ", "an ", "ein ", "eine ", "un ", "une ", "una ", "um ", "uma " };
-    return names_kind(text) && (words_of(text).size() == 1 || begins_with_any(text, articles));
+    constexpr std::string_view articles = " a ein eine un une una um uma ";
+    constexpr std::string_view kinds = " novel novella novela roman romanzo román роман powieść erzählung erzählungen kurzgeschichten récit nouvelles cuentos contos racconti stories poems gedichte poèmes poemas poesie memoir thriller krimi kriminalroman ";
+    auto const is_one_of = [](std::string_view words, std::string_view word) { return words.contains(" " + std::string(word) + " "); };
+    auto const lower = lower_case(text);
+    auto const words = words_of(lower);
+    return (words.size() == 1 && is_one_of(kinds, words[0])) || (words.size() > 1 && is_one_of(articles, words[0]) && is_one_of(kinds, words[1]));
 }
 
-// Below the author's name "London", "First Draft" and a publisher stand as often as what the book is.
+// Below the author's name may also stand "London", "First Draft" or "Northgate House".
 bool describes_book(std::string_view text)
 {
     constexpr std::string_view drafts[] = { "draft", "manuscript", "entwurf", "fassung", "manuskript", "brouillon", "manuscrit", "borrador", "bozza", "manoscritto", "rascunho" };
     auto const lower = lower_case(text);
     auto const words = words_of(text);
-    auto const is_name = words.size() == 1 ? is_upper_case(characters_of(text).front()) : words.size() == 2 && written_names::is_written_like_name(text);
+    auto const is_name = words.size() == 1 ? is_upper_case(characters_of(text).front()) : lower.ends_with(" house");
     return names_kind(text) || (!is_name && std::ranges::none_of(drafts, [&](auto draft) { return lower.contains(draft); }));
 }
 
@@ -553,9 +557,10 @@ private:
         std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
                                                                                                                        : 0),
             make_line);
-        for (auto& line : page)
-            if (is_only_kind(text_of(line)))
-                make_line(line);
+        if (below == Below::Nothing)
+            for (auto& line : page)
+                if (is_only_kind(text_of(line)))
+                    make_line(line);
         find_address(page, said);
         take_subtitle(page, said, below);
         for (std::size_t i = 0; i < page.size(); ++i)
