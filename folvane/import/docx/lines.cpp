@@ -5,8 +5,34 @@
 #include "base/unicode.hpp"
 
 #include <algorithm>
+#include <set>
+#include <span>
+#include <unicode/dtfmtsym.h>
 
 namespace folvane::import::docx {
+
+namespace {
+
+// "Mai", "mayo" and "Sept" in the languages that write a day as "12. Mai 1944" or "12 May 1944"
+std::set<std::string> names_of_months()
+{
+    std::set<std::string> names;
+    for (auto const* language : { "en", "de", "fr", "es", "it", "pt", "nl", "sv", "da", "nb", "fi", "pl", "cs", "ru" }) {
+        auto status = U_ZERO_ERROR;
+        icu::DateFormatSymbols const symbols(icu::Locale(language), status);
+        for (auto const width : { icu::DateFormatSymbols::WIDE, icu::DateFormatSymbols::ABBREVIATED }) {
+            std::int32_t count = 0;
+            auto const* months = U_SUCCESS(status) ? symbols.getMonths(count, icu::DateFormatSymbols::FORMAT, width) : nullptr;
+            for (auto const& month : std::span(months, static_cast<std::size_t>(count))) {
+                std::string name;
+                names.insert(letters_and_digits(month.toUTF8String(name)));
+            }
+        }
+    }
+    return names;
+}
+
+}
 
 std::optional<std::string> paragraph_text(ir::Block const& block)
 {
@@ -59,7 +85,10 @@ bool is_date(title_number::TitleNumber const& number)
 {
     auto const words = words_of(number.title);
     auto const has_year = words.size() > 1 && words[1].size() == 4 && read_unsigned(words[1]);
-    return number.counts == title_number::Counts::Unsaid && has_year && (words.size() == 2 || (words.size() == 3 && read_unsigned(words[2])));
+    if (number.counts != title_number::Counts::Unsaid || !has_year || words.size() > 3 || (words.size() == 3 && !read_unsigned(words[2])))
+        return false;
+    static auto const months = names_of_months();
+    return months.contains(letters_and_digits(words.front())); // "2. Berlin 1945" is the second chapter
 }
 
 bool is_verse(ir::Blocks const& blocks, std::size_t first)
