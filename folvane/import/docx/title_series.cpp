@@ -1,6 +1,7 @@
 #include "folvane/import/docx/title_series.hpp"
 
 #include "base/text.hpp"
+#include "base/unicode.hpp"
 
 #include <algorithm>
 #include <map>
@@ -102,6 +103,7 @@ private:
     std::uint64_t usual_length(Lines const& lines) const;
     std::uint64_t words_on_page(std::size_t line) const; // below it
     bool is_alone_in_text(ShortLine const& line) const;
+    bool read_like_verse(Lines const& lines, double fewest_words) const;
     bool begins_stanza(std::size_t line) const;
     bool signs_letter(ShortLine const& line) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
@@ -254,15 +256,20 @@ void Finder::gather()
         drop_headings_within(set_off);
     add_by_place(std::move(set_off));
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
-    if (std::ranges::count_if(lines_, stands_out) < 2)
-        add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
+    if (std::ranges::count_if(lines_, stands_out) < 2) {
+        auto alone = lines_that([&](ShortLine const& line) { return is_alone_in_text(line); });
+        auto const is_before_speech = [&](std::size_t i) { return i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 && lines_[i + 1].is_speech; };
+        if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone))
+            std::erase_if(alone, is_before_speech); // "He looked up" is of the talk
+        add(std::move(alone), Evidence::Place);
+    }
 }
 
-// Wider gaps lie between poems than between their stanzas. Where poems have no titles, what stands first is as long as the line below.
+// Wider gaps lie between poems than between their stanzas. But not every author leaves the same space above each title.
 void Finder::add_by_place(Lines lines)
 {
     constexpr std::size_t fewest = 3;
-    constexpr double words_of_verse = 4.5, nearly_as_long = 0.85;
+    constexpr double words_of_short_verse = 3, words_of_verse = 4.5;
     std::map<std::uint32_t, std::size_t> gaps;
     for (auto const i : lines)
         if (auto const gap = lines_[i].standing.blank_lines; gap > 0)
@@ -272,27 +279,55 @@ void Finder::add_by_place(Lines lines)
         if (gap >= 2 * gaps.begin()->first && count >= std::max(fewest, usual > 0 ? gaps[usual] : 0))
             usual = gap;
     auto const has_narrow_gap = [&](std::size_t i) { return usual > 0 && !lines_[i].opens_page() && 2 * lines_[i].standing.blank_lines <= usual; };
-    auto const parts_stanzas = [&](std::size_t i) { return has_narrow_gap(i) && begins_stanza(i); };
-    auto const are_poems = 4 * std::ranges::count_if(lines, parts_stanzas) >= std::ssize(lines);
-    std::erase_if(lines, [&](std::size_t i) { return are_poems ? has_narrow_gap(i) : parts_stanzas(i); });
-
-    double stanzas = 0, words = 0, letters = 0, letters_below = 0;
-    for (auto const i : lines)
-        if (begins_stanza(i)) {
-            ++stanzas;
-            words += static_cast<double>(words_of(lines_[i].text).size());
-            letters += static_cast<double>(lines_[i].text.size());
-            letters_below += i + 1 < lines_.size() ? static_cast<double>(lines_[i + 1].text.size()) : 0;
-        }
-    if (2 * stanzas <= static_cast<double>(lines.size()) || words < words_of_verse * stanzas || letters < nearly_as_long * letters_below)
+    auto const stanzas_among = [&](auto const& belongs) {
+        Lines found;
+        std::ranges::copy_if(lines, std::back_inserter(found), [&](std::size_t i) { return belongs(i) && begins_stanza(i); });
+        return found;
+    };
+    if (auto const parted = stanzas_among(has_narrow_gap); read_like_verse(parted, words_of_short_verse)) {
+        auto const are_poems = 4 * parted.size() >= lines.size();
+        std::erase_if(lines, [&](std::size_t i) { return are_poems ? has_narrow_gap(i) : std::ranges::binary_search(parted, i); });
+    }
+    auto const stanzas = stanzas_among([](std::size_t) { return true; });
+    if (2 * stanzas.size() <= lines.size() || !read_like_verse(stanzas, words_of_verse)) // as where poems have no titles
         add(std::move(lines), Evidence::Place);
 }
 
+// They are as long as the lines below, and titles have more capitals: "What Anna Never Told Her Father".
+bool Finder::read_like_verse(Lines const& lines, double fewest_words) const
+{
+    constexpr double nearly_as_long = 0.85, most = 0.6, far_more = 2;
+    struct {
+        double words = 0, capitals = 0, letters = 0;
+
+        void add(std::string_view text)
+        {
+            for (auto const word : words_of(text)) {
+                ++words;
+                capitals += is_upper_case(characters_of(word).front());
+            }
+            letters += static_cast<double>(text.size());
+        }
+    } here, below;
+    for (auto const i : lines) {
+        here.add(lines_[i].text);
+        below.add(i + 1 < lines_.size() ? lines_[i + 1].text : "");
+    }
+    auto const have_capitals = here.capitals >= most * here.words && here.capitals * below.words >= far_more * below.capitals * here.words;
+    return here.words >= fewest_words * static_cast<double>(lines.size()) && here.letters >= nearly_as_long * below.letters && !have_capitals;
+}
+
+// Nothing but short lines stands there, up to the next gap.
 bool Finder::begins_stanza(std::size_t line) const
 {
     auto const position = lines_[line].position;
-    auto const is_stanza = document_.lines_between(position, position + 1) > 1 && !lines_[line].number; // "Chapter 1" may have its title below it
-    return is_stanza || (line + 1 < lines_.size() && lines_[line + 1].position == position + 1 && !lines_[line + 1].is_set_off() && lines_[line + 1].reads_like_title());
+    if (document_.lines_between(position, position + 1) > 1 && !lines_[line].number) // "Chapter 1" may have its title below it
+        return true;
+    auto next = line + 1;
+    while (next < lines_.size() && lines_[next].position == lines_[next - 1].position + 1 && !lines_[next].is_set_off())
+        ++next;
+    auto const end = next < lines_.size() ? lines_[next].position : document_.blocks();
+    return next > line + 1 && lines_[line + 1].reads_like_title() && document_.all_words_between(lines_[next - 1].position + 1, end) == 0;
 }
 
 void Finder::gather_numbers()
