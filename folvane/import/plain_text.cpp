@@ -258,19 +258,21 @@ bool goes_on_below(Passage passage, std::size_t width)
 }
 
 // Among paragraphs with a line each, some may have come from a mail or an old file. 0 where most groups of lines are something else.
+// Verse in lower case has full lines, too, but its last ones are as long as the others.
 std::size_t width_of_cut_ones(std::span<Passage const> passages)
 {
     std::vector<std::size_t> widths;
-    std::size_t others = 0;
+    std::size_t others = 0, short_ends = 0;
     for (auto const passage : passages)
         if (auto const width = width_of(passage); passage.size() > 2 && width >= narrowest) {
-            if (goes_on_below(passage, width))
+            if (goes_on_below(passage, width)) {
                 widths.push_back(width);
-            else
+                short_ends += 4 * character_count(trim_end(passage.back())) < 3 * width;
+            } else
                 ++others;
         }
     std::ranges::sort(widths);
-    return widths.size() > others ? widths[widths.size() / 2] : 0;
+    return widths.size() > others && 4 * short_ends >= widths.size() ? widths[widths.size() / 2] : 0;
 }
 
 // The places among the lines where a paragraph begins right below another line.

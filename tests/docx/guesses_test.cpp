@@ -156,6 +156,9 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "a short one in front", "The Storm / |**Ash /  / " + stanza + " / |**Oak /  / " + stanzas + " / |**Elm /  / " + stanzas + " / |**Fir /  / " + stanzas + " / |**About the Author / … / … / … / … / … / … / … / … / … / … / … / …", 5 },
         { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
+        { "uneven gaps", "Ash / " + stanza + gap + "Oak / " + stanza + " /  / Elm / " + stanza + gap + "Fir / " + stanza + " /  / Yew / " + stanza + gap + "Alder / " + stanza, 6 },
+        { "titles as long as a line", "What Anna Never Told Her Father / " + stanzas + " / |Standing in the Harbour at Noon / " + stanzas + " / |On Seeing the Sea for the First Time / " + stanzas, 3 },
+        { "no poems, but recipes", "Apple Pie / 200 g flour / …" + gap + "Soup / 1 onion / …" + gap + "Bread / 500 g rye / … /  / Jam / 2 kg plums / … /  / Stew / 3 fish / …" + gap + "Salad / 1 potato / …", 6 },
     };
     for (auto const& [why, poems, chapters] : cases)
         EXPECT_EQ(count_headings_of(read_docx(document(body_of(poems)))->blocks), chapters) << why;

@@ -198,6 +198,8 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
         { "days", "Contents / 6. Mai 1944\t3\n7. Mai 1944\t14\n12. Mai 1944\t25\n1. Juni 1944\t36 // 6. Mai 1944 / … // 7. Mai 1944 / … // 12. Mai 1944 / … // 1. Juni 1944 / …", "6. Mai 1944 / 7. Mai 1944 / 12. Mai 1944 / 1. Juni 1944" },
         { "numbers", "1. / … // 2. / … // 3. / …", "1. / 2. / 3." },
         { "numbers in front of the word", "1. Kapitel / … / 2. Kapitel / …", "1. Kapitel / 2. Kapitel" },
+        { "places and their years", "1. Summer 1944 / … / 2. Berlin 1945 / … / 3. Home 1947 / …", "Summer 1944 / Berlin 1945 / Home 1947" },
+        { "speech behind a line without a full stop", "… / He looked up / “Who is there?” / … / Nothing / “Hello?” / … / Then silence / “Ben?” / … / A bell / “At last.” / …", "The Long Winter" },
         { "numbers that the book has, too", "1. Sails / … / 2. Ropes / … / 3. Masts / …", "Sails / Ropes / Masts" },
     };
     for (auto const& [why, lines, titles] : cases)
@@ -224,7 +226,8 @@ TEST_F(Manuscripts, OfPlainTextKeepTheLinesOfVerse)
 
     std::string const paragraph = "\n\n" + replace_all(std::string(trim(prose)), "\n", " ") + "\n\n"; // on one line, as most write today
     for (std::string const lines : { "1944 Anna is born in Whitby, the third child of a fisherman\n1951 The ferry stops, and the family moves to the next town\n1963 She leaves for London with a suitcase and eleven pounds",
-             "With all my love from the harbour, and from everybody here\nAnna" })
+             "With all my love from the harbour, and from everybody here\nAnna",
+             "the sea that gave us nothing but the salt upon our open hands\nthe night that came across the hills and never knew our names\nthe lamp that no one lit again when all the boats were sold" })
         EXPECT_TRUE(files::read(start("novel.txt", "Chapter One" + paragraph + lines + paragraph).root / "manuscript/01-chapter-one.md").value().contains(replace_all(lines, "\n", "\n\n"))) << lines;
 
     std::string const stanza = "Laura knew nothing of the storm, and David went down to the harbour\nNina heard the bells of the old church, and Clara saw the ferry\nMartin sold the boat in the spring, and Anna closed the door";
@@ -357,6 +360,8 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "# The Long Winter / ## A Novel", "subtitle: A Novel; …" },
         { "# The Long Winter / # A Novel", "subtitle: A Novel; …" },
         { "# The Long Winter / # The Quay", "part: 1 The Quay () / …" },
+        { "# The Long Winter / # Letters", "part: 1 Letters () / …" },
+        { "# The Long Winter / # A Play in the Park", "part: 1 A Play in the Park () / …" },
         { "The Long\\\nWinter\\\nA Novel\\\nby Anna Lee", "subtitle: A Novel; …" },
         { "The long winter\\\nhas come to stay", "epigraph: (The long winter) / …" },
         { "# For my mother", "dedication: For my mother; dedication: (For my mother) / …" },
@@ -376,6 +381,9 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "The Long Winter / by Anna Lee / A mia madre", "dedication: A mia madre; dedication: (A mia madre) / …" },
         { "Anna Lee / The Long Winter / Roman / For my mother", "subtitle: Roman; dedication: For my mother; dedication: (For my mother) / …" },
         { "The Long Winter / by Anna Lee / My Life at Sea", "subtitle: My Life at Sea; …" },
+        { "The Long Winter / by Anna Lee / Meditations", "subtitle: Meditations; …" },
+        { "The Long Winter / by Anna Lee / Kurzgeschichten", "subtitle: Kurzgeschichten; …" },
+        { "The Long Winter / by Anna Lee / Vegan Cooking", "subtitle: Vegan Cooking; …" },
         { "The Long Winter / by Anna Lee / Short Stories / London", "subtitle: Short Stories; colophon: London; …" },
         { "The Long Winter / by Anna Lee / London", "colophon: London; …" },
         { "The Long Winter / by Anna Lee / First Draft", "colophon: First Draft; …" },
