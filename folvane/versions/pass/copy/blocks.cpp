@@ -462,13 +462,14 @@ private:
         return has_styles && paragraph.written.role == Role::Body ? std::optional<std::uint8_t>(0) : std::nullopt;
     }
 
-    // An editor makes a subheading of running text, or the other way round.
+    // An editor makes a subheading of running text, or the other way round. A paragraph that ran into the heading above it stays one.
     void restyle(ir::Blocks& blocks, Group const& group) const
     {
         for (std::size_t at = 0; at < blocks.size() && blocks.size() == group.members.size(); ++at) {
-            auto const level = level_in_copy(group, group.members[at].paragraph);
+            auto const& paragraph = group.members[at].paragraph;
+            auto const level = level_in_copy(group, paragraph);
             auto* heading = std::get_if<ir::Heading>(&blocks[at].kind);
-            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0)
+            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0 && paragraph.sources.size() < 2)
                 blocks[at] = { ir::Heading { .level = *level, .c = ir::Inlines(para->c) } };
             else if (heading && level == 0)
                 blocks[at] = { ir::Para { .c = ir::Inlines(heading->c) } };
