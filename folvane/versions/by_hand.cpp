@@ -371,6 +371,7 @@ private:
         auto const [open, settled] = look_into(gap, *mine);
         auto const is_between = end && (!last_ || (*last_ < *end && parts_[*last_].chapter == parts_[*end].chapter));
         auto follows = last_ ? parts_[*last_].kind == Part::Kind::Title ? "" : parts_[*last_].text : "";
+        auto is_behind_new = false; // words that the author's book hasn't got yet
         for (auto const item : gap) {
             for (; next_ < item; ++next_) {
                 // Behind words that the author has rewritten. They can be several paragraphs today.
@@ -380,9 +381,13 @@ private:
             auto const& words = items_[item].words;
             if (auto const found = open.find(item); found != open.end()) {
                 add(items_[item], found->second ? words_before(*found->second, open) : follows);
-                follows = items_[item].after.empty() || words.empty() ? follows : words;
-            } else if (auto const own = settled.find(item); own != settled.end()) {
+                if (items_[item].after.empty() || words.empty())
+                    continue;
+                follows = words;
+                is_behind_new = true;
+            } else if (auto const own = settled.find(item); own != settled.end() && !(words.empty() && is_behind_new)) {
                 follows = words.empty() ? words_before(own->second, open) : words;
+                is_behind_new = false;
             }
         }
     }

@@ -53,6 +53,8 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
         { "a new section", rye + rye_text + barley, rye + rye_text + wheat + wheat_text + barley, { "One, Rye wants a sour dough and a hot oven.:  → ## Wheat" } },
         { "a quotation that was moved", boats + "> Good night.\n\n" + hers + quay + dog, boats + hers + quay + "> Good night.\n\n" + dog,
             { "One, Anna counted the boats.: > Good night. → ", "One, Ben walked along the quay.:  → > Good night." } },
+        { "a break behind a new quotation and before another break", boats + sign + quay, boats + "> Good night.\n\n" + sign + sign + quay,
+            { "One, Anna counted the boats.:  → > Good night.", "One, Good night.:  → * * *" } },
         { "a list behind a heading", rye + "- Flour\n- Salt\n\n" + rye_text + boats, rye + "- Flour\n- Sea salt\n\n" + rye_text + boats, { "One, Rye: - Flour\n- Salt → - Flour\n- Sea salt" } },
         { "a break within a paragraph that was parted", "It rained all day on the hills. Nobody went out but the boy with the dog.\n\n" + boats,
             "It rained all day on the hills.\n\n" + sign + "Nobody went out but the boy with the dog.\n\n" + boats, { "One, It rained all day on the hills.:  → * * *" } },
@@ -108,6 +110,15 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
         }
         start_again();
     }
+}
+
+TEST_F(ByHand, AParagraphThatRanIntoItsHeadingKeepsItsWords)
+{
+    std::string const rye = "Rye wants a sour dough and a hot oven.", wheat = "\n\nWheat rises quickly, and it is best on the day.\n";
+    edit("# One\n\n## Rye\n\n" + rye + wheat, "# One\n\n## Rye " + rye + wheat);
+    EXPECT_THAT(changes(), ElementsAre(rye + " → Rye " + rye));
+    take_all();
+    EXPECT_THAT(told(), ElementsAre("One, : ## Rye → "));
 }
 
 TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
