@@ -121,6 +121,24 @@ TEST_F(ByHand, AParagraphThatRanIntoItsHeadingKeepsItsWords)
     EXPECT_THAT(told(), ElementsAre("One, : ## Rye → "));
 }
 
+TEST_F(ByHand, APageWithoutWordsIsMissingInNoCopy)
+{
+    std::string const one = "# One\n\nAnna counted the boats along the quay until she was tired.\n", two = "\n# Two\n\nBen walked along the quay with his dog and said nothing.\n";
+    struct Case {
+        std::string sent;
+        Texts copies;
+    };
+    for (auto const& [sent_text, copies] : { Case { one, { replace_all(one, "Anna", "Clara"), replace_all(one, "Anna", "Dora") } }, Case { one + two, { one, two } } }) {
+        write_book({ { "manuscript/0-map.md", "![](map.png)\n" }, { storm, sent_text } });
+        book.write("manuscript/map.png", files::read("tests/data/pictures/opaque.png").value());
+        send();
+        for (auto const& copy : copies)
+            bring_in(retyped(copy), "", "same");
+        EXPECT_THAT(told(), IsEmpty()) << copies[0];
+        start_again();
+    }
+}
+
 TEST_F(ByHand, PicturesWithoutWordsAreToldAtTheirPlaces)
 {
     std::string const boats = "Anna counted the boats.\n\n", quay = "Ben walked along the quay.\n\n", lamp = "The keeper lit the lamp.\n\n", sat = "Then he sat down to write.\n\n",

@@ -215,8 +215,12 @@ private:
                         texts_[text].has_moved = true;
             }
         }
+        std::set<std::size_t> with_words; // of the chapters that went out
+        for (auto const& paragraph : line_up_.sent)
+            with_words.insert(paragraph.chapter);
         for (std::size_t number = 0; number < chapters_.size(); ++number) {
-            if (chapters_[number].is_in_copy)
+            auto const& sent = chapters_[number].sent;
+            if (chapters_[number].is_in_copy || (sent && !with_words.contains(*sent))) // a map before the first chapter has no place among the copy's
                 continue;
             std::set<std::size_t> moved, stay;
             auto is_left = false;
