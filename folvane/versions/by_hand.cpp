@@ -315,7 +315,7 @@ private:
         }
         std::ranges::transform(mine, std::back_inserter(own), [&](std::size_t part) { return written(parts_[part]); });
         // Behind the same words, an author may have put a list before the break or behind it.
-        if (own == now || (own != was && std::ranges::is_permutation(own, now))) {
+        if (!own.empty() && (own == now || (own != was && std::ranges::is_permutation(own, now)))) {
             stays_.insert(mine.begin(), mine.end());
             return {};
         }
@@ -343,7 +343,12 @@ private:
                 auto const& [before, after] = std::tie(items_[item].before, items_[item].after);
                 if (before == after || before.empty() || after.empty() != is_cut)
                     continue;
-                if (auto const part = take(before, is_cut); part || (!is_cut && !take(after)))
+                auto part = take(before, is_cut);
+                if (!part && !is_cut && take(after))
+                    continue;
+                if (!part)
+                    part = only_place_of(before);
+                if (part || !(is_cut || only_place_of(after)))
                     found.open[item] = part;
             }
         }
@@ -360,6 +365,17 @@ private:
                 found.open[item] = std::nullopt;
         }
         return found;
+    }
+
+    // The author may have moved the words around it.
+    std::optional<std::size_t> only_place_of(std::string const& block) const
+    {
+        auto const is_it = [&](Part const& part) { return part.kind == Part::Kind::Other && written(part) == block; };
+        auto const found = std::ranges::find_if(parts_, is_it);
+        if (found == parts_.end() || std::find_if(found + 1, parts_.end(), is_it) != parts_.end())
+            return std::nullopt;
+        auto const part = std::size_t(found - parts_.begin());
+        return stays_.contains(part) ? std::nullopt : std::optional(part);
     }
 
     void close_gap(std::optional<std::size_t> end)

@@ -94,6 +94,9 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
         { "a list that two paragraphs were put before, and another in its old place", boats + list + hers + quay + rain, boats + list + hers + quay + rain, "", boats + "- Salt\n\n" + hers + quay + list + rain,
             { "One, Anna counted the boats.: - Flour → ", "One, Anna counted the boats.:  → - Salt", "One, Ben walked along the quay.:  → - Flour" } },
         { "behind words that the author has rewritten", boats + quay, boats + quay, fog + quay, boats + list + quay, { "One, Fog.:  → - Flour" } },
+        { "a quotation that the author has moved all words around", boats + night + quay + rain + dog, boats + night + quay + rain + dog, night + fog + dog + rain + boats, boats + morning + quay + rain + dog,
+            { "One, : > Good night. → > Good morning." } },
+        { "and one that the editor cut", boats + night + quay + rain + dog, boats + night + quay + rain + dog, night + fog + dog + rain + boats, boats + quay + rain + dog, { "One, : > Good night. → " } },
         { "behind a break that follows such words", boats + sign + quay, boats + sign + quay, fog + sign + quay, boats + sign + list + quay, { "One, Fog.:  → - Flour" } },
     };
     for (auto const& [why, sent_text, first, mine, copy, expected] : cases) {
