@@ -161,7 +161,7 @@ bool names_maker(std::string_view text)
 // "A Novel", "Love Poems", "Kurzgeschichten"
 bool names_kind(std::string_view text)
 {
-    constexpr std::string_view kinds = "novel roman román роман powieść повест story storie tales fable histor geschicht erzählung märchen fabel récit conte nouvelle histoire cuento relato fábula conto racconti fiabe favole "
+    constexpr std::string_view kinds = "novel roman romaan román роман powieść повест story storie tales fable histor geschicht erzählung märchen fabel récit conte nouvelle histoire cuento relato fábula conto racconti fiabe favole "
                                        "história verhalen berättelser fortællinger opowia opowieś povídky рассказ cerita thriller mystery krimi satire sátira satira trilog saga collection anthology works werke "
                                        "poem poetry verse sonnet sonet ballad haiku gedicht lyrik poèm poés poes dikter digte wiersze básně стих puisi song lied chanson canci canzon prose prosa "
                                        "play drama comedy tragedy theat spiel komödie tragödie comédie tragédie théâtre comedia tragedia teatro commedia fantas "
@@ -557,10 +557,8 @@ private:
         std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
                                                                                                                        : 0),
             make_line);
-        if (below == Below::Nothing)
-            for (auto& line : page)
-                if (is_only_kind(text_of(line)))
-                    make_line(line);
+        if (below == Below::Nothing && !page.empty() && is_only_kind(text_of(page.back()))) // else "Stories" may have their list below it
+            make_line(page.back());
         find_address(page, said);
         take_subtitle(page, said, below);
         for (std::size_t i = 0; i < page.size(); ++i)
