@@ -390,9 +390,9 @@ private:
         auto is_behind_new = false; // words that the author's book hasn't got yet
         for (auto const item : gap) {
             for (; next_ < item; ++next_) {
-                // Behind words that the author has rewritten. They can be several paragraphs today.
-                if (is_between && items_[next_].key && items_[next_].is_expected && !places_[next_])
-                    follows = words_before(*end, open);
+                // Behind words that the author has rewritten. They can be several paragraphs today, or none.
+                auto const own = is_between && items_[next_].key && items_[next_].is_expected && !places_[next_] ? own_words_before(*end, open) : "";
+                follows = own.empty() ? follows : own;
             }
             auto const& words = items_[item].words;
             if (auto const found = open.find(item); found != open.end()) {
@@ -415,6 +415,17 @@ private:
             auto const is_open = std::ranges::any_of(open, [&](auto const& one) { return one.second == part; });
             if (auto words = is_open ? "" : last_words(parts_[part]); !words.empty())
                 return words;
+        }
+        return "";
+    }
+
+    // Since the last ones that both have.
+    std::string own_words_before(std::size_t end, Open const& open) const
+    {
+        for (auto part = end; part-- > 0 && !is_found_[part] && parts_[part].chapter == parts_[end].chapter;) {
+            auto const is_open = std::ranges::any_of(open, [&](auto const& one) { return one.second == part; });
+            if (parts_[part].kind == Part::Kind::Paragraph && !is_open)
+                return parts_[part].text;
         }
         return "";
     }
