@@ -367,10 +367,11 @@ private:
         return found;
     }
 
-    // The author may have moved the words around it.
+    // The author may have moved the words around it. Any break is like any other.
     std::optional<std::size_t> only_place_of(std::string const& block) const
     {
-        auto const is_it = [&](Part const& part) { return part.kind == Part::Kind::Other && written(part) == block; };
+        auto const is_break = [](ir::Block const& one) { return std::holds_alternative<ir::SceneBreak>(one.kind) || std::holds_alternative<ir::PageBreak>(one.kind); };
+        auto const is_it = [&](Part const& part) { return part.kind == Part::Kind::Other && !is_break(*part.block) && written(part) == block; };
         auto const found = std::ranges::find_if(parts_, is_it);
         if (found == parts_.end() || std::find_if(found + 1, parts_.end(), is_it) != parts_.end())
             return std::nullopt;

@@ -97,6 +97,8 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
         { "a quotation that the author has moved all words around", boats + night + quay + rain + dog, boats + night + quay + rain + dog, night + fog + dog + rain + boats, boats + morning + quay + rain + dog,
             { "One, : > Good night. → > Good morning." } },
         { "and one that the editor cut", boats + night + quay + rain + dog, boats + night + quay + rain + dog, night + fog + dog + rain + boats, boats + quay + rain + dog, { "One, : > Good night. → " } },
+        { "a break that both cut, and the author's own in another chapter", boats + sign + quay + "# Two\n\n" + rain + dog, boats + sign + quay + "# Two\n\n" + rain + dog,
+            boats + quay + "# Two\n\n" + rain + sign + dog, boats + quay + "# Two\n\n" + rain + dog, {} },
         { "behind words that the author has cut, before a heading", boats + quay + "## Rye\n\n" + rain, boats + quay + "## Rye\n\n" + rain, boats + "## Rye\n\n" + rain, boats + quay + list + "## Rye\n\n" + rain,
             { "One, Anna counted the boats.:  → - Flour" } },
         { "behind a break that follows such words", boats + sign + quay, boats + sign + quay, fog + sign + quay, boats + sign + list + quay, { "One, Fog.:  → - Flour" } },
