@@ -73,6 +73,13 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
 }
 
 // The list and the cards have to agree on what was moved: the words, or what they passed.
+// Other programs save them as running text.
+TEST_F(ByHand, SmallSubheadingsMayComeBackWithoutTheirStyle)
+{
+    edit("# One\n\n#### Rye\n\nRye wants a hot oven.\n", "# One\n\nRye\n\nRye wants a hot oven.\n");
+    EXPECT_THAT(told(), IsEmpty());
+}
+
 TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
 {
     std::string const boats = "Anna counted the boats.\n\n", hers = "None of them was hers.\n\n", quay = "Ben walked along the quay.\n\n", sign = "* * *\n\n", night = "> Good night.\n\n",

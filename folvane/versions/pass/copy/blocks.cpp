@@ -463,17 +463,19 @@ private:
     }
 
     // An editor makes a subheading of running text, or the other way round. A paragraph that ran into the heading above it stays one.
+    // The document has no styles for small subheadings: other programs save those as running text.
     void restyle(ir::Blocks& blocks, Group const& group) const
     {
+        constexpr std::uint8_t smallest_with_style = 3;
         for (std::size_t at = 0; at < blocks.size() && blocks.size() == group.members.size(); ++at) {
             auto const& paragraph = group.members[at].paragraph;
             auto const level = level_in_copy(group, paragraph);
             auto* heading = std::get_if<ir::Heading>(&blocks[at].kind);
             if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0 && paragraph.sources.size() < 2)
                 blocks[at] = { ir::Heading { .level = *level, .c = ir::Inlines(para->c) } };
-            else if (heading && level == 0)
+            else if (heading && level == 0 && heading->level <= smallest_with_style)
                 blocks[at] = { ir::Para { .c = ir::Inlines(heading->c) } };
-            else if (heading && level)
+            else if (heading && level.value_or(0) > 0)
                 heading->level = *level;
         }
     }
