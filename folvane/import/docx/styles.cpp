@@ -64,7 +64,7 @@ std::optional<HeadingLevel> heading_level(ById<StyleEntry> const& styles, std::s
             return HeadingLevel { *level, step > 0 };
         if (style->name && style->outline_level)
             return HeadingLevel { *style->outline_level + 1, step > 0 };
-        id = style->based_on.value_or("");
+        id = style->based_on ? std::string_view(*style->based_on) : "";
         style = find_by_id(styles, style->based_on);
     }
     return is_plain_heading ? std::optional(HeadingLevel { 1, false }) : std::nullopt;

@@ -57,8 +57,9 @@ TEST_F(SavedOften, EachCardIsAboutItsOwnWords)
             if (taken < expected.size()) {
                 EXPECT_EQ(take(suggestions()[taken]), "");
             }
-            for (auto const word : words_of(std::string_view(read(storm))))
-                EXPECT_TRUE(words.insert(std::string(word)).second || word.size() < 5) << why << taken << read(storm);
+            auto const now = read(storm);
+            for (auto const word : words_of(std::string_view(now)))
+                EXPECT_TRUE(words.insert(std::string(word)).second || word.size() < 5) << why << taken << now;
             take_all();
             EXPECT_EQ(text(), copy + "\n") << why;
             for (auto const& one : suggestions())
