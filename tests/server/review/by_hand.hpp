@@ -6,6 +6,8 @@
 #include "folvane/versions/diff.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
+#include <set>
+
 namespace folvane::gui::server {
 
 class CorrectedByHand : public BookWithEditor {
@@ -23,12 +25,17 @@ protected:
 
     void make_all_by_hand(std::string const& pass = "") const
     {
-        std::map<std::string, std::ptrdiff_t> added; // behind each words
+        Made made;
         for (auto const& correction : by_hand(pass))
-            make(correction, added);
+            make(correction, made);
     }
 
 private:
+    struct Made {
+        std::map<std::string, std::ptrdiff_t> added = {}; // so many behind each words
+        std::set<std::string> cut = {}; // behind which, and what
+    };
+
     static std::string written(ir::Block const& block) { return std::string(trim(render::markdown::blocks_to_markdown({ block }))); }
     static std::string words_of(ir::Block block)
     {
@@ -44,7 +51,7 @@ private:
         return heading ? heading->level : 7;
     }
 
-    void make(Json const& correction, std::map<std::string, std::ptrdiff_t>& behind) const
+    void make(Json const& correction, Made& made) const
     {
         auto const chapter = correction.value("chapter", ""), follows = correction.value("follows", "");
         auto const before = correction.value("before", ""), after = correction.value("after", "");
@@ -69,10 +76,15 @@ private:
                     std::rotate(first, end, place + 1);
             } else if (before.empty()) {
                 auto const added = import::markdown::read(after);
-                blocks.insert(place + 1 + behind[chapter + follows]++, added.begin(), added.end());
+                place += 1 + made.added[chapter + follows]++;
+                if (made.cut.contains(chapter + follows + after)) // it was moved past pictures or breaks
+                    place = std::find_if(place, blocks.end(), [&](ir::Block const& block) { return !words_of(block).empty(); });
+                blocks.insert(place, added.begin(), added.end());
             } else {
                 auto const old = std::find_if(place, blocks.end(), is_it);
                 ASSERT_NE(old, blocks.end()) << correction;
+                if (after.empty())
+                    made.cut.insert(chapter + follows + before);
                 auto const now = import::markdown::read(after);
                 blocks.insert(blocks.erase(old), now.begin(), now.end());
             }

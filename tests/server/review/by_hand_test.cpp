@@ -49,7 +49,10 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
         { "a heading that now reads like another one", "## Weat\n\n" + wheat_text + "# Two\n\n" + wheat + barley, wheat + wheat_text + "# Two\n\n" + wheat + barley, { "One, : ## Weat → ## Wheat" } },
         { "one that became running text, and the other way round", boats + rye + rye_text + "Wheat\n\n" + wheat_text, boats + "Rye\n\n" + rye_text + wheat + wheat_text,
             { "One, Anna counted the boats.: ## Rye → Rye", "One, Rye wants a sour dough and a hot oven.: Wheat → ## Wheat" } },
+        { "two paragraphs that were joined to a subheading", boats + quay + dog + hers, boats + "## Ben walked along the quay. He had the dog with him.\n\n" + hers,
+            { "One, Anna counted the boats.:  → ## Ben walked along the quay. He had the dog with him." } },
         { "one of another level", rye + rye_text + wheat + wheat_text, rye + rye_text + "### Wheat\n\n" + wheat_text, { "One, Rye wants a sour dough and a hot oven.: ## Wheat → ### Wheat" } },
+        { "one that was moved past a break", boats + rye + sign + quay, boats + sign + rye + quay, { "One, Anna counted the boats.: ## Rye → ", "One, Anna counted the boats.:  → ## Rye" } },
         { "a new section", rye + rye_text + barley, rye + rye_text + wheat + wheat_text + barley, { "One, Rye wants a sour dough and a hot oven.:  → ## Wheat" } },
         { "a quotation that was moved", boats + "> Good night.\n\n" + hers + quay + dog, boats + hers + quay + "> Good night.\n\n" + dog,
             { "One, Anna counted the boats.: > Good night. → ", "One, Ben walked along the quay.:  → > Good night." } },
@@ -72,7 +75,6 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
     }
 }
 
-// The list and the cards have to agree on what was moved: the words, or what they passed.
 // Other programs save them as running text.
 TEST_F(ByHand, SmallSubheadingsMayComeBackWithoutTheirStyle)
 {
@@ -80,6 +82,7 @@ TEST_F(ByHand, SmallSubheadingsMayComeBackWithoutTheirStyle)
     EXPECT_THAT(told(), IsEmpty());
 }
 
+// The list and the cards have to agree on what was moved: the words, or what they passed.
 TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
 {
     std::string const boats = "Anna counted the boats.\n\n", hers = "None of them was hers.\n\n", quay = "Ben walked along the quay.\n\n", sign = "* * *\n\n", night = "> Good night.\n\n",
