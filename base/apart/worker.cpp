@@ -12,7 +12,7 @@ namespace folvane::apart {
 
 namespace {
 
-std::atomic<bool> is_working = false;
+std::atomic<unsigned> under_way = 0; // the number of the work that this process does, or 0
 std::atomic<std::uint64_t> most_bytes = 0; // for this work
 std::atomic<double> most_seconds = 0;
 bool serves = false;
@@ -36,17 +36,20 @@ void keep_watch(Channel const& line)
 {
     auto const memory_before = bytes_used();
     for (;;) {
-        is_working.wait(false);
+        under_way.wait(0);
+        auto const work = under_way.load();
         auto const start = seconds_used();
-        while (is_working) {
+        while (work != 0 && under_way == work) {
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
             auto const ending = seconds_used() - start > most_seconds ? Ending::TookTooLong
                 : bytes_used() > memory_before + most_bytes           ? Ending::TookTooMuchMemory
                                                                       : Ending::Found;
             if (ending == Ending::Found)
                 continue;
-            if (is_working.exchange(false)) // else the answer is on its way
-                line.send(bytes_of(ending));
+            auto watched = work;
+            if (!under_way.compare_exchange_strong(watched, 0))
+                break; // its answer is on its way
+            line.send(bytes_of(ending));
             ::_exit(1);
         }
     }
@@ -61,7 +64,7 @@ bool send_error(Channel const& line, Error const& error)
     return is_sent;
 }
 
-bool answer(Channel const& line)
+bool answer(Channel const& line, unsigned number)
 {
     auto const head = line.receive();
     if (!head)
@@ -77,10 +80,10 @@ bool answer(Channel const& line)
 
     most_bytes = order.most_bytes;
     most_seconds = order.most_seconds;
-    is_working = true;
-    is_working.notify_one();
+    under_way = number;
+    under_way.notify_one();
     auto found = order.work(given);
-    if (!is_working.exchange(false)) // the watch has answered, and ends this process
+    if (under_way.exchange(0) == 0) // the watch has answered, and ends this process
         for (;;)
             ::pause();
     if (!found)
@@ -99,7 +102,7 @@ void serve(Channel line)
     rlimit const none { 0, 0 };
     ::setrlimit(RLIMIT_CORE, &none); // a picture leaves no gigabyte behind
     std::thread([&line] { keep_watch(line); }).detach();
-    while (answer(line)) { }
+    for (unsigned number = 1; answer(line, number); ++number) { }
     ::_exit(0);
 }
 
