@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <chrono>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -85,6 +86,17 @@ TEST(Apart, OutlivesEveryFile)
     EXPECT_EQ(reason(echo, "c"), "The file is damaged.: it could not be read before") << "none is tried twice";
     for (int i = 0; i < 100; ++i)
         EXPECT_TRUE(run(echo, { std::to_string(i), "" }));
+}
+
+// A book has many pictures, and the next one comes before anybody could see that the last has ended.
+TEST(Apart, CountsTheTimeOfEachFileAlone)
+{
+    auto const six_seconds = [](Given const&) -> Result<Found> {
+        for (auto const start = std::clock(); std::clock() - start < 6 * CLOCKS_PER_SEC;) { }
+        return Found {};
+    };
+    EXPECT_TRUE(run(six_seconds, { "first" }));
+    EXPECT_TRUE(run(six_seconds, { "second" }));
 }
 
 // Each alone is within its limit. All drawings of a book together would take what the computer has.
