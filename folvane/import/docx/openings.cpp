@@ -68,7 +68,8 @@ bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
     auto const is_motto = text.starts_with("“") || text.starts_with('"') || text.starts_with("„") || text.starts_with("«");
     auto const names_itself = is_motto || number_said(text) || sections::canonical_kind(text) != ir::SectionKind::Chapter;
     auto const* next = heading_at(blocks, position + 1); // the title may have no text yet
-    auto const next_number = next ? title_number::read(text_of(*next)) : std::nullopt;
+    auto const next_text = next ? text_of(*next) : "";
+    auto const next_number = title_number::read(next_text);
     auto const opens_chapter = begins_with_text(blocks, position + 1) || (!counts_parts(counts) && next_number && next_number->counts == counts && next_number->title.empty());
     return !names_itself && opens_chapter != counts_parts(counts)
         && (heading->level <= heading_at(blocks, position - 1)->level || is_only_one(blocks, position));
