@@ -86,11 +86,19 @@ const atTheEnd = all(press("#editor p:last-of-type", ".ProseMirror:focus"), key(
 const selectedWord = all(atTheEnd, key("Left", "ctrl+shift+Left"))
 const goesOn: Files = { [storm]: "# The Storm\n\nIt was late.\n\nNobody came. And on.\n" }
 
+// Each time that the text gets the keyboard. What the browser tells of the cursor then comes late.
+const busyPage: Step = ({ program }) =>
+  program.run(`addEventListener("focusin", ({ target }) => {
+    const end = performance.now() + 300
+    while (target.matches(".ProseMirror") && performance.now() < end);
+  })`)
+
 const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a letter on a page that the program writes", [atTheEnd, page("titlepage"), type("Dawn")], {}],
   ["Backspace there", [atTheEnd, page("halftitle"), key("BackSpace", "Delete")], {}],
   ["and back in the chapter", [atTheEnd, page("halftitle"), chapter(storm), type(" And on.")], goesOn],
   ["after a look at the design", [atTheEnd, screen("design"), key("Escape"), type(" And on.")], goesOn],
+  ["after a search, while the page is busy", [atTheEnd, busyPage, key("ctrl+f"), shows(".fv-find:focus"), key("Escape"), type(" And on.")], goesOn],
   ["at the review", [atTheEnd, screen("review"), press("#screen-close", noScreen), type(" And on.")], goesOn],
   ["at what is published", [atTheEnd, screen("publish"), press("[data-mode=write]", noScreen), type(" And on.")], goesOn],
   ["at other pages", [atTheEnd, press("[data-device=phone]"), press("[data-device=print]"), press("#follow-editor"), type(" And on.")], goesOn],

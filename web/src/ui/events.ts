@@ -6,6 +6,7 @@ type PageEvent =
   | "chapter opened" // or a page that the program writes, or none any more
   | "exports read" // after an export, and whenever the book has changed on disk
   | "files changed" // in the book's folder, by whomever
+  | "keyboard given back" // by a menu, a question or a screen that has closed
   | "notes changed" // what the margin holds, or how it shows them
   | "screen changed" // one has opened or closed
 
