@@ -33,15 +33,20 @@ export class Writer {
     return writer
   }
 
+  // A page that is just giving way to the next one has no answer.
+  private shows(what: string, look: string): Promise<boolean> {
+    return until(what, () => this.program.run<boolean>(look).catch(() => false))
+  }
+
   private async isReady(): Promise<void> {
-    await until("the keyboard in the text", () => this.program.run<boolean>("return !!document.activeElement?.matches('.ProseMirror')"))
+    await this.shows("the keyboard in the text", "return !!document.activeElement?.matches('.ProseMirror')")
     await this.program.run(listen)
   }
 
   async beginAnew(files: Files): Promise<void> {
     const address = await this.program.run<string>("localStorage.clear(); Storage.prototype.setItem = () => {}; return location.href") // the old page would note its chapter once more
     await this.program.run("location.replace('about:blank')") // or the chapter would ask about its new text
-    await until("an empty page", () => this.program.run<boolean>("return location.href === 'about:blank'"))
+    await this.shows("an empty page", "return location.href === 'about:blank'")
     rmSync(join(this.folder, "manuscript"), { recursive: true })
     writeBook(this.folder, files)
     await this.program.run("location.replace(arguments[0])", address)
@@ -51,7 +56,7 @@ export class Writer {
   // A driver's session leaves nothing on the disk for a second start. To the page it is the same when it is loaded anew.
   async openAgain(): Promise<void> {
     await this.program.run("window.isOld = true; location.reload()")
-    await until("the new page", () => this.program.run<boolean>("return !window.isOld"))
+    await this.shows("the new page", "return !window.isOld")
     await this.isReady()
   }
 
