@@ -149,11 +149,11 @@ for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]]
 }
 
 test("One document has two readers, an older copy is asked about, and what doesn't land is listed", async t => {
-  const book = await openBook(t, { files: threeChapters })
+  const book = await openBook(t, { files: { ...threeChapters, "manuscript/09-song.md": "# Song\n\n| The boats go out,\n| the boats come in.\n" } })
   const { page } = book
   const document = await send(book)
-  await drop(page, markUp(document, [threeChanges[0]!, replace("Morning", "Morning", "Dawn")]))
-  await toastSays(page, "1 suggestion(s) are in the margins. 1 of their correction(s) don’t land, and are yours to make: in Morning.")
+  await drop(page, markUp(document, [threeChanges[0]!, replace("Morning", "Morning", "Dawn"), replace("the boats come", "come", "sail")]))
+  await toastSays(page, "1 suggestion(s) are in the margins. 2 of their correction(s) don’t land, and are yours to make: in Morning, Song.")
   await drop(page, markUp(document, [threeChanges[1]!], "Ben Hall"))
   await toastSays(page, "into the Ben Hall pass. 2 suggestion(s) are in the margins.")
 
@@ -166,8 +166,9 @@ test("One document has two readers, an older copy is asked about, and what doesn
   assert.deepEqual(await counts(page), ["2"])
 
   await page.locator("details", { hasText: "Mara Lind" }).getByText("See the whole pass").click()
-  await page.getByText("1 correction(s) that don’t land").waitFor()
+  await page.getByText("2 correction(s) that don’t land").waitFor()
   await page.locator(".fv-pair", { hasText: "# Dawn" }).first().waitFor()
+  assert.match(await page.locator(".fv-pair", { hasText: "| the boats sail in." }).innerText(), /\| The boats go out, *\n\| the boats sail in\./)
 })
 
 test("The veil for a drop goes with the drag, and leaves the cover alone", async t => {
