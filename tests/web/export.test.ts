@@ -43,6 +43,24 @@ test("a book whose titles are sold in shops asks which of them an export is for"
   assert.deepEqual(readdirSync(join(folder, "build")).filter(name => !name.startsWith(".")), ["road-kobo.epub"])
 })
 
+test("the list shows which file of a long name is the ebook", async t => {
+  const title = "A Long Account of Boats and Bread ".repeat(4)
+  const { page } = await openBook(t, { files: { ...files, "book.toml": `[book]\ntitle = "${title}"\n` } })
+  await menu(page, "build")
+  await page.getByText("Exports up to date").click()
+  const areEndsSeen = await page.locator(".fv-built-path").evaluateAll(paths =>
+    paths.map(path => {
+      const end = document.createRange()
+      const words = document.createTreeWalker(path, NodeFilter.SHOW_TEXT).nextNode() as Text
+      end.setStart(words, words.length - 4)
+      end.setEnd(words, words.length)
+      const [seen, box] = [end.getBoundingClientRect(), path.getBoundingClientRect()]
+      return `${end}: ${seen.left >= box.left && seen.right <= box.right + 1}`
+    }),
+  )
+  assert.deepEqual(areEndsSeen, ["epub: true", ".pdf: true"])
+})
+
 test("the chip and the list follow the book, and a browser can save a file", async t => {
   const { page, folder } = await openBook(t, { files: { ...files, "book.toml": `[book]\ntitle = "Road"\n[build]\noutput = "dist"\n` } })
   await menu(page, "build")

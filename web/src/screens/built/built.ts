@@ -34,7 +34,7 @@ function renderBuilt(): void {
 function fileRow(file: BuiltFile): HTMLElement {
   const pages = exportedPages(file.path)
   return h("li", { class: file.stale ? "fv-builtrow fv-stale" : "fv-builtrow" }, [
-    h("span", { class: "fv-built-path", title: file.path }, file.path),
+    h("span", { class: "fv-built-path", title: file.path }, h("bdi", {}, file.path)),
     h("span", { class: "fv-detail" }, pages ? `${sizeText(file.bytes)} · ${count(pages, "page")}` : sizeText(file.bytes)),
     h("span", { class: "fv-detail" }, file.made ? whenText(file.made) : ""),
     // In the program's own window the file lies on the author's disk already.
