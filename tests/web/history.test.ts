@@ -101,8 +101,11 @@ test("A version is compared and read, and a chapter has a history of its own", a
   await page.keyboard.press("Escape")
   await page.keyboard.press("Escape")
 
+  await page.locator("#editor p").first().click({ clickCount: 3 })
+  await page.locator("#comment-here").waitFor()
   await press(page, "history")
   assert.deepEqual(await texts(page, ".fv-full-page .fv-version-name"), ["Reworked", "First"])
+  assert.equal(await page.isVisible("#comment-here"), false)
   await press(page, "what changed here")
   await page.getByText("In manuscript/01-storm.md only.").waitFor()
   await page.keyboard.press("Escape")
