@@ -145,7 +145,8 @@ TEST(WordGuesses, FindTheStructure)
 
 TEST(WordGuesses, LeaveStanzasWhole)
 {
-    std::string const stanza = "Nobody waits at the harbour / The snow lies on all the boats / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ";
+    std::string const two_lines = "Nobody waits at the harbour / The snow lies on all the boats", stanza = two_lines + " / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ";
+    auto const long_poem = stanzas + " /  / " + stanzas + " /  / " + stanzas;
     struct {
         std::string_view why;
         std::string poems;
@@ -154,6 +155,8 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "wider gaps lie between poems", "Ash / " + stanzas + gap + "Oak /  / " + stanzas + gap + "Elm / " + stanzas + gap + "Fir / " + stanzas, 4 },
         { "poems on new pages", "Ash / " + stanzas + " / |Oak / " + stanzas + " / |Elm / " + stanzas, 3 },
         { "a short one in front", "The Storm / |**Ash /  / " + stanza + " / |**Oak /  / " + stanzas + " / |**Elm /  / " + stanzas + " / |**Fir /  / " + stanzas + " / |**About the Author / … / … / … / … / … / … / … / … / … / … / … / …", 5 },
+        { "one of two lines, behind the title page", "The Storm / Poems" + gap + "Ash /  / " + two_lines + gap + "Oak /  / " + long_poem + gap + "Elm /  / " + long_poem + gap + "Fir /  / " + long_poem, 4 },
+        { "and behind a foreword", "**Foreword / … / … / **Ash /  / " + two_lines + " / **Oak /  / " + stanzas + " / **Elm /  / " + stanzas + " / **Fir /  / " + stanzas, 5 },
         { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
         { "uneven gaps", "Ash / " + stanza + gap + "Oak / " + stanza + " /  / Elm / " + stanza + gap + "Fir / " + stanza + " /  / Yew / " + stanza + gap + "Alder / " + stanza, 6 },

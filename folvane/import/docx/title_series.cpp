@@ -102,6 +102,8 @@ private:
     std::uint64_t hardly_a_word(Lines const& lines) const;
     std::uint64_t usual_length(Lines const& lines) const;
     std::uint64_t words_on_page(std::size_t line) const; // below it
+    bool are_poems(Lines const& lines) const;
+    bool is_verse(std::size_t first_block, std::size_t end) const;
     bool is_alone_in_text(ShortLine const& line) const;
     bool read_like_verse(Lines const& lines, double fewest_words) const;
     bool begins_stanza(std::size_t line) const;
@@ -444,8 +446,11 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     auto const is_other_page = [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; };
     auto const open_most_pages = 2 * std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); }) >= std::ssize(lines);
     auto const words_of_title_page = evidence == Evidence::Look || open_most_pages ? std::min(few_words, std::max<std::uint64_t>(usual_length(lines) / 4, 1)) : few_words;
+    auto const have_poems = are_poems(lines);
     for (auto first = lines.begin(); says_nothing && lines.size() > 2 && (first = std::ranges::find_if_not(lines, is_other_page)) < lines.end() - 1;) {
-        if (std::min(words_on_page(*first), document_.words_between(lines_[*first].position, lines_[*(first + 1)].position)) >= words_of_title_page)
+        auto const below = lines_[*first].position + 1, next = lines_[*(first + 1)].position;
+        auto const is_short_poem = have_poems && is_verse(below, next) && !document_.has_sentences(below, next);
+        if (is_short_poem || std::min(words_on_page(*first), document_.words_between(below - 1, next)) >= words_of_title_page)
             break;
         lines.erase(first); // the title page's
     }
@@ -535,6 +540,25 @@ std::uint64_t Finder::usual_length(Lines const& lines) const
             lengths.push_back(words);
     std::ranges::sort(lengths);
     return lengths.empty() ? 0 : lengths[lengths.size() / 2];
+}
+
+bool Finder::are_poems(Lines const& lines) const
+{
+    std::size_t poems = 0, others = 0;
+    for (std::size_t i = 0; i < lines.size(); ++i) {
+        auto const first = lines_[lines[i]].position + 1, end = i + 1 < lines.size() ? lines_[lines[i + 1]].position : document_.blocks();
+        if (!lines_[lines[i]].names_page && document_.all_words_between(first, end) > 0)
+            ++(is_verse(first, end) ? poems : others);
+    }
+    return poems > others;
+}
+
+// The lines of a title page are shorter.
+bool Finder::is_verse(std::size_t first_block, std::size_t end) const
+{
+    constexpr std::uint64_t fewest_words = 4, most_words = 10;
+    auto const lines = document_.lines_between(first_block, end), words = document_.all_words_between(first_block, end);
+    return lines > 1 && words >= fewest_words * lines && (words <= most_words * lines || !document_.has_sentences(first_block, end));
 }
 
 std::uint64_t Finder::words_on_page(std::size_t line) const
