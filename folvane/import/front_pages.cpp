@@ -412,6 +412,17 @@ bool has_maker(std::span<ir::Block const> lines) // "Edited by Anna Lee"
     return std::ranges::any_of(lines, [](ir::Block const& line) { return is_plain_line(line) && names_maker(text_of(line)); });
 }
 
+// "Northgate House", "London" and "First Draft" say less.
+bool may_be_verse(std::span<ir::Block const> lines)
+{
+    constexpr std::size_t most_words = 8;
+    std::size_t words = 0;
+    for (auto const& line : lines)
+        if (auto const text = text_of(line); !names_maker(text))
+            words += words_of(text).size();
+    return words > most_words;
+}
+
 // "A Memoir", but not "Foreword" or "Chapter 1", which nobody has written yet.
 bool may_be_subtitle(std::string_view heading)
 {
@@ -581,7 +592,7 @@ private:
     {
         auto const fits = kind == TitlePage::WithAuthor ? !has_copyright_page_ : page.size() == 1 && !arranged_.details.subtitle;
         auto const has_number = [](ir::Block const& line) { return has_digit(text_of(line)); }; // of a house, maybe
-        if (!fits || !std::ranges::all_of(page, is_plain_line) || (kind == TitlePage::WithAuthor && std::ranges::any_of(page, has_number)))
+        if (!fits || !std::ranges::all_of(page, is_plain_line) || (kind == TitlePage::WithAuthor && (std::ranges::any_of(page, has_number) || may_be_verse(page))))
             return;
         for (auto& line : page) {
             add_to(kind == TitlePage::WithAuthor ? arranged_.details.colophon : arranged_.details.subtitle, text_of(line));

@@ -393,6 +393,8 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "The Long Winter / by Anna Lee / ## Stories / Sails / Ropes", "Stories (SailsRopes) / …" },
         { "The Long Winter / by Anna Lee / Northgate House", "colophon: Northgate House; …" },
         { "The Long Winter / by Anna Lee / Northgate Press", "colophon: Northgate Press; …" },
+        { "The Long Winter / by Anna Lee / Snow / Nobody waits at the harbour today, / the boats are gone", "epigraph: (SnowNobody waits at) / …" },
+        { "The Long Winter / by Anna Lee / Haiku / old pond / a frog jumps in / the sound of water", "subtitle: Haiku; epigraph: (old ponda frog) / …" },
         { text, "untitled: (The road went) / …" },
     };
     for (auto const& [front, expected] : cases)
