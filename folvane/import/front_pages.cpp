@@ -62,6 +62,25 @@ bool is_same_person(std::string_view left, std::string_view right)
     return name == other || (std::min(character_count(name), character_count(other)) == 1 && (name.starts_with(other) || other.starts_with(name)));
 }
 
+// "Rev. Anna Lee", "Sir Tom Lee", "Anna Lee, PhD". "J. Lee" begins with a name.
+std::string_view without_titles(std::string_view name)
+{
+    constexpr std::string_view titles[] = { "sir", "dame", "lord", "lady", "doctor", "professor", "reverend", "father", "sister", "pastor", "rabbi", "captain", "major", "colonel" };
+    constexpr std::size_t letters_of_initial = 1;
+    auto const is_degree = [](std::string_view word) { return std::ranges::count_if(characters_of(word), is_upper_case) > 1; };
+    auto const comma = std::min(name.find(','), name.size());
+    if (std::ranges::all_of(words_of(name.substr(comma)), [&](std::string_view word) { return word == "," || is_degree(word); }))
+        name = name.substr(0, comma);
+    for (auto words = words_of(name); words.size() > 2; words = words_of(name)) {
+        auto const key = letters_and_digits(words.front());
+        auto const is_shortened = words.front().find('.') == words.front().size() - 1 && character_count(key) > letters_of_initial;
+        if (!is_shortened && std::ranges::find(titles, key) == std::end(titles))
+            break;
+        name.remove_prefix(static_cast<std::size_t>(words[1].data() - name.data()));
+    }
+    return name;
+}
+
 // "by Anna Lee", or the name alone. It may be one of several.
 bool names_author(std::string_view text, BookDetails const& book)
 {
@@ -71,7 +90,7 @@ bool names_author(std::string_view text, BookDetails const& book)
             return false;
         auto const name = text.substr(beginning.size());
         auto const letters = letters_and_digits(name);
-        return same_words(name, book.author) || is_same_person(name, book.author) || (letters.size() > 1 && words_of(name).size() > 1 && letters_and_digits(book.author).contains(letters));
+        return same_words(name, book.author) || is_same_person(without_titles(name), book.author) || (letters.size() > 1 && words_of(name).size() > 1 && letters_and_digits(book.author).contains(letters));
     });
 }
 

@@ -350,6 +350,11 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
     std::pair<std::string, std::string> const cases[] = {
         { "THE LONG / WINTER / by / Anna Lee", "…" },
         { "The Long Winter / A Novel / by Anna Lee", "subtitle: A Novel; …" },
+        { "The Long Winter / by Rev. Anna Lee", "…" },
+        { "The Long Winter / Prof. Dr. Anna Lee", "…" },
+        { "Dame Anna Lee / The Long Winter / A Novel", "subtitle: A Novel; …" },
+        { "The Long Winter / by Anna Lee, PhD, MBA", "…" },
+        { "The Long Winter / by Anna Lee, Bo Ek", "subtitle: by Anna Lee, Bo Ek; …" },
         { "The Long Winter | © 2019, 2024 Anna Lee and Bo Ek / All rights reserved. / ISBN 978-3-16-148410-0 / Cover by Jo",
             "copyright_holder: Anna Lee and Bo Ek; copyright_year: 2019, 2024; isbn: 978-3-16-148410-0; colophon: Cover by Jo; …" },
         { "The Long Winter | For my mother / and Tom", "dedication: For my mother/and Tom; dedication: (For my mother) / …" },
