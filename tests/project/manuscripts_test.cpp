@@ -160,14 +160,19 @@ TEST_F(Manuscripts, OfMarkdownStayAsWritten)
 }
 
 // Where titles are plain lines, only the space around them and the text below tell them from others. "//" is a wide gap, "…" some prose,
-// and "≡" the same, cut at a width.
+// "~" half as much, and "≡" the same as "…", cut at a width.
 TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
 {
-    std::string const sentence = "The road went on between wet hedges, and they walked it in silence until the rain stopped.", paragraph = join(std::vector(6, sentence), " ");
+    std::string const sentence = "The road went on between wet hedges, and they walked it in silence until the rain stopped.", answer = join(std::vector(6, sentence), " "), paragraph = answer + " " + answer;
     auto cut = paragraph;
     for (std::size_t end = 72; end < cut.size(); end += 72)
         cut[end = cut.rfind(' ', end)] = '\n';
-    auto const typed = [&](std::string_view lines) { return replace_all(replace_all(replace_all(replace_all(lines, " // ", "\n\n\n\n"), " / ", "\n\n"), "…", paragraph), "≡", cut) + "\n"; };
+    auto const typed = [&](std::string_view lines) {
+        std::string text(lines);
+        for (auto const& [sign, words] : { std::pair<std::string, std::string>(" // ", "\n\n\n\n"), { " / ", "\n\n" }, { "…", paragraph }, { "~", answer }, { "≡", cut } })
+            text = replace_all(text, sign, words);
+        return text + "\n";
+    };
     auto const titles_of = [&](std::string const& text) {
         std::vector<std::string> titles;
         auto const source = import_source("novel.txt", text, { .book = { .title = "The Long Winter", .author = "Anna Lee" } }).value();
@@ -186,6 +191,7 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
         { "with a motto behind a list", "Contents / Sails\nRopes\nMasts / Nobody asks the sea / Sails / … / Ropes / … / Masts / …", "Opening page / Sails / Ropes / Masts" },
         { "signatures far below letters", "Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben // Dear Ben, / … / With love, // Anna // Dear Anna, / … / With love, // Ben", "The Long Winter" },
         { "speakers", "ANNA / It rains. // BEN / It does. // ANNA / Where is the boat? // BEN / At the pier, where it has been since May. // ANNA / Good.", "ANNA" },
+        { "an interview", "ANNA / ~ // BEN / ~ // ANNA / ~ // BEN / ~ // ANNA / ~", "ANNA" },
         { "what each chapter has", "Sails / … // Exercise / … // Questions / … // Ropes / … // Exercise / … // Questions / … // Masts / … // Exercise / … // Questions / … // Keels / … // Exercise / … // Questions / …",
             "Sails / Ropes / Masts / Keels" },
         { "a listed title of Roman letters", "Contents / Introduction / Midi / Snow / Rain // Introduction / … // Midi / … // Snow / … // Rain / …", "Introduction / Midi / Snow / Rain" },
