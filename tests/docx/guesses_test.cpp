@@ -190,6 +190,17 @@ TEST(WordGuesses, TellSpeechFromAList)
     EXPECT_EQ(outline(line(prose) + item("Who are you?") + item("Where were you born?")), prose + " / - Who are you?\n- Where were you born?");
 }
 
+TEST(WordGuesses, FindRecipesThatAreAllInLists)
+{
+    word::Members const bullets { { "word/numbering.xml", "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/><w:lvlText w:val='•'/></w:lvl></w:abstractNum>"
+                                                          "<w:num w:numId='1'><w:abstractNumId w:val='a'/></w:num></w:numbering>" } };
+    auto const item = [](std::string const& text) { return line(text, "<w:numPr><w:numId w:val='1'/></w:numPr>"); };
+    std::string recipes;
+    for (std::string const title : { "Apple Pie", "Onion Soup", "Rye Bread", "Plum Jam" })
+        recipes += bold_line(title) + heading("Food") + item("200 g flour") + item("2 eggs") + heading("Method") + item("Mix the flour with the eggs until all is smooth.") + item("Bake it for an hour.");
+    EXPECT_THAT(outline_of(read_docx(document(recipes, bullets))), testing::AllOf(testing::StartsWith("# **Apple Pie** / ## Food / "), testing::HasSubstr(" / ## Method / "), testing::HasSubstr(" / # **Onion Soup** / ## Food / ")));
+}
+
 // A style that the author made while the cursor stood in a title is based on it.
 TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
 {
