@@ -191,15 +191,19 @@ bool names_kind(std::string_view text)
     return std::ranges::any_of(words_of(kinds), [&](auto kind) { return lower.contains(kind); });
 }
 
+constexpr std::string_view kinds_of_collections = " stories poems erzählungen kurzgeschichten gedichte nouvelles poèmes cuentos contos racconti poemas poesie ";
+
+bool is_one_of(std::string_view words, std::string_view word) { return words.contains(" " + std::string(word) + " "); }
+
 // As a heading right below the title. "Letters", "History" and "A Play in the Park" are chapters that nobody has written yet.
 bool is_only_kind(std::string_view text)
 {
     constexpr std::string_view articles = " a ein eine un une una um uma ";
-    constexpr std::string_view kinds = " novel novella novela roman romanzo román роман powieść erzählung erzählungen kurzgeschichten récit nouvelles cuentos contos racconti stories poems gedichte poèmes poemas poesie memoir thriller krimi kriminalroman ";
-    auto const is_one_of = [](std::string_view words, std::string_view word) { return words.contains(" " + std::string(word) + " "); };
+    constexpr std::string_view kinds = " novel novella novela roman romanzo román роман powieść erzählung récit memoir thriller krimi kriminalroman ";
+    auto const is_kind = [](std::string_view word) { return is_one_of(kinds, word) || is_one_of(kinds_of_collections, word); };
     auto const lower = lower_case(text);
     auto const words = words_of(lower);
-    return (words.size() == 1 && is_one_of(kinds, words[0])) || (words.size() > 1 && is_one_of(articles, words[0]) && is_one_of(kinds, words[1]));
+    return (words.size() == 1 && is_kind(words[0])) || (words.size() > 1 && is_one_of(articles, words[0]) && is_kind(words[1]));
 }
 
 // Below the author's name may also stand "London", "First Draft" or "Northgate House".
@@ -587,8 +591,11 @@ private:
         std::ranges::for_each(page | std::views::take(last != said.end() ? last - said.begin() + 1 : has_only_subtitle ? 2
                                                                                                                        : 0),
             make_line);
-        if (below == Below::Nothing && !page.empty() && is_only_kind(text_of(page.back()))) // else "Stories" may have their list below it
-            make_line(page.back());
+        auto const may_have_list = [&](ir::Block const& line) { return &line != &page.back() && is_one_of(kinds_of_collections, lower_case(text_of(line))); }; // "Stories"
+        if (below == Below::Nothing)
+            for (auto& line : page)
+                if (is_only_kind(text_of(line)) && !may_have_list(line))
+                    make_line(line);
         find_address(page, said);
         take_subtitle(page, said, below);
         for (std::size_t i = 0; i < page.size(); ++i)

@@ -401,6 +401,7 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "The Long Winter / by Anna Lee / Pictures by Ida Holm", "colophon: Pictures by Ida Holm; …" },
         { "The Long Winter / Stories from Whitby / Edited by Anna Lee", "subtitle: Stories from Whitby; colophon: Edited by Anna Lee; …" },
         { "# The Long Winter / # Anna Lee / ## A Novel", "subtitle: A Novel; …" },
+        { "# The Long Winter / # Anna Lee / ## A Novel / Northgate Press", "subtitle: A Novel; colophon: Northgate Press; …" },
         { "The Long Winter / by Anna Lee / ## Stories / Sails / Ropes", "Stories (SailsRopes) / …" },
         { "The Long Winter / by Anna Lee / Northgate House", "colophon: Northgate House; …" },
         { "The Long Winter / by Anna Lee / Northgate Press", "colophon: Northgate Press; …" },
