@@ -190,6 +190,18 @@ TEST(WordGuesses, TellSpeechFromAList)
     EXPECT_EQ(outline(line(prose) + item("Who are you?") + item("Where were you born?")), prose + " / - Who are you?\n- Where were you born?");
 }
 
+TEST(WordGuesses, FindChaptersNamedAfterTheirTellers)
+{
+    std::string const tellers[] = { "Anna", "Ben", "Anna", "Ben", "Anna" };
+    std::string text, titles = "Contents";
+    for (auto const& name : tellers) {
+        text += "^" + name + replace_all("##########", "#", " / …") + " / ";
+        titles += " / " + name;
+    }
+    EXPECT_EQ(count_headings_of(read_docx(document(body_of(text + "…")))->blocks), 5u);
+    EXPECT_EQ(count_headings_of(read_docx(document(body_of(titles) + paragraph("<w:r><w:br w:type='page'/></w:r>") + body_of(text + "…")))->blocks), 5u) << "and listed";
+}
+
 TEST(WordGuesses, FindRecipesThatAreAllInLists)
 {
     word::Members const bullets { { "word/numbering.xml", "<w:numbering><w:abstractNum w:abstractNumId='a'><w:lvl w:ilvl='0'><w:numFmt w:val='bullet'/><w:lvlText w:val='•'/></w:lvl></w:abstractNum>"
