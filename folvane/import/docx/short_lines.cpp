@@ -89,14 +89,12 @@ void ShortLines::measure_text(Draft const& draft)
     std::map<std::uint32_t, std::uint64_t> sizes, gaps;
     std::uint64_t all = 0, centred = 0, bold = 0;
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
-        auto const is_paragraph = std::holds_alternative<ir::Para>(draft.blocks[i].kind);
-        if (!is_paragraph && !std::holds_alternative<ir::List>(draft.blocks[i].kind)) // of recipes nothing but the titles may stand outside of lists
+        if (!std::holds_alternative<ir::Para>(draft.blocks[i].kind) && !std::holds_alternative<ir::List>(draft.blocks[i].kind)) // of recipes nothing but the titles may stand outside of lists
             continue;
         auto const& standing = draft.standings[i];
         auto const words = ir::count_words(draft.blocks[i]);
         sizes[standing.size] += words;
-        if (is_paragraph)
-            ++gaps[standing.blank_lines];
+        ++gaps[standing.blank_lines];
         all += words;
         centred += standing.is_centred ? words : 0;
         bold += standing.is_bold ? words : 0;
