@@ -174,8 +174,8 @@ public:
         for (std::size_t at = 0; at < groups_.size(); ++at) {
             for (; in_place.contains(at) && next < groups_[at].block.at; ++next)
                 add_if_unsent({ own.file, next });
-            // The copy shows on which side of a picture a paragraph was put.
-            if (follows_picture(groups_[at])) {
+            // The copy shows on which side of a picture a paragraph was put, even where it can't be told which picture it is.
+            if (!has_picture_groups_ && follows_picture(groups_[at])) {
                 for (BlockPlace ahead { own.file, next }; ahead.at < own.end && (unsent_.contains(ahead) || done_.contains(ahead)); ++ahead.at)
                     add_if_unsent(ahead);
             }
@@ -302,6 +302,20 @@ private:
         return first && end && *first <= *end && is_one_chapter ? std::optional(Stretch { *first, *end }) : std::nullopt;
     }
 
+    // A picture can stand between the halves of a paragraph.
+    std::vector<Group>::iterator parted_at(std::size_t picture, std::vector<Group>::iterator behind)
+    {
+        if (behind == groups_.begin() || !std::holds_alternative<ir::Para>(line_up_.block(std::prev(behind)->block).kind))
+            return behind;
+        auto& members = std::prev(behind)->members;
+        auto const half = std::ranges::find_if(members, [&](Member const& member) { return member.paragraph.block->at > picture; });
+        if (half == members.end())
+            return behind;
+        Group rest { .block = std::prev(behind)->block, .members = { half, members.end() }, .in_copy = half->paragraph.block->at };
+        members = { members.begin(), half };
+        return groups_.insert(behind, std::move(rest));
+    }
+
     void add_picture_groups(Stretch const& stretch)
     {
         auto const& document = line_up_.document.blocks;
@@ -310,6 +324,7 @@ private:
             if (!is_picture(document[at]))
                 continue;
             group = std::find_if(group, groups_.end(), [&](Group const& one) { return one.in_copy > at; });
+            group = parted_at(at, group);
             auto const is_above_caption = group != groups_.end() && group->in_copy == at + 1 && !group->is_new() && is_picture(line_up_.block(group->block));
             if (!is_above_caption)
                 group = groups_.insert(group, { .block = { BlockPlace::document, at }, .in_copy = at }) + 1;
@@ -326,7 +341,7 @@ private:
         for (auto const& [place, has_lost_caption] : unsent_)
             if (has_picture_groups_ && is_picture(line_up_.block(place)))
                 pictures[place] = place_of_picture(place) ? sent_picture : picture;
-        auto const is_same = same_pictures(pictures);
+        std::set<std::pair<BlockPlace, std::size_t>> is_same;
         auto const weight = [&](std::size_t block, std::size_t group) {
             BlockPlace const place { own.file, own.behind_heading + block };
             if (!groups_[group].members.empty())
@@ -336,10 +351,19 @@ private:
                 return 0U;
             return is_same.contains({ place, group }) ? same_picture : found->second;
         };
+        auto const find_common = [&] { return common_run(own.end - own.behind_heading, groups_.size(), weight, same_picture, 25'000'000); };
+        auto common = find_common();
+        // Where as many came back as went out, each is the one in its place, whatever a word processor made of it.
+        auto const shown = std::ranges::count_if(groups_, [](Group const& group) { return group.members.empty(); });
+        auto const is_shown = [&](CommonItem const& item) { return groups_[item.now].members.empty(); };
+        if (common && (std::size_t(shown) != pictures.size() || std::ranges::count_if(*common, is_shown) != shown)) {
+            is_same = same_pictures(pictures);
+            common = find_common();
+        }
         std::set<std::size_t> in_place;
-        auto const common = common_run(own.end - own.behind_heading, groups_.size(), weight, same_picture, 25'000'000);
         if (!common) {
             std::erase_if(groups_, [](Group const& group) { return group.members.empty(); });
+            has_picture_groups_ = false;
             return {};
         }
         for (auto const& [block, group] : *common) {
@@ -356,12 +380,9 @@ private:
         return in_place;
     }
 
-    // Where as many came back as went out, each is the one in its place, whatever a word processor made of it.
     std::set<std::pair<BlockPlace, std::size_t>> same_pictures(std::map<BlockPlace, unsigned> const& sent) const
     {
         std::set<std::pair<BlockPlace, std::size_t>> same;
-        if (std::size_t(std::ranges::count_if(groups_, [](Group const& one) { return one.members.empty(); })) == sent.size())
-            return same;
         for (auto const& [place, weight] : sent) {
             auto const file = picture_as_sent(place);
             for (std::size_t group = 0; group < groups_.size() && file; ++group)
