@@ -49,6 +49,8 @@ TEST_F(ByHand, EachCorrectionIsToldAtItsPlace)
         { "a heading that now reads like another one", "## Weat\n\n" + wheat_text + "# Two\n\n" + wheat + barley, wheat + wheat_text + "# Two\n\n" + wheat + barley, { "One, : ## Weat → ## Wheat" } },
         { "one that became running text, and the other way round", boats + rye + rye_text + "Wheat\n\n" + wheat_text, boats + "Rye\n\n" + rye_text + wheat + wheat_text,
             { "One, Anna counted the boats.: ## Rye → Rye", "One, Rye wants a sour dough and a hot oven.: Wheat → ## Wheat" } },
+        { "a paragraph and the subheading below it, joined to one", boats + quay + rye + rye_text, boats + "## Ben walked along the quay. Rye\n\n" + rye_text,
+            { "One, Anna counted the boats.: ## Rye → ## Ben walked along the quay. Rye" } },
         { "two paragraphs that were joined to a subheading", boats + quay + dog + hers, boats + "## Ben walked along the quay. He had the dog with him.\n\n" + hers,
             { "One, Anna counted the boats.:  → ## Ben walked along the quay. He had the dog with him." } },
         { "one of another level", rye + rye_text + wheat + wheat_text, rye + rye_text + "### Wheat\n\n" + wheat_text, { "One, Rye wants a sour dough and a hot oven.: ## Wheat → ### Wheat" } },

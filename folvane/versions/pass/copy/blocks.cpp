@@ -483,10 +483,9 @@ private:
         return has_styles && paragraph.written.role == Role::Body ? std::optional<std::uint8_t>(0) : std::nullopt;
     }
 
-    bool ran_into_heading(CopyParagraph const& paragraph) const
+    bool ran_into_heading_above(CopyParagraph const& paragraph) const
     {
-        return paragraph.sources.size() > 1
-            && std::ranges::any_of(paragraph.sources, [&](std::size_t source) { return line_up_.sent[source].written.role == Role::Heading; });
+        return paragraph.sources.size() > 1 && line_up_.sent[paragraph.sources.front()].written.role == Role::Heading;
     }
 
     // An editor makes a subheading of running text, or the other way round. A paragraph that ran into the heading above it stays one.
@@ -498,7 +497,7 @@ private:
             auto const& paragraph = group.members[at].paragraph;
             auto const level = level_in_copy(group, paragraph);
             auto* heading = std::get_if<ir::Heading>(&blocks[at].kind);
-            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0 && !ran_into_heading(paragraph))
+            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0 && !ran_into_heading_above(paragraph))
                 blocks[at] = { ir::Heading { .level = *level, .c = ir::Inlines(para->c) } };
             else if (heading && level == 0 && heading->level <= smallest_with_style)
                 blocks[at] = { ir::Para { .c = ir::Inlines(heading->c) } };
