@@ -420,12 +420,13 @@ private:
         return "";
     }
 
-    // Since the last ones that both have.
+    // Since the last ones that both have there. The author may have moved others in between.
     std::string own_words_before(std::size_t end, Open const& open) const
     {
-        for (auto part = end; part-- > 0 && !is_found_[part] && parts_[part].chapter == parts_[end].chapter;) {
+        auto const first = last_ ? *last_ + 1 : 0;
+        for (auto part = end; part-- > first && parts_[part].chapter == parts_[end].chapter;) {
             auto const is_open = std::ranges::any_of(open, [&](auto const& one) { return one.second == part; });
-            if (parts_[part].kind == Part::Kind::Paragraph && !is_open)
+            if (parts_[part].kind == Part::Kind::Paragraph && !is_found_[part] && !is_open)
                 return parts_[part].text;
         }
         return "";

@@ -113,6 +113,8 @@ TEST_F(ByHand, PlacesAreThoseOfTheBookAsItWasAnsweredAndWritten)
             boats + quay + "# Two\n\n" + rain + sign + dog, boats + quay + "# Two\n\n" + rain + dog, {} },
         { "behind words that the author has cut, before a heading", boats + quay + "## Rye\n\n" + rain, boats + quay + "## Rye\n\n" + rain, boats + "## Rye\n\n" + rain, boats + quay + list + "## Rye\n\n" + rain,
             { "One, Anna counted the boats.:  → - Flour" } },
+        { "behind words that the author has rewritten, with others moved behind them", boats + dog + quay + rain, boats + dog + quay + rain, boats + fog + rain + quay, boats + dog + list + quay + rain,
+            { "One, Fog.:  → - Flour" } },
         { "behind a break that follows such words", boats + sign + quay, boats + sign + quay, fog + sign + quay, boats + sign + list + quay, { "One, Fog.:  → - Flour" } },
     };
     for (auto const& [why, sent_text, first, mine, copy, expected] : cases) {
