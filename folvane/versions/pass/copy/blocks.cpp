@@ -353,13 +353,10 @@ private:
         };
         auto const find_common = [&] { return common_run(own.end - own.behind_heading, groups_.size(), weight, same_picture, 25'000'000); };
         auto common = find_common();
-        // Where as many came back as went out, each is the one in its place, whatever a word processor made of it.
-        auto const shown = std::ranges::count_if(groups_, [](Group const& group) { return group.members.empty(); });
-        auto const is_shown = [&](CommonItem const& item) { return groups_[item.now].members.empty(); };
-        if (common && (std::size_t(shown) != pictures.size() || std::ranges::count_if(*common, is_shown) != shown)) {
-            is_same = same_pictures(pictures);
+        if (common)
+            is_same = same_pictures(own, *common, pictures);
+        if (!is_same.empty())
             common = find_common();
-        }
         std::set<std::size_t> in_place;
         if (!common) {
             std::erase_if(groups_, [](Group const& group) { return group.members.empty(); });
@@ -380,14 +377,41 @@ private:
         return in_place;
     }
 
-    std::set<std::pair<BlockPlace, std::size_t>> same_pictures(std::map<BlockPlace, unsigned> const& sent) const
+    // Where as many came back between two paragraphs as went out, each is the one in its place, whatever a word processor made of it.
+    // Only the others are compared: for that they are made as they went out, and that takes a while.
+    std::set<std::pair<BlockPlace, std::size_t>> same_pictures(written_book::Chapter const& own, std::vector<CommonItem> const& common, std::map<BlockPlace, unsigned> const& sent)
     {
         std::set<std::pair<BlockPlace, std::size_t>> same;
-        for (auto const& [place, weight] : sent) {
-            auto const file = picture_as_sent(place);
-            for (std::size_t group = 0; group < groups_.size() && file; ++group)
-                if (groups_[group].members.empty() && file_in_copy(group) == file)
-                    same.emplace(place, group);
+        std::vector<BlockPlace> unsure;
+        std::vector<std::size_t> unsure_in_copy;
+        auto next = sent.begin();
+        std::size_t group = 0;
+        auto const add_until = [&](BlockPlace end, std::size_t end_in_copy) {
+            std::vector<BlockPlace> here;
+            std::vector<std::size_t> in_copy;
+            for (; next != sent.end() && next->first < end; ++next)
+                here.push_back(next->first);
+            for (; group < end_in_copy; ++group)
+                if (groups_[group].members.empty())
+                    in_copy.push_back(group);
+            for (std::size_t at = 0; at < here.size() && here.size() == in_copy.size(); ++at)
+                same.emplace(here[at], in_copy[at]);
+            if (here.size() == in_copy.size())
+                return;
+            std::ranges::copy(here, std::back_inserter(unsure));
+            std::ranges::copy(in_copy, std::back_inserter(unsure_in_copy));
+        };
+        for (auto const& [block, one] : common)
+            if (!groups_[one].members.empty())
+                add_until({ own.file, own.behind_heading + block }, one);
+        add_until({ own.file, own.end }, groups_.size());
+        if (unsure.empty() || unsure_in_copy.empty())
+            return {};
+
+        for (auto const place : unsure) {
+            for (auto const one : unsure_in_copy)
+                if (auto const& file = picture_as_sent(place); file && file_in_copy(one) == file)
+                    same.emplace(place, one);
         }
         return same;
     }
@@ -400,13 +424,16 @@ private:
         return bytes && (picture_format(*bytes) || (book_pictures::is_made_of_lines(*file) && size_on_screen(*file))) ? std::optional(*file) : std::nullopt;
     }
 
-    std::optional<std::string> picture_as_sent(BlockPlace place) const
+    std::optional<std::string> const& picture_as_sent(BlockPlace place)
     {
-        auto const file = place_of_picture(place);
-        if (!file)
-            return std::nullopt;
-        auto copy = book_pictures::is_made_of_lines(*file) ? screen::drawn_as_png(*file, book_folder_) : screen::small_copy(*file);
-        return copy ? std::move(copy) : files::read(*file).value_or("");
+        auto const [found, is_new] = as_sent_.try_emplace(place);
+        auto const file = is_new ? place_of_picture(place) : std::nullopt;
+        if (file) {
+            found->second = book_pictures::is_made_of_lines(*file) ? screen::drawn_as_png(*file, book_folder_) : screen::small_copy(*file);
+            if (!found->second)
+                found->second = files::read(*file).value_or("");
+        }
+        return found->second;
     }
 
     std::string source_in_copy(std::size_t group) const { return source_of(line_up_.document.blocks[groups_[group].in_copy]); }
@@ -545,6 +572,7 @@ private:
     std::set<BlockPlace> done_;
     bool has_picture_groups_ = false;
     std::vector<BlockPlace> gone_; // pictures that the copy hasn't got there
+    std::map<BlockPlace, std::optional<std::string>> as_sent_; // those that were compared
     ir::Blocks blocks_;
 };
 
