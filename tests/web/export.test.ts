@@ -48,6 +48,7 @@ test("the list shows which file of a long name is the ebook", async t => {
   const { page } = await openBook(t, { files: { ...files, "book.toml": `[book]\ntitle = "${title}"\n` } })
   await menu(page, "build")
   await page.getByText("Exports up to date").click()
+  await page.locator(".fv-built-path").first().waitFor()
   const areEndsSeen = await page.locator(".fv-built-path").evaluateAll(paths =>
     paths.map(path => {
       const end = document.createRange()
