@@ -99,6 +99,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["and back in the chapter", [atTheEnd, page("halftitle"), chapter(storm), type(" And on.")], goesOn],
   ["after a look at the design", [atTheEnd, screen("design"), key("Escape"), type(" And on.")], goesOn],
   ["after a search, while the page is busy", [atTheEnd, busyPage, key("ctrl+f"), shows(".fv-find:focus"), key("Escape"), type(" And on.")], goesOn],
+  ["after a search, between the two presses that take a note away", [atTheEnd, choose("#insert-menu", "Footnote"), shows(".ve-footnote-note .ProseMirror:focus"), type("Or so."), key("Escape", "BackSpace"), shows(".ve-footnote-note"), key("ctrl+f"), shows(".fv-find:focus"), key("Escape", "BackSpace"), type(" And on.")], goesOn],
   ["at the review", [atTheEnd, screen("review"), press("#screen-close", noScreen), type(" And on.")], goesOn],
   ["at what is published", [atTheEnd, screen("publish"), press("[data-mode=write]", noScreen), type(" And on.")], goesOn],
   ["at other pages", [atTheEnd, press("[data-device=phone]"), press("[data-device=print]"), press("#follow-editor"), type(" And on.")], goesOn],

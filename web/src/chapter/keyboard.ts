@@ -63,7 +63,7 @@ export function keepTheKeyboardInTheText(): void {
   document.addEventListener("keydown", hear)
   for (const change of ["beforeinput", "cut", "paste"]) document.addEventListener(change, leaveAlone, true)
   when("screen changed", unlessAnybodyHasIt)
-  when("keyboard given back", () => hasKeyboard() && current.editor?.focus()) // WebKit has put the cursor into the title
+  when("keyboard given back", () => hasKeyboard() && current.editor?.putCursorBack())
 }
 
 // The pages beside the text take no letters either, but who has selected words there may copy them. The second press of a double

@@ -79,6 +79,7 @@ export interface EditorHandle {
   undo(): boolean // false when neither the chapter nor one of its notes has the focus
   redo(): boolean
   focus(): void // does nothing while the chapter isn't shown
+  putCursorBack(): void // where it was, after WebKit has put it into the title
   unselect(): void // the cursor stands at the end of what was selected
   showCursor(): void
   type(key: string): void // a letter, or a key by its name

@@ -192,6 +192,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       if (isShown()) focusText(view)
       host.scrollTop = scrollTop // WebKit may have moved it
     },
+    putCursorBack() {
+      const note = openNote(view)
+      const writing = note?.hasFocus() ? note : view
+      writing.focus()
+    },
     unselect() {
       const writing = openNote(view) ?? view
       const { selection, tr } = writing.state

@@ -20,7 +20,8 @@ export const isNoteSelected = ({ selection }: EditorState): boolean => selection
 export function focusText(chapter: EditorView): void {
   const note = openNote(chapter)
   if (!note) return chapter.focus()
-  if (!note.hasFocus()) note.dispatch(note.state.tr.setSelection(Selection.atEnd(note.state.doc)))
+  if (note.hasFocus()) return
+  note.dispatch(note.state.tr.setSelection(Selection.atEnd(note.state.doc)))
   note.focus()
 }
 
