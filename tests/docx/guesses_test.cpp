@@ -155,7 +155,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "wider gaps lie between poems", "Ash / " + stanzas + gap + "Oak /  / " + stanzas + gap + "Elm / " + stanzas + gap + "Fir / " + stanzas, 4 },
         { "poems on new pages", "Ash / " + stanzas + " / |Oak / " + stanzas + " / |Elm / " + stanzas, 3 },
         { "a short one in front", "The Storm / |**Ash /  / " + stanza + " / |**Oak /  / " + stanzas + " / |**Elm /  / " + stanzas + " / |**Fir /  / " + stanzas + " / |**About the Author / … / … / … / … / … / … / … / … / … / … / … / …", 5 },
-        { "one of two lines, behind the title page", "The Storm / Poems" + gap + "Ash /  / " + two_lines + gap + "Oak /  / " + long_poem + gap + "Elm /  / " + long_poem + gap + "Fir /  / " + long_poem, 4 },
+        { "one of two lines, behind the title page", "The Storm / Poems" + gap + "**Ash /  / " + two_lines + gap + "**Oak /  / " + long_poem + gap + "**Elm /  / " + long_poem + gap + "**Fir /  / " + long_poem, 4 },
         { "and behind a foreword", "**Foreword / … / … / **Ash /  / " + two_lines + " / **Oak /  / " + stanzas + " / **Elm /  / " + stanzas + " / **Fir /  / " + stanzas, 5 },
         { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
@@ -175,7 +175,32 @@ TEST(WordGuesses, MakeNoPartOfAShortPoem)
             stanza += run("The snow lies on the boats") + "<w:r><w:br/></w:r>";
         return paragraph("<w:r><w:br w:type='page'/></w:r>") + heading(title) + paragraph(stanza);
     };
+    auto const with_stanzas = [](std::string const& title) {
+        std::string text = paragraph("<w:r><w:br w:type='page'/></w:r>") + heading(title);
+        for (int i = 0; i < 4; ++i)
+            text += paragraph(run("The snow lies on the boats,") + "<w:r><w:br/></w:r>" + run("the lamps are out.")) + line("") + line("") + line("");
+        return text;
+    };
+    EXPECT_THAT(outline_of(read_docx(document(poem("Ash", 2) + with_stanzas("Oak") + with_stanzas("Elm") + with_stanzas("Fir")))), testing::Not(testing::HasSubstr("part")));
     EXPECT_THAT(outline_of(read_docx(document(poem("Ash", 4) + poem("Oak", 2) + poem("Elm", 5) + poem("Fir", 4)))), testing::Not(testing::HasSubstr("part")));
+}
+
+TEST(WordGuesses, TakeNoDedicationForAPoem)
+{
+    std::string const stanza = " /  / Nobody waits at the harbour / The snow lies on all the boats / The lamps are out along the shore", poem = stanza + stanza + stanza;
+    auto const centred = [](std::string const& text) { return line(text, "<w:jc w:val='center'/>"); };
+    auto const front = centred("The Storm") + paragraph("<w:r><w:br w:type='page'/></w:r>") + centred("For Tom") + centred("who loved the sea") + centred("and never came back");
+    EXPECT_EQ(count_headings_of(read_docx(document(front + body_of("|Ash" + poem + " / |Oak" + poem + " / |Elm" + poem + " / |Fir" + poem)))->blocks), 4u);
+}
+
+TEST(WordGuesses, FindPartsOfPoemsBelowMottoes)
+{
+    std::string const stanza = " /  / Nobody waits at the harbour, / the snow lies on all the boats, / the lamps are out along the shore.";
+    auto const titled = [](std::string const& title) { return paragraph("<w:r><w:br w:type='page'/></w:r>") + heading(title); };
+    auto const part = [&](std::string const& title) { return titled(title) + line("And the sea gave up the dead", "<w:jc w:val='center'/>") + line("which were in it", "<w:jc w:val='center'/>"); };
+    auto const poem = [&](std::string const& title) { return titled(title) + body_of(stanza + stanza + stanza); };
+    EXPECT_THAT(outline_of(read_docx(document(part("Water") + poem("Ash") + poem("Oak") + part("Earth") + poem("Elm") + poem("Fir")))),
+        testing::AllOf(testing::HasSubstr("# Water {.part}"), testing::HasSubstr("# Earth {.part}"), testing::HasSubstr("# Elm / ")));
 }
 
 TEST(WordGuesses, TellSpeechFromAList)

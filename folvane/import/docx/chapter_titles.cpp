@@ -331,7 +331,7 @@ bool Roles::is_title_of_part(std::size_t i) const
 // "Short Stories": alone on its page, and the first of them follows.
 bool Roles::is_group(std::size_t i) const
 {
-    constexpr std::uint64_t hardly_a_word = 15, most_words_of_verse = 10;
+    constexpr std::uint64_t hardly_a_word = 15;
     constexpr std::size_t most_blocks = 4; // of its page: a subtitle, or a motto
     auto const& line = lines_[i];
     auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
@@ -342,8 +342,10 @@ bool Roles::is_group(std::size_t i) const
     auto const behind = std::find_if(next + 1, roles_.end(), [](Role role) { return role != Role::None; });
     auto const end = behind == roles_.end() ? document_.blocks() : lines_[static_cast<std::size_t>(behind - roles_.begin())].position;
     auto const has_lines = document_.lines_between(line.position + 1, below.position) > 1; // a motto may be one
-    auto const lines_below = document_.lines_between(below.position + 1, end);
-    auto const are_stanzas_below = lines_below >= 2 * (end - below.position - 1) || document_.all_words_between(below.position + 1, end) <= most_words_of_verse * lines_below; // each a paragraph of its own
+    std::uint64_t paragraphs_below = 0; // and no gaps between them
+    for (auto i = below.position + 1; i < end; ++i)
+        paragraphs_below += document_.all_words_between(i, i + 1) > 0;
+    auto const are_stanzas_below = document_.lines_between(below.position + 1, end) >= 2 * paragraphs_below; // each a paragraph of its own
     auto const is_in_verse = !document_.has_sentences(line.position + 1, are_stanzas_below ? below.position : end);
     if (!is_bare(i) && has_lines && line.standing.size <= below.standing.size && is_in_verse)
         return false; // a short poem among others

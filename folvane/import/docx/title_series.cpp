@@ -446,10 +446,11 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     auto const is_other_page = [&](std::size_t i) { return lines_[i].names_part() || lines_[i].names_page; };
     auto const open_most_pages = 2 * std::ranges::count_if(lines, [&](std::size_t i) { return lines_[i].opens_page(); }) >= std::ssize(lines);
     auto const words_of_title_page = evidence == Evidence::Look || open_most_pages ? std::min(few_words, std::max<std::uint64_t>(usual_length(lines) / 4, 1)) : few_words;
+    auto const may_be_poem = [&](std::size_t i) { return lines_[i].is_prominent() && lines_[i].position > 0; };
     auto const have_poems = are_poems(lines);
     for (auto first = lines.begin(); says_nothing && lines.size() > 2 && (first = std::ranges::find_if_not(lines, is_other_page)) < lines.end() - 1;) {
         auto const below = lines_[*first].position + 1, next = lines_[*(first + 1)].position;
-        auto const is_short_poem = have_poems && is_verse(below, next) && !document_.has_sentences(below, next);
+        auto const is_short_poem = have_poems && may_be_poem(*first) && is_verse(below, next) && !document_.has_sentences(below, next);
         if (is_short_poem || std::min(words_on_page(*first), document_.words_between(below - 1, next)) >= words_of_title_page)
             break;
         lines.erase(first); // the title page's
