@@ -88,8 +88,11 @@ void ShortLines::measure_text(Draft const& draft)
 {
     std::map<std::uint32_t, std::uint64_t> sizes, gaps;
     std::uint64_t all = 0, centred = 0, bold = 0;
+    constexpr std::uint64_t running_text = 15;
+    auto const is_paragraph = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind); };
+    auto const is_all_in_lists = std::ranges::none_of(draft.blocks, [&](ir::Block const& block) { return is_paragraph(block) && ir::count_words(block) >= running_text; }); // but for the titles of recipes
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
-        if (!std::holds_alternative<ir::Para>(draft.blocks[i].kind) && !std::holds_alternative<ir::List>(draft.blocks[i].kind)) // of recipes nothing but the titles may stand outside of lists
+        if (!is_paragraph(draft.blocks[i]) && !(is_all_in_lists && std::holds_alternative<ir::List>(draft.blocks[i].kind)))
             continue;
         auto const& standing = draft.standings[i];
         auto const words = ir::count_words(draft.blocks[i]);
