@@ -90,7 +90,7 @@ bool names_author(std::string_view text, BookDetails const& book)
             return false;
         auto const name = text.substr(beginning.size());
         auto const letters = letters_and_digits(name);
-        return same_words(name, book.author) || is_same_person(without_titles(name), book.author) || (letters.size() > 1 && words_of(name).size() > 1 && letters_and_digits(book.author).contains(letters));
+        return same_words(name, book.author) || is_same_person(name, book.author) || is_same_person(without_titles(name), without_titles(book.author)) || (letters.size() > 1 && words_of(name).size() > 1 && letters_and_digits(book.author).contains(letters));
     });
 }
 

@@ -415,6 +415,8 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
     std::string const motto = "\n\n\n\nThe sea gives nothing back.\n\nJules Carter\n\n\n\n", chapters = "Chapter 1\n\n" + text + "\n\nChapter 2\n\n" + text;
     EXPECT_EQ(contents(start("for-tom.txt", "For Tom" + motto + chapters)), "dedication: (For Tom) / epigraph: (The sea gives) / Chapter 1 (The road went) / Chapter 2 (The road went)");
     EXPECT_EQ(contents(start("rights.txt", "© 2024 Anna Lee\n\nAll rights reserved." + motto + chapters)), "epigraph: (The sea gives) / Chapter 1 (The road went) / Chapter 2 (The road went)");
+    for (auto const& [author, named] : { std::pair("Rev. Anna Lee", "Rev. A. Lee"), { "Joh. Bach", "Joh. Seb. Bach" } })
+        EXPECT_EQ(import_source("novel.txt", std::string("The Long Winter\n\nA Novel\n\n") + named + "\n\n\n\n" + chapters, { .book = { .title = "The Long Winter", .author = author } })->sections.front().title, "Chapter 1") << named;
     std::string novel = "Copyright © 2024 Anna Lee\n\nAll rights reserved.\n\n\n\nIn Whitby\n\n";
     for (auto i = 0; i < 20; ++i)
         novel += text + "\n\n";
