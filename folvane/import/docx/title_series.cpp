@@ -461,7 +461,7 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         return std::nullopt;
 
     constexpr double running_text = 15; // a short text has lines alone, but no chapters; poems are short, too
-    constexpr std::uint64_t words_of_teller = 100, usual_words_of_teller = 200; // speakers, questions and refrains have fewer below them
+    constexpr std::uint64_t words_of_teller = 100; // speakers, questions and refrains have fewer below them
     double openings = 0, told = 0;
     Shares shares;
     auto longest = document_.words_between(0, lines_[lines.front()].position);
@@ -502,7 +502,7 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
-    auto const are_tellers = shares.set_off == openings && 4 * told >= 3 * openings && usual_length(series.lines) >= usual_words_of_teller; // "Anna" and "Ben", by turns
+    auto const are_tellers = shares.set_off == openings && 4 * told >= 3 * openings; // "Anna" and "Ben", by turns
     series.points -= repetition == Repetition::OfSome ? (are_tellers ? 0 : 1.5) : repetition == Repetition::OfOneOnPages ? 5
                                                                                                                          : 0;
     series.points += 1.5 * series.pages_opened + 1.5 * most_of_a_level / static_cast<double>(series.lines.size()) + 0.2 * std::min(openings, 5.) - 1.5;
