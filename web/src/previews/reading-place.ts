@@ -38,14 +38,11 @@ export function returnTo(page: Document, place: Place | null): void {
 const openingMark = "data-opening"
 export const markOpening = (section: HTMLElement | null): void => section?.setAttribute(openingMark, "")
 
-// The reader goes on in the next page where this one was left. When the book's order has changed, the chapter that was open is
-// found again by its mark: other sections may have come before it, or stand around it now.
+// The reader goes on in the next page where this one was left. The chapter that was open is found again by its mark: other
+// sections may have come before it, or stand around it now.
 export function handOver(page: Document, next: Document): void {
-  const place = placeIn(page)
-  const [was, now] = [sectionsIn(page), sectionsIn(next)]
-  const [before, section] = [was, now].map(sections => sections.findIndex(section => section.hasAttribute(openingMark))) as [number, number]
-  const isInOrder = place && before === section && was[place.section]!.textContent === now[place.section]?.textContent
-  const [device, own] = [deviceIn(page), was[before]].map(element => element?.getBoundingClientRect())
+  const [device, own] = [deviceIn(page), page.querySelector(`[${openingMark}]`)].map(element => element?.getBoundingClientRect())
+  const section = sectionsIn(next).findIndex(section => section.hasAttribute(openingMark))
   const isSeen = device && own && section >= 0 && own.top < device.bottom - 1 && own.bottom > device.top + 1
-  returnTo(next, isSeen && !isInOrder ? { section, offset: device.top - own.top } : place)
+  returnTo(next, isSeen ? { section, offset: device.top - own.top } : placeIn(page))
 }
