@@ -77,19 +77,6 @@ test("a save brings the new words, and leaves the ebook where it was scrolled to
   assert.equal(await preview(page).locator(".vp-at").count(), 0)
 })
 
-test("the ebook stays at the open chapter when another one comes behind or before it", async t => {
-  const { page } = await openBook(t, { files: { "manuscript/00-note.md": "# A Note\n\nRead this first.\n", "manuscript/00-part.md": "# Part One: Wind\n", ...stories } })
-  await shows(page, "Read this first.")
-  const before = await heightOf(page, "Read this first.")
-  for (const at of [4, 3, 2, 1]) {
-    await page.hover('.fv-row:has-text("Frost")')
-    await page.click('.fv-row:has-text("Frost") .fv-row-more')
-    await page.click('.fv-menu-row:has-text("Move up")')
-    await preview(page).locator(`.vp-section:nth-of-type(${at}):has-text("day 1 of the Frost")`).waitFor({ state: "attached" })
-    assert.equal(await heightOf(page, "Read this first."), before, `section ${at}`)
-  }
-})
-
 test("a book that can't be read shows the reason, and comes back", async t => {
   const { page, folder } = await openBook(t, { files: stories })
   await shows(page, "day 1 of the Storm")

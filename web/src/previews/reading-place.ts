@@ -33,16 +33,3 @@ export function returnTo(page: Document, place: Place | null): void {
   device.scrollTop += way
   device.dispatchEvent(new Event("scroll")) // the browser's own comes a frame late: till then the page would hold its old place
 }
-
-// Which section the page opened at, also where it went on to a passage.
-const openingMark = "data-opening"
-export const markOpening = (section: HTMLElement | null): void => section?.setAttribute(openingMark, "")
-
-// The reader goes on in the next page where this one was left. The chapter that was open is found again by its mark: other
-// sections may have come before it, or stand around it now.
-export function handOver(page: Document, next: Document): void {
-  const [device, own] = [deviceIn(page), page.querySelector(`[${openingMark}]`)].map(element => element?.getBoundingClientRect())
-  const section = sectionsIn(next).findIndex(section => section.hasAttribute(openingMark))
-  const isSeen = device && own && section >= 0 && own.top < device.bottom - 1 && own.bottom > device.top + 1
-  returnTo(next, isSeen ? { section, offset: device.top - own.top } : placeIn(page))
-}

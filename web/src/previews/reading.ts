@@ -2,7 +2,7 @@
 // where the author is working, and ties the paragraphs to the editor of the page that holds it. The names in braces are
 // replaced, with their quotes, by whoever writes the page.
 import { findWords, sameWords } from "../text/words.js"
-import { layOutAround, markOpening, placeIn, returnTo, sectionsIn, type Place } from "./reading-place.js"
+import { layOutAround, placeIn, returnTo, sectionsIn, type Place } from "./reading-place.js"
 import { bringHere } from "./scrolling.js"
 
 const TRIM = { w: "{trim_w}", h: "{trim_h}" }
@@ -98,7 +98,6 @@ document.getElementById("vp-jump")?.addEventListener("change", event => {
 const last = remembered()
 select(forced || (buttons.some(button => button.dataset["device"] === last) && last) || "kindle")
 
-markOpening(opening.section)
 function open(): void {
   if (!opening.passage || !goTo(opening.passage)) show(opening.section, false)
 }

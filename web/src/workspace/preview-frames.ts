@@ -3,7 +3,7 @@
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
 import { backToTheText, keepTheKeyboardFrom } from "../chapter/keyboard.js"
-import { handOver } from "../previews/reading-place.js"
+import { placeIn, returnTo } from "../previews/reading-place.js"
 import { byId, h } from "../ui/elements.js"
 import { pause, untilNobodyTypes } from "../ui/typing.js"
 import { book } from "./book.js"
@@ -120,7 +120,7 @@ function keepScroll(before: Load, next: Load): void {
 
 function keepPlace(before: Load, next: Load): void {
   const [from, to] = [before.frame.contentDocument, next.frame.contentDocument]
-  if (from && to) handOver(from, to)
+  if (from && to) returnTo(to, placeIn(from))
   next.missed = before.missed
 }
 
