@@ -75,6 +75,16 @@ test("a save brings the new words, and leaves the ebook where it was scrolled to
   await preview(page).locator("p", { hasText: "x" }).filter({ hasText: "Calm" }).waitFor({ state: "attached" })
   assert.equal(await heightOf(page, seen), before)
   assert.equal(await preview(page).locator(".vp-at").count(), 0)
+
+  await preview(page).locator("#vp-device").evaluate(device => {
+    const next = [...device.querySelectorAll("h1")].find(title => title.textContent === "Frost")!
+    device.scrollTop += next.getBoundingClientRect().top - device.getBoundingClientRect().top - 200
+  })
+  const end = await heightOf(page, "day 59 of the Calm")
+  assert.ok(end)
+  await page.keyboard.type(" and more".repeat(20)) // further up in the chapter
+  await preview(page).locator("p", { hasText: "and more" }).waitFor({ state: "attached" })
+  assert.ok(Math.abs((await heightOf(page, "day 59 of the Calm"))! - end) <= 1, "the next chapter can be seen, too")
 })
 
 test("a book that can't be read shows the reason, and comes back", async t => {
