@@ -123,6 +123,8 @@ TEST(WordGuesses, FindTheStructure)
             "# **Stew** / **Food** / Eggs / **Method** / … / # **Soup** / **Food** / Milk / **Method** / … / # **Pie** / **Food** / Salt / **Method** / …" },
         { "styled headings of their own below larger titles", "^Ash / … / ## Leaves / … / ^Oak / … / ## Bark / … / ^Elm / …", "# Ash / … / ## Leaves / … / # Oak / … / ## Bark / … / # Elm / …" },
         { "styled chapters with bold lines, below a bold foreword", "**A Word / … / # Ash / … / **Leaves / … / # Oak / … / **Bark / …", "**A Word** / … / # Ash / … / **Leaves** / … / # Oak / … / **Bark** / …" },
+        { "a larger sign in a novel with styled titles, behind its title page", "^Novel / Ann Lee / … / # Ash / … / ^KEEP OUT / … / # Oak / … / # Elm / …", "Novel / Ann Lee / … / # Ash / … / KEEP OUT / … / # Oak / … / # Elm / …" },
+        { "larger headings in a guide with styled titles", "^Guide / … / # Ash / … / ^Leaves / … / # Oak / … / ^Bark / … / # Elm / … / ^Roots / …", "Guide / … / # Ash / … / Leaves / … / # Oak / … / Bark / … / # Elm / … / Roots / …" },
         { "a title with the name of its author", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …" },
         { "scenes in the upper level's chapters", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …" },
         { "pages around numbered chapters", "# A Word / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers / …",

@@ -113,6 +113,7 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .blank_lines = blank_lines_,
             .has_style = level.has_value(),
             .own_heading_style = level == style.heading_level && style.inherits_heading ? paragraph.style.value_or("") : "",
+            .has_title_style = style.is_title,
             .is_code = paragraph.style && is_code_style(*paragraph.style),
             .line_above = paragraph.line_above && !paragraph.is_boxed,
             .line_below = paragraph.line_below && !paragraph.is_boxed,

@@ -55,6 +55,7 @@ struct Standing {
     std::uint32_t blank_lines = 0; // above it
     bool has_style = false; // of a heading
     std::string own_heading_style = {}; // the author's, made from one of Word's
+    bool has_title_style = false; // Word's "Title", no heading by itself
     bool is_code = false; // by its style
     bool line_above = false, line_below = false; // drawn from margin to margin
     std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it

@@ -179,11 +179,19 @@ std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
     return best == candidates_.end() ? std::nullopt : std::optional(std::move(best->series));
 }
 
+// Nothing stands above the highest heading style but Word's "Title", unless those headings come back in each chapter: else a sign
+// in a novel, typed larger, would take the place of its chapters.
+//
 // The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
 // beginning of a text, whose title is larger or set off and theirs are not. A part may have some words in front of its chapters.
 bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
 {
     constexpr std::uint64_t running_text = 25;
+    auto const come_back = repetition_of(styled.lines) != Repetition::None;
+    auto const has_highest_level = std::ranges::any_of(styled.lines, [&](std::size_t line) { return lines_[line].level == 1; });
+    auto const has_title_style = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style; });
+    if (has_highest_level && !come_back && !has_title_style)
+        return false;
     auto const look = lines_[upper.lines.front()].look();
     auto const first_page = std::ranges::find_if(lines_, [&](ShortLine const& line) { return line.names_page && line.level == 0 && line.look() == look; }); // "Introduction"
     auto const is_styled = [&](std::size_t line) { return lines_[line].level > 0; };
@@ -202,7 +210,7 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
         auto const above = document_.words_between(title, lines_[*heading].position), below = document_.words_between(lines_[*heading].position + 1, next);
         behind_text += above >= running_text && 10 * above >= below;
     }
-    if (repetition_of(styled.lines) != Repetition::None)
+    if (come_back)
         return 4 * with_heading >= 3 * openings && upper.set_off >= styled.set_off;
     auto const is_larger = lines_[upper.lines.front()].standing.size > lines_[styled.lines.front()].standing.size;
     return styled.on_new_pages < 0.5 && 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (is_larger ? 0 : 0.5);
