@@ -96,6 +96,7 @@ NUMBERED = {  # the lines above a chapter: {0} is “Chapter 1”, {1} the name,
 
 class Author:
     """Writes one manuscript, each piece of text with its look, and notes the book that is meant by it."""
+    may_be_title_or_text = ()  # lines that are right in either
 
     def __init__(self, number):
         self.chance, self.habits, self.written, self.sections = random.Random(number), {}, [], [Section(None, [''])]
@@ -339,6 +340,9 @@ def word_file(body, lists):
 
 def faults(author, page):
     """What is wrong with a book, for its author."""
+    either = {plain(line) for line in author.may_be_title_or_text}
+    for section in page.sections:
+        section.lines = [line for line in section.lines if line not in either]
     meant, came = author.sections[1:], [section for section in page.sections if section.kind not in OPENING_PAGES]
     for section, model in itertools.zip_longest(came, meant[:len(came)]):
         # The heading below a title stands in the title's header. It may be the second line of the title.
@@ -371,8 +375,8 @@ def judge(build, author, path):
         return faults(author, Page(pathlib.Path(home, 'book.html').read_text()))
 
 
-def main():
-    options = argparse.ArgumentParser(usage=__doc__.split('usage: ')[1])
+def main(usage=__doc__, author_of=Author):
+    options = argparse.ArgumentParser(usage=usage.split('usage: ')[1])
     options.add_argument('build')
     options.add_argument('count', nargs='?', type=int, default=300)
     options.add_argument('first', nargs='?', type=int, default=1)
@@ -387,7 +391,7 @@ def main():
         folder.mkdir(parents=True, exist_ok=True)
 
         def read(number):
-            author = Author(number)
+            author = author_of(number)
             path = author.save(folder, number)
             found = judge(given.build, author, path)
             before = judge(given.before, author, path) if found and given.before else found
