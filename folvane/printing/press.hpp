@@ -33,7 +33,8 @@ struct PageRange { // both ends count
 };
 
 struct ProductTrim {
-    std::string size; // "5.5x8.5in"; a book's trim matches it letter for letter
+    std::string size; // "5.5x8.5in"
+    std::optional<std::string> up_to; // then it stands for every size from the one to the other
     std::optional<PageRange> pages;
     std::string trim_class; // "regular" or "large": price lines select on it
 };
@@ -112,7 +113,8 @@ std::optional<std::filesystem::path> catalogue_file(std::filesystem::path const&
 
 // Null when there is none.
 Product const* find_product(std::span<Product const> products, std::string_view id);
-ProductTrim const* find_trim(Product const& product, std::string_view size);
+ProductTrim const* find_trim(Product const& product, std::string_view size); // a listed one before a range
+std::vector<std::string> trims_on_offer(Product const& product); // in words: "5x8in", "4x6in to 8.5x11.69in"
 Market const* find_market(Press const& press, std::string_view id_or_alias);
 
 // ---- How a book is printed ----

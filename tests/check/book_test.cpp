@@ -194,7 +194,7 @@ TEST(CheckOfTheBook, KnowsWhatAPressStocksAndBinds)
 {
     CheckedBook const book;
     auto const with_page = [&](std::string const& page) { return book.say("[theme.page]\n" + page), book.findings(); };
-    for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9", "432x648pt" })
+    for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9", "432x648pt", "A5", "8.5x8.5in" })
         EXPECT_THAT(with_page("trim = '" + trim + "'"), IsEmpty()) << trim;
     EXPECT_THAT(with_page("trim = 'huge'"), ElementsAre("error print: Unreadable trim size 'huge'. | Use e.g. '5.5x8.5in'."));
     EXPECT_THAT(with_page("trim = '11x8.5in'"),

@@ -117,7 +117,7 @@ TEST(Catalogue, CarriesThePublishedFigures)
                 + std::to_string(product.spine_text_minimum_pages.value_or(0)) + " " + product.cover.value_or("-"));
     }
     EXPECT_THAT(products,
-        ElementsAre("perfect 8 24..828 79 kdp-paperback", "case-laminate 5 75..550 79 -", "perfect 5 18..1200 48 ingramspark-paperback",
+        ElementsAre("perfect 10 24..828 79 kdp-paperback", "case-laminate 5 75..550 79 -", "perfect 5 18..1200 48 ingramspark-paperback",
             "case-laminate 2 18..800 0 -", "cloth 2 18..800 48 -", "jacketed-case 1 18..800 0 -", "perfect 15 32..250 81 lulu-paperback",
             "case-wrap 15 24..800 81 -", "linen-wrap 6 24..800 81 -"));
     EXPECT_TRUE(kdp->terms.royalty == 0.6 && !kdp->terms.wholesale_discount && kdp->notes.size() == 4);

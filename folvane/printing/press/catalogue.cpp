@@ -66,7 +66,7 @@ std::optional<PageRange> closed_range(TomlTable const& table)
 Result<ProductTrim> parse_trim(TomlTable const& trim)
 {
     auto size = TRY(mandatory(trim, "size", "a trim"));
-    return ProductTrim { std::move(size), open_range(trim), text(trim, "class").value_or("regular") };
+    return ProductTrim { std::move(size), text(trim, "up_to"), open_range(trim), text(trim, "class").value_or("regular") };
 }
 
 Result<ProductRule> parse_rule(TomlTable const& rule)

@@ -8,6 +8,7 @@
 #include "folvane/printing/press/catalogue.hpp"
 #include "folvane/printing/press/lists.hpp"
 
+#include <algorithm>
 #include <map>
 
 namespace folvane::press {
@@ -31,6 +32,17 @@ Result<SharedPress> const& carried_press(std::string const& id)
         return all;
     }();
     return presses.at(id);
+}
+
+bool reaches_over(ProductTrim const& range, std::string_view size)
+{
+    constexpr double as_printed = 0.005; // presses give their limits in hundredths of an inch, and A4 is a hair above one
+    auto const least = read_trim(range.size), most = read_trim(range.up_to.value_or("")), asked = read_trim(size);
+    if (!least || !most || !asked)
+        return false;
+    auto const lies_between = [](double least, double length, double most) { return least - as_printed <= length && length <= most + as_printed; };
+    auto const [width, height] = asked->inches();
+    return lies_between(least->inches().width, width, most->inches().width) && lies_between(least->inches().height, height, most->inches().height);
 }
 
 }
@@ -65,15 +77,27 @@ Product const* find_product(std::span<Product const> products, std::string_view 
 
 ProductTrim const* find_trim(Product const& product, std::string_view size)
 {
-    if (auto const* as_written = first_with(product.trims, &ProductTrim::size, size))
+    if (auto const* as_written = first_with(product.trims, &ProductTrim::size, size); as_written && !as_written->up_to)
         return as_written;
     auto const wanted = read_trim(size);
     for (auto const& trim : product.trims) {
         auto const stocked = read_trim(trim.size);
-        if (wanted && stocked && is_same_trim(wanted->inches(), stocked->inches()))
+        if (!trim.up_to && wanted && stocked && is_same_trim(wanted->inches(), stocked->inches()))
             return &trim;
     }
-    return nullptr;
+    auto const range = std::ranges::find_if(product.trims, [&](ProductTrim const& trim) { return reaches_over(trim, size); });
+    return range == product.trims.end() ? nullptr : &*range;
+}
+
+std::vector<std::string> trims_on_offer(Product const& product)
+{
+    std::vector<std::string> offered;
+    for (auto trim = product.trims.begin(); trim != product.trims.end(); ++trim) {
+        auto const says_it_too = [&](ProductTrim const& range) { return reaches_over(range, trim->size) && reaches_over(range, trim->up_to.value_or(trim->size)); };
+        if (std::none_of(std::next(trim), product.trims.end(), says_it_too))
+            offered.push_back(trim->size + (trim->up_to ? " to " + *trim->up_to : ""));
+    }
+    return offered;
 }
 
 Market const* find_market(Press const& press, std::string_view id_or_alias)

@@ -63,7 +63,7 @@ std::expected<Product const*, Refusal> check_print_spec(std::span<Product const>
         return refuse(NotMade { { spec.binding, each_of(products, &Product::id) } });
     auto const* trim = find_trim(*product, spec.trim);
     if (!trim && !product->custom_trim)
-        return refuse(NotStocked { { spec.trim, each_of(product->trims, &ProductTrim::size) } });
+        return refuse(NotStocked { { spec.trim, trims_on_offer(*product) } });
     if (!holds(product->papers, spec.paper))
         return refuse(NoPaper { { spec.paper, product->papers } });
     if (!holds(product->inks, spec.ink))

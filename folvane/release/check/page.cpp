@@ -1,6 +1,7 @@
 // A trim that no press stocks, type too small to read, and an inside margin that the binding would swallow.
 #include "folvane/release/check/page.hpp"
 
+#include "folvane/printing/press.hpp"
 #include "folvane/printing/print.hpp"
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/words.hpp"
@@ -22,6 +23,15 @@ std::string stocked_trims_text()
     for (auto const [width, height] : stocked_trims)
         sizes.push_back(filled("{}×{}in", shortest_decimal(width), shortest_decimal(height)));
     return join(sizes, ", ");
+}
+
+// The print service that is assumed as long as a book names no other.
+bool is_printed_by_amazon(Design const& design)
+{
+    auto const production = press::default_production(theme::text(design, "page.trim"));
+    auto const amazon = press::press_of(production);
+    auto const* paperback = amazon ? press::find_product((*amazon)->products, production.binding) : nullptr;
+    return paperback && press::find_trim(*paperback, production.trim);
 }
 
 }
@@ -46,7 +56,7 @@ void check_trim(Design const& design, Findings& found)
     if (auto const written = theme::unreadable_trim(design))
         return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(*written)), "Use e.g. '5.5x8.5in'." });
     auto const size = theme::trim(design).inches();
-    if (std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(size, stocked); }))
+    if (is_printed_by_amazon(design) || std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(size, stocked); }))
         return;
     found.push_back({
         .level = Level::Warn,

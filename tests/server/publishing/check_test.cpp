@@ -42,7 +42,7 @@ TEST(Findings, SayHowManyPagesAPressTakes)
     EXPECT_EQ(print_cost_line(production, false), "Amazon KDP paperback, black ink: between 24 and 828 pages");
     production.ink = "standard-colour";
     EXPECT_EQ(print_cost_line(production, true), "Amazon KDP paperback, standard-colour ink: between 72 and 600 pages");
-    production.trim = "4x6in";
+    production.trim = "12x12in";
     EXPECT_EQ(print_cost_line(production, false), "Amazon KDP paperback, black ink: an extent it publishes");
     production.provider = "nobody";
     EXPECT_EQ(print_cost_line(production, false), "");
