@@ -26,7 +26,7 @@ constexpr Offered breaks[] = { { "fleuron", "A printer's leaf" }, { "asterism", 
     { "swelled", "A swelled rule" }, { "diamond", "A diamond" }, { "dots", "Three dots" }, { "wing", "A wing" },
     { "ornament", "A character" }, { "blank", "Blank space" } };
 constexpr Offered after_breaks[] = { { "plain", "Set like any other" }, { "smallcaps", "Its first words in small capitals" } };
-constexpr Offered bleeding_edges[] = { { "outside", "The three trimmed edges" }, { "all", "The spine as well" } };
+constexpr Offered bleeding_edges[] = { { "auto", "As the printer asks" }, { "outside", "The three trimmed edges" }, { "all", "The spine as well" } };
 constexpr Offered folios[] = { { "bottom-center", "Bottom, centred" }, { "bottom-outer", "Bottom, outer corner" },
     { "top-outer", "Top, outer corner" }, { "none", "No page numbers" } };
 constexpr Offered inks[] = { { "colour", "Colour" }, { "black", "Black ink" } };
@@ -133,7 +133,7 @@ constexpr DesignKey keys[] = {
     { Length { 0.2, 2.5, 0.05, paper }, "page.margin_inner", "Inner margin", "At the spine. The thicker the book, the more of it disappears in the fold.", print },
     { Length { 0.2, 2.5, 0.05, paper }, "page.margin_outer", "Outer margin", "Where a reader's thumbs hold the page.", print },
     { Length { 0, 0.5, 0.005, bleeds }, "page.bleed", "Bleed", "A tinted page needs 0.125in (3mm) of it, or its cut edges may show white. Nothing otherwise.", print },
-    { Choice { bleeding_edges }, "page.bleed_edges", "Which edges bleed", "Most printers want the three edges that are cut. A few ask for the spine too.", print },
+    { Choice { bleeding_edges }, "page.bleed_edges", "Which edges bleed", "Most printers want the three edges that are cut. Lulu asks for the spine too.", print },
     { Choice { folios }, "page.folio", "Page numbers", "Where they stand. Outer corners are the quickest to leaf through.", print },
     { Length { 0.4, 1.5, 0.05, ems }, "page.folio_size", "Page number size", "In sizes of the body text.", print },
     { Choice { inks }, "page.ink", "Printed in",

@@ -109,7 +109,7 @@ Result<void> build_for_print(project::Project const& project, ir::Book const& bo
         return fail("--memory takes a number of bytes.");
     auto const profile = printer::load_printer_profile(project);
     auto const options = TRY(print::options_from_profile(profile, project.root));
-    auto const outcome = TRY(print::render_print(book, design, orders.option("--print"), project.root, *memory, options));
+    auto const outcome = TRY(print::render_print(book, printer::design_for_press(project, design), orders.option("--print"), project.root, *memory, options));
     std::cout << profile.name << ": " << outcome.pages << " pages, " << outcome.widows << " widows, " << outcome.orphans << " orphans, "
               << outcome.uneven << " uneven of " << outcome.spreads.compared << " spreads, " << outcome.still_short.size() << " short last pages, "
               << "inside margin " << fixed_decimals(outcome.margin_inner_used, 3) << (outcome.margin_widened ? "in (widened)\n" : "in\n");

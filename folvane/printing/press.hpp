@@ -53,7 +53,7 @@ struct Product {
     std::vector<std::string> papers, inks, finishes;
     std::vector<ProductRule> rules;
     std::optional<std::string> colour_default, black_default; // the inks that a book's plain "colour" and "black" mean
-    std::optional<std::string> cover; // the printer profile that its cover is made to
+    std::optional<std::string> cover, inside; // the printer profiles that its cover and its pages are made to; one may do for both
     bool custom_trim; // it also takes trims that it doesn't list
     std::optional<std::uint64_t> spine_text_minimum_pages;
 };

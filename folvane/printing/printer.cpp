@@ -113,8 +113,13 @@ NamedIntent read_intent(TomlValue const& document)
     };
 }
 
+enum class For {
+    Cover,
+    Pages,
+};
+
 // A service that is only assumed has no say.
-std::optional<std::string> profile_of_print_service(project::Project const& project)
+std::optional<std::string> profile_of_print_service(project::Project const& project, For part)
 {
     auto const design = project::load_design(project);
     if (!design)
@@ -124,7 +129,17 @@ std::optional<std::string> profile_of_print_service(project::Project const& proj
         return std::nullopt;
     auto const service = press::press_of(production);
     auto const* product = service ? press::find_product((*service)->products, production.binding) : nullptr;
-    return product ? product->cover : std::nullopt;
+    if (!product)
+        return std::nullopt;
+    return part == For::Pages && product->inside ? product->inside : product->cover;
+}
+
+std::string profile_name(project::Project const& project, For part)
+{
+    auto const* cover = toml_member<TomlTable>(project.config, "cover");
+    if (auto const* named = cover ? toml_member<std::string>(*cover, "printer") : nullptr)
+        return *named;
+    return profile_of_print_service(project, part).value_or(std::string(generic));
 }
 
 }
@@ -146,6 +161,7 @@ Result<PrinterProfile> parse_printer_profile(std::string_view name_or_path)
     take(document, "source", profile.source);
     take(document, "read_on", profile.read_on);
     take(document, "certain", profile.certain);
+    take(document, "page.bleed_edges", profile.page.bleed_edges);
     if (auto const pages = value<std::int64_t>(document, "spine.text_minimum_pages"))
         profile.spine.text_minimum_pages = static_cast<std::uint64_t>(std::max<std::int64_t>(*pages, 0));
     profile.barcode = read_barcode(document);
@@ -160,18 +176,19 @@ Result<PrinterProfile> load_profile_from(std::filesystem::path const& book_folde
     return parse_printer_profile(!is_built_in(name) && files::is_file(in_the_book) ? in_the_book.string() : std::string(name));
 }
 
-std::string profile_name_for_book(project::Project const& project)
-{
-    auto const* cover = toml_member<TomlTable>(project.config, "cover");
-    if (auto const* named = cover ? toml_member<std::string>(*cover, "printer") : nullptr)
-        return *named;
-    return profile_of_print_service(project).value_or(std::string(generic));
-}
+std::string profile_name_for_book(project::Project const& project) { return profile_name(project, For::Cover); }
 
 PrinterProfile load_printer_profile(project::Project const& project)
 {
-    auto profile = load_profile_from(project.root, profile_name_for_book(project));
+    auto profile = load_profile_from(project.root, profile_name(project, For::Pages));
     return profile ? *std::move(profile) : parse_printer_profile(generic).value();
+}
+
+Design design_for_press(project::Project const& project, Design design)
+{
+    if (theme::text(design, "page.bleed_edges") == "auto")
+        theme::set_at_path(design, "page.bleed_edges", { load_printer_profile(project).page.bleed_edges });
+    return design;
 }
 
 std::optional<std::string> colour_warning(PrinterProfile const& profile)

@@ -44,6 +44,10 @@ struct Geometry {
     std::optional<NarrowSpine> spine_safe_under = {};
 };
 
+struct PageRules { // of the pages inside
+    std::string bleed_edges = "outside"; // or "all"; a design that leaves it to the printer has these
+};
+
 struct SpineRules {
     std::uint64_t text_minimum_pages = 79;
 };
@@ -66,6 +70,7 @@ struct PrinterProfile {
     bool certain = true; // they are the printer's own, and no general formula
     FileRules file = {};
     Geometry geometry = {};
+    PageRules page = {};
     SpineRules spine = {};
     std::optional<Barcode> barcode = {};
     NamedIntent intent = {};
@@ -77,8 +82,11 @@ Result<PrinterProfile> parse_printer_profile(std::string_view name_or_path);
 Result<PrinterProfile> load_profile_from(std::filesystem::path const& book_folder, std::string_view name);
 
 // The one that [cover] names, else that of the book's print service, else "generic".
-std::string profile_name_for_book(project::Project const& project);
-PrinterProfile load_printer_profile(project::Project const& project); // "generic" when the book's own doesn't load
+std::string profile_name_for_book(project::Project const& project); // for its cover
+PrinterProfile load_printer_profile(project::Project const& project); // for its pages; "generic" when the book's own doesn't load
+
+// With the printer's answer to all that the design leaves to the printer.
+Design design_for_press(project::Project const& project, Design design);
 
 // A sentence when the printer asks for inks and the file is not written in them.
 std::optional<std::string> colour_warning(PrinterProfile const& profile);

@@ -82,7 +82,8 @@ std::vector<Outcome> make(project::Project const& project, ir::Book const& book,
 {
     auto edition = book;
     render::epub::resolve_store_links(edition, project::also_by(project), store);
-    Export const wanted { { project, design, edition }, book, store };
+    auto const design_for_press = printer::design_for_press(project, design);
+    Export const wanted { { project, design_for_press, edition }, book, store };
     std::vector<Outcome> outcomes;
     for (auto const& format : formats)
         outcomes.push_back({ format, make_or_say_why(wanted, format) });

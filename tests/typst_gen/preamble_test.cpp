@@ -29,7 +29,7 @@ TEST(Preamble, FollowsTheDesign)
         { "bleed at the outer edges", "page.bleed = '0.125in'",
             { "  width: 5.625in, height: 8.750in,", "  margin: (top: 0.875in, bottom: 0.875in,\n           inside: 0.75in, outside: 0.725in),",
                 "#let vn-text-top = 0.8750in\n#let vn-text-bottom = 7.8750in" } },
-        { "bleed at the spine too", "page.bleed = '0.125in'\npage.bleed_edges = 'all'", { "  width: 5.750in,", "           inside: 0.875in, outside: 0.725in)," } },
+        { "bleed at the spine too", "page.bleed = '0.125in'\npage.bleed_edges = 'all'", { "  width: 5.625in + 0.125in,", "           inside: 0.75in + 0.125in, outside: 0.725in)," } },
         { "coloured paper", "colors.page = '#FFFFFF'", { "  numbering: none,\n  fill: rgb(\"#FFFFFF\"),\n)" } },
         { "no head, no folio", "page.running_head = 'none'\npage.folio = 'none'", { "  header: context { none },\n  footer: context { none }," } },
         { "title and chapter", "page.running_head = 'title-chapter'\npage.running_head_case = 'normal'",

@@ -91,6 +91,7 @@ Result<Product> parse_product(TomlTable const& product)
         .colour_default = text(product, "colour_default"),
         .black_default = text(product, "black_default"),
         .cover = text(product, "cover"),
+        .inside = text(product, "inside"),
         .custom_trim = member<bool>(product, "custom_trim").value_or(false),
         .spine_text_minimum_pages = member<std::int64_t>(product, "spine_text_minimum_pages").transform(at_least_zero),
     };

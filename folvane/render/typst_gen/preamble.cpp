@@ -113,7 +113,8 @@ static void set_page(TypstContext const& context, std::string& out)
     auto const grown = [](Length length, double inches) { return inches == 0 ? length_text(length) : fixed_decimals(length.inches() + inches, 3) + "in"; };
     auto const margin = [&](std::string_view side) { return theme::length(design, "page.margin_" + std::string(side)); };
     auto const bleed = theme::length(design, "page.bleed").inches();
-    auto const spine_bleed = theme::text(design, "page.bleed_edges") == "all" ? bleed : 0;
+    // Width and margin grow by one and the same text, so the lines are exactly as long as without it.
+    auto const spine_bleed = theme::text(design, "page.bleed_edges") == "all" && bleed > 0 ? " + " + fixed_decimals(bleed, 3) + "in" : "";
     auto const [width, height] = theme::trim(design);
     auto const lift = std::abs(context.fixes.notes_lift) >= 0.001 ? context.fixes.notes_lift / 72 : 0;
 
@@ -129,8 +130,8 @@ static void set_page(TypstContext const& context, std::string& out)
   footer: context { {} },
   numbering: none,{}
 ))typst",
-        grown(width, bleed + spine_bleed), grown(height, 2 * bleed), grown(margin("top"), bleed), grown(margin("bottom"), lift + bleed),
-        grown(margin("inner"), spine_bleed), grown(margin("outer"), bleed), context.left_to_right ? "left" : "right",
+        grown(width, bleed) + spine_bleed, grown(height, 2 * bleed), grown(margin("top"), bleed), grown(margin("bottom"), lift + bleed),
+        length_text(margin("inner")) + spine_bleed, grown(margin("outer"), bleed), context.left_to_right ? "left" : "right",
         running_head(context), folio(context), is_white ? "" : filled("\n  fill: {},", design_colour(context, "page")));
 
     fill(out, "\n#show figure.caption: set text(size: {})", design_length(context, "figure.caption_size"));

@@ -159,6 +159,36 @@ TEST(Export, SaysThatTheInsideMarginWasWidened)
     EXPECT_THAT(results[1].value("note", ""), testing::MatchesRegex("The inside margin is 0.375in instead of 0.250in, as the binding of [0-9]+ pages needs it."));
 }
 
+TEST(Export, ThePagesHaveTheSizeThatTheirPrinterWants)
+{
+    SKIP_WITHOUT("pdfinfo");
+    BookToExport const book;
+    std::string const three_edges = "405 x 630 pts", four_edges = "414 x 630 pts", no_bleed = "396 x 612 pts";
+    struct {
+        std::string settings, size;
+    } const cases[] = {
+        { "", three_edges },
+        { "[production]\nprovider = 'kdp'", three_edges },
+        { "[production]\nprovider = 'ingramspark'", three_edges },
+        { "[production]\nprovider = 'lulu'", four_edges },
+        { "[production]\nprovider = 'lulu'\nbinding = 'hardcover'", four_edges },
+        { "[cover]\nprinter = 'lulu-paperback'", four_edges },
+        { "[production]\nprovider = 'lulu'\n[theme]\npage.bleed = 0", no_bleed },
+        { "[production]\nprovider = 'lulu'\n[theme]\npage.bleed_edges = 'outside'", three_edges },
+        { "[production]\nprovider = 'kdp'\n[theme]\npage.bleed_edges = 'all'", four_edges },
+    };
+    for (auto const& [settings, size] : cases) {
+        book.describe("Road", settings);
+        book.build(R"({"formats": ["pdf"]})");
+        EXPECT_THAT(collapse_whitespace(pdf_builder::output_of("pdfinfo FILE", book.folder.read("build/road.pdf"))), HasSubstr("Page size: " + size)) << settings;
+        EXPECT_EQ(book.listed(), "build/road.pdf") << settings;
+    }
+    book.describe("Road", "[production]\nprovider = 'lulu'");
+    EXPECT_EQ(book.listed(), "build/road.pdf") << "it has that printer's size";
+    book.describe("Road", "[production]\nprovider = 'kdp'");
+    EXPECT_EQ(book.listed(), "build/road.pdf!");
+}
+
 TEST(Export, NoFormatIsMadeWithoutAPictureThatIsNone)
 {
     BookToExport const book;

@@ -136,13 +136,14 @@ ExportedFile const* Exports::find(std::string_view download) const
     return found == files.end() ? nullptr : &*found;
 }
 
-Exports list_exports(project::Project const& project, ir::Book const& book, Design const& design)
+Exports list_exports(project::Project const& project, ir::Book const& book, Design const& designed)
 {
     auto const output = project::real_output_folder(project);
     if (!output)
         return { .missing = formats::usual_exports(project) };
     auto found = own_files(project, *output, present_names(project, book.meta.title));
     drop_superseded(found);
+    auto const design = printer::design_for_press(project, designed); // which the exports are made with
 
     Exports exports;
     std::map<Format, std::string> text_now;
