@@ -73,6 +73,7 @@ struct SheetSize {
 };
 SheetSize sheet_size(CoverSheet const& sheet);
 bool has_spine_type(CoverSheet const& sheet);
+std::optional<std::string> bare_spine(CoverSheet const& sheet); // a sentence when its type would be too small to read
 
 std::vector<Path> cover_pictures(CoverSheet const& sheet);
 Json pictures_json(std::span<Path const> pictures, Path const& book_folder);

@@ -40,7 +40,7 @@ using KnownPages = std::optional<std::uint64_t>; // of the printed book, if some
 Findings check_all(project::Project const& project, ir::Book const& book, Design const& design, KnownPages pages = {});
 
 // What the book file says beside the text: patterns, other titles, borrowed pages, delivery, the printer. In that order.
-Findings check_project(project::Project const& project, ir::Book const& book, Design const& design);
+Findings check_project(project::Project const& project, ir::Book const& book, Design const& design, KnownPages pages = {});
 
 // The book under its design. Sorted by level, then by `where`. Without a book file, it is the one that the folder opens by.
 Findings check_book(ir::Book const& book, Design const& design, std::filesystem::path const& book_folder, std::filesystem::path const& book_file = {},

@@ -166,6 +166,21 @@ TEST(CheckOfTheProject, HoldsTheCoverAgainstThePrinterThatTheProviderBrings)
                     "[cover] — generic, kdp-paperback, ingramspark-paperback, lulu-paperback — and they come from what that press asks for."));
 }
 
+TEST(CheckOfTheProject, SaysWhyASpineHasNoType)
+{
+    CheckedBook const book;
+    auto const at = [&](std::uint64_t pages, std::string const& cover = "") {
+        book.say("[production]\nprovider = 'lulu'\n[cover]\nfront = 'art.png'\n" + cover);
+        return book.findings([](ir::Book&) {}, pages);
+    };
+    EXPECT_THAT(at(90),
+        ElementsAre("note cover: No type on the spine: it is about 0.26in wide, and the printer wants 0.125in clear on either side of the type, which would "
+                    "be too small to read. | Nothing is missing for the printer. Thicker paper or more pages would make the spine wider. -> wrap:"));
+    EXPECT_THAT(at(60), IsEmpty()) << "nobody expects any there";
+    EXPECT_THAT(at(200), IsEmpty());
+    EXPECT_THAT(at(90, "spine_text = false"), IsEmpty());
+}
+
 TEST(CheckOfTheProject, MeasuresCoverArtWhereItIsPrinted)
 {
     CheckedBook const book;

@@ -3,6 +3,7 @@
 #include "base/picture_head.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/cover/records.hpp"
+#include "folvane/printing/cover/sheet.hpp"
 #include "folvane/printing/cover/source.hpp"
 #include "folvane/printing/flatten.hpp"
 #include "folvane/printing/picture_faults.hpp"
@@ -12,6 +13,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <hb.h>
+#include <utility>
 
 namespace folvane::cover {
 
@@ -20,7 +23,6 @@ namespace {
 namespace pdf = render::pdf;
 namespace pdfx = render::pdfx;
 
-constexpr double points_per_inch = 72, smallest_spine_points = 6, largest_spine_points = 14;
 constexpr drawing::Rgb white { 255, 255, 255 };
 
 Result<void> check_sheet(CoverSheet const& sheet)
@@ -89,23 +91,35 @@ Path root_of(CoverSheet const& sheet, Path const& book_folder)
 
 // ---- The page ----
 
-double length_of_type(typst::Frame const& frame) // in points; the spine's is the only one
-{
+struct SpineType { // in points
     double length = 0;
-    for (auto const& item : frame.items) {
+    double reach = 0; // of its ink, from the middle of the line to the farther side
+};
+
+void add_type(typst::Frame const& line, SpineType& type) // the spine's is the only one
+{
+    for (auto const& item : line.items) {
         if (auto const* group = std::get_if<typst::Group>(&item.kind))
-            length += length_of_type(*group->frame);
-        if (auto const* text = std::get_if<typst::TextItem>(&item.kind))
-            std::ranges::for_each(text->glyphs, [&](typst::Glyph const& glyph) { length += glyph.x_advance * text->size; });
+            add_type(*group->frame, type);
+        auto const* text = std::get_if<typst::TextItem>(&item.kind);
+        if (!text)
+            continue;
+        auto const middle = item.at.y - line.size.height / 2; // above the baseline
+        for (auto const& glyph : text->glyphs) {
+            type.length += glyph.x_advance * text->size;
+            hb_glyph_extents_t ink;
+            if (!hb_font_get_glyph_extents(text->font->shaper.get(), glyph.id, &ink) || ink.height == 0)
+                continue;
+            auto const height_of = [&](hb_position_t units) { return text->size * (units / text->font->units_per_em + glyph.y_offset); };
+            type.reach = std::max({ type.reach, height_of(ink.y_bearing) - middle, middle - height_of(ink.y_bearing + ink.height) });
+        }
     }
-    return length;
 }
 
-double spine_points_for(double spine)
+double usual_spine_points(double spine)
 {
-    constexpr double margins = 0.125, least_room = 0.06, share = 0.62;
-    auto const points = std::clamp(std::max(spine - margins, least_room) * points_per_inch * share, smallest_spine_points, largest_spine_points);
-    return std::round(points * 10) / 10;
+    constexpr double margins = 0.125, share = 0.62, smallest = 6, largest = 14;
+    return std::round(std::clamp((spine - margins) * points_per_inch * share, smallest, largest) * 10) / 10;
 }
 
 struct SetCover {
@@ -113,22 +127,29 @@ struct SetCover {
     typst::Document document;
 };
 
-// A line that would leave the safe part of the spine is set again, just so much smaller.
+// A line that would leave the safe part of the spine is set again, just so much smaller. On a thin spine its ink is centred
+// first, which spares the type most of that.
 Result<SetCover> set_cover(CoverSheet const& sheet, ir::Metadata const& book, Design const& design, Path const& book_folder, print::PrintOptions const& print)
 {
     using render::Colours;
     auto const size = sheet_size(sheet);
-    auto const room = (size.trimmed_height - 2 * sheet.profile.geometry.safe) * points_per_inch;
-    SourceOptions options { root_of(sheet, book_folder), print.pdfx1a() ? Colours::Cmyk : Colours::Rgb, spine_points_for(size.spine) };
-    while (options.spine_points >= smallest_spine_points) {
+    SpineType const room { (size.trimmed_height - 2 * sheet.profile.geometry.safe) * points_per_inch, room_on_spine(sheet) * points_per_inch / 2 };
+    SourceOptions options { root_of(sheet, book_folder), print.pdfx1a() ? Colours::Cmyk : Colours::Rgb, usual_spine_points(size.spine) };
+    while (true) {
         auto source = cover_source(sheet, book, design, options);
         auto document = TRY(in_context("typesetting the cover", pdf::compile_book(source, options.root, book_folder, "cover")));
-        auto const length = length_of_type(*document.pages.front().frame);
-        if (!has_spine_type(sheet) || length <= room)
+        SpineType type;
+        add_type(*document.pages.front().frame, type);
+        auto const is_too_long = type.length > room.length, is_too_high = type.reach > room.reach;
+        if (!has_spine_type(sheet) || (!is_too_long && !is_too_high))
             return SetCover { std::move(source), std::move(document) };
-        options.spine_points = std::min(std::floor(options.spine_points * room / length * 10) / 10, options.spine_points - 0.1);
+        if (is_too_high && !std::exchange(options.centres_ink, true))
+            continue;
+        auto const as_long = options.spine_points * room.length / type.length, as_high = options.spine_points * room.reach / type.reach;
+        if (is_too_long && as_long < smallest_spine_points)
+            return fail("The title and the author are too long for this spine. Set spine_text = false under [cover].");
+        options.spine_points = std::min(std::floor(std::min(as_long, as_high) * 10) / 10, options.spine_points - 0.1);
     }
-    return fail("The title and the author are too long for this spine. Set spine_text = false under [cover].");
 }
 
 Result<std::string> finish(std::string pdf, CoverSheet const& sheet, std::string const& title, print::PrintOptions const& options)

@@ -31,7 +31,25 @@ SheetSize sheet_size(CoverSheet const& sheet)
     return size;
 }
 
-bool has_spine_type(CoverSheet const& sheet) { return sheet.spine_text && sheet.pages >= sheet.profile.spine.text_minimum_pages; }
+static double clear_beside_spine_type(CoverSheet const& sheet)
+{
+    auto const& [bleed, safe, spine_safe, allowance, narrow] = sheet.profile.geometry;
+    return narrow && sheet_size(sheet).spine < narrow->spine ? narrow->safe : spine_safe;
+}
+
+double room_on_spine(CoverSheet const& sheet) { return sheet_size(sheet).spine - 2 * clear_beside_spine_type(sheet); }
+
+static bool should_have_spine_type(CoverSheet const& sheet) { return sheet.spine_text && sheet.pages >= sheet.profile.spine.text_minimum_pages; }
+
+bool has_spine_type(CoverSheet const& sheet) { return should_have_spine_type(sheet) && room_on_spine(sheet) * points_per_inch >= smallest_spine_points; }
+
+std::optional<std::string> bare_spine(CoverSheet const& sheet)
+{
+    if (!should_have_spine_type(sheet) || has_spine_type(sheet))
+        return std::nullopt;
+    return filled("No type on the spine: it is about {}in wide, and the printer wants {}in clear on either side of the type, which would be too small to read.",
+        fixed_decimals(sheet_size(sheet).spine, 2), shortest_decimal(clear_beside_spine_type(sheet)));
+}
 
 std::vector<Path> cover_pictures(CoverSheet const& sheet)
 {

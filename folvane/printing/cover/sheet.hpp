@@ -1,4 +1,4 @@
-// Where the picture of a whole sheet lies on it.
+// Where the picture of a whole sheet lies on it, and how much of the spine is left for type.
 #pragma once
 
 #include "folvane/printing/cover.hpp"
@@ -10,5 +10,8 @@ struct Stretch { // across the sheet; a picture is always as high as the sheet
 };
 Stretch from_left(CoverSheet const& sheet, Stretch from_back); // of what is measured from where the back begins
 Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit);
+
+constexpr double points_per_inch = 72, smallest_spine_points = 5; // what has less height can't be read
+double room_on_spine(CoverSheet const& sheet); // across it, between the strips that the printer wants clear
 
 }

@@ -83,9 +83,10 @@ private:
     // The lines of the spine stand upright when the book lies on its back.
     void set_spine(std::string const& words)
     {
+        auto const edges = options_.centres_ink ? "top-edge: \"bounds\", bottom-edge: \"bounds\", " : "";
         place(size_.spine_x, sheet_.bleed,
-            filled("box(width: {}, height: {})[\n#set align(center + horizon)\n#rotate({}deg, reflow: false)[#text(size: {}pt, {})]\n]",
-                inches(size_.spine), inches(size_.trimmed_height), sheet_.right_to_left ? -90 : 90, fixed_decimals(options_.spine_points, 1), typst_string(words)));
+            filled("box(width: {}, height: {})[\n#set align(center + horizon)\n#rotate({}deg, reflow: false)[#text(size: {}pt, {}{})]\n]", inches(size_.spine),
+                inches(size_.trimmed_height), sheet_.right_to_left ? -90 : 90, fixed_decimals(options_.spine_points, 1), edges, typst_string(words)));
     }
 
     CoverSheet const& sheet_;

@@ -17,7 +17,7 @@ void check_teasers(Project const& project, Findings& found);
 void check_borrowed_pages(Project const& project, Findings& found);
 void check_shared_pages(Project const& project, Findings& found); // of a set
 void check_delivery(Project const& project, ir::Metadata const& meta, Findings& found);
-void check_print_cover(Project const& project, Design const& design, Findings& found);
+void check_print_cover(Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages, Findings& found);
 void check_drawings_as_pixels(Project const& project, ir::Book const& book, Findings& found);
 
 // Of the book

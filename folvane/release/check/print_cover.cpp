@@ -108,9 +108,22 @@ void check_art(Path const& picture, std::optional<project::CoverKind> const& she
         filled("Print wants about {}. {}. It is ample for the ebook regardless.", nearest_whole(printed.wanted_dpi), extent) });
 }
 
+void check_spine(Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages, Findings& found)
+{
+    auto const sheet = cover::read_cover_sheet(project, book, design, pages);
+    if (auto const bare = sheet ? cover::bare_spine(*sheet) : std::nullopt)
+        found.push_back({
+            .level = Level::Note,
+            .where = "cover",
+            .message = *bare,
+            .hint = "Nothing is missing for the printer. Thicker paper or more pages would make the spine wider.",
+            .fix = "wrap:",
+        });
 }
 
-void check_print_cover(Project const& project, Design const& design, Findings& found)
+}
+
+void check_print_cover(Project const& project, ir::Book const& book, Design const& design, std::uint64_t pages, Findings& found)
 {
     auto const* cover = toml_member<TomlTable>(project.config, "cover");
     if (!cover)
@@ -128,6 +141,7 @@ void check_print_cover(Project const& project, Design const& design, Findings& f
             "Assemble the print cover, under Publish, and the front panel is cut out of it for the ebook to use." });
     if (auto const* art = sheet ? &sheet->path : text_at(*cover, "front"))
         check_art(project.root / *art, sheet, printed_cover(*cover, design, profile), found);
+    check_spine(project, book, design, pages, found);
 }
 
 }

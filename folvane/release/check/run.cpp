@@ -19,12 +19,12 @@ Json Finding::serialize() const
 
 Findings check_all(Project const& project, ir::Book const& book, Design const& design, KnownPages pages)
 {
-    auto found = check_project(project, book, design);
+    auto found = check_project(project, book, design, pages);
     std::ranges::move(check_book(book, design, project.root, project.book_file, pages), std::back_inserter(found));
     return found;
 }
 
-Findings check_project(Project const& project, ir::Book const& book, Design const& design)
+Findings check_project(Project const& project, ir::Book const& book, Design const& design, KnownPages pages)
 {
     Findings found;
     check_manuscript_patterns(project, found);
@@ -35,7 +35,7 @@ Findings check_project(Project const& project, ir::Book const& book, Design cons
     check_borrowed_pages(project, found);
     check_shared_pages(project, found);
     check_delivery(project, book.meta, found);
-    check_print_cover(project, design, found);
+    check_print_cover(project, book, design, pages.value_or(estimated_pages(book)), found);
     check_drawings_as_pixels(project, book, found);
     return found;
 }

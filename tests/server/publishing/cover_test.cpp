@@ -157,6 +157,54 @@ TEST(Cover, ItsSpineHoldsAnyTitleOrSaysSo)
     EXPECT_THAT(make(std::string(300, 'n')), StartsWith("The title and the author are too long for this spine."));
 }
 
+// From the type on the spine to the nearer fold, in inches. None when there is no type.
+std::optional<double> clear_beside_type(Covered const& book, std::uint64_t pages)
+{
+    constexpr double dots = 1200; // to the inch
+    auto const size = cover::sheet_size(book.sheet(pages).value());
+    auto const left = std::lround(size.spine_x * dots), width = std::lround(size.spine * dots);
+    book.run("pdftoppm -gray -png -singlefile -r 1200 -x " + std::to_string(left) + " -y 150 -W " + std::to_string(width) + " -H 10200 cover.pdf spine");
+    auto const drawn = read_pixels(files::read(book.file.parent_path() / "spine.png").value()).value();
+    std::optional<double> nearest;
+    for (std::size_t at = 0; at < drawn.samples.size(); at += drawn.channels)
+        if (drawn.samples[at] < 128) {
+            auto const x = static_cast<long>(at / drawn.channels % drawn.size.width);
+            nearest = std::min(nearest.value_or(dots), std::min(x, width - 1 - x) / dots);
+        }
+    return nearest;
+}
+
+TEST(Cover, TypeOnAThinSpineStaysAsFarFromTheFoldsAsItsPrinterWants)
+{
+    constexpr bool bare = false, with_type = true;
+    struct {
+        std::string production;
+        std::uint64_t pages;
+        double clear;
+        bool has_type;
+    } const cases[] = {
+        { "provider = 'kdp'\npaper = 'white'", 79, 0.0625, bare },
+        { "provider = 'kdp'\npaper = 'white'", 88, 0.0625, with_type },
+        { "provider = 'kdp'\npaper = 'cream'", 79, 0.0625, with_type },
+        { "provider = 'kdp'\npaper = 'white'", 110, 0.0625, with_type },
+        { "provider = 'ingramspark'", 48, 0.03125, bare },
+        { "provider = 'ingramspark'", 56, 0.03125, with_type },
+        { "provider = 'lulu'", 81, 0.125, bare },
+        { "provider = 'lulu'", 118, 0.125, with_type },
+        { "provider = 'lulu'", 160, 0.125, with_type },
+    };
+    Covered const book("");
+    book.write("a.png", png_of(white));
+    for (auto const& [production, pages, clear, has_type] : cases) {
+        book.write("book.toml", "[book]\ntitle = 'Égypte (Q)'\nauthor = 'Guy Élan'\n[cover]\nfront = 'a.png'\nbackground = '#ffffff'\nink = '#000000'\n[production]\n" + production);
+        ASSERT_EQ(refusal(book.make(pages)), "(none)");
+        auto const found = clear_beside_type(book, pages);
+        EXPECT_EQ(found.has_value(), has_type) << production << ", " << pages;
+        EXPECT_GE(found.value_or(clear), clear - 0.001) << production << ", " << pages;
+        EXPECT_EQ(cover::bare_spine(book.sheet(pages).value()).has_value(), !has_type);
+    }
+}
+
 TEST(Cover, ARefusalLeavesTheEarlierOne)
 {
     Covered const book("[cover]\nfront = 'a.png'");

@@ -25,6 +25,7 @@ export interface CoverSheet {
   paper: string // as it is called; the form sends the other
   paper_id: string
   minimum_pages: number // for type on the spine
+  bare_spine: string | null // why a book of that many pages has none all the same
   printer: CoverPrinter
   pictures: { path: string; there: boolean }[]
   bindable: boolean

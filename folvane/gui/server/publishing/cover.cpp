@@ -80,6 +80,7 @@ Result<Json> measure_cover(CoverBook const& subject)
     auto const size = cover::sheet_size(sheet);
     return Json {
         { "art", std::holds_alternative<cover::WholeSheet>(sheet.art) ? "wrap" : "panels" },
+        { "bare_spine", or_null(cover::bare_spine(sheet)) },
         { "bindable", sheet.pages >= cover::bindable_pages },
         { "bindable_pages", cover::bindable_pages },
         { "declared", true },

@@ -34,6 +34,7 @@ function sheetOf(sheet: CoverSheet): HTMLElement[] {
     h("p", { class: "fv-wrap-size" }, `${wide.toFixed(3)} × ${tall.toFixed(3)}in`),
     h("p", {}, `${count(pages, "page")} on ${paper} paper make a ${spine.toFixed(3)}in spine.`),
     pages < minimum_pages && warning(`No type on the spine: under ${minimum_pages} pages it is too thin to print on, so the spine is left plain.`),
+    sheet.bare_spine !== null && warning(sheet.bare_spine),
     sheet.art === "panels" && sheet.pictures.length === 1 && explanation(aboutTheBack),
     explanation(printerText(printer)),
     printer.beyond !== null && warning(printer.beyond),
