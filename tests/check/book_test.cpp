@@ -196,6 +196,10 @@ TEST(CheckOfTheBook, KnowsWhatAPressStocksAndBinds)
     auto const with_page = [&](std::string const& page) { return book.say("[theme.page]\n" + page), book.findings(); };
     for (std::string const trim : { "6.005 X 9in", "152×229mm", "15.2x22.9cm", "6x9", "432x648pt", "A5", "8.5x8.5in" })
         EXPECT_THAT(with_page("trim = '" + trim + "'"), IsEmpty()) << trim;
+    for (std::string const production : { "binding = 'hardcover'", "provider = 'lulu'" }) {
+        book.say("[production]\n" + production + "\n[theme.page]\ntrim = '4.5x7in'");
+        EXPECT_THAT(book.findings(), ElementsAre(StartsWith("warn print: Trim 4.50×7.00in is non-standard."))) << production;
+    }
     EXPECT_THAT(with_page("trim = 'huge'"), ElementsAre("error print: Unreadable trim size 'huge'. | Use e.g. '5.5x8.5in'."));
     EXPECT_THAT(with_page("trim = '11x8.5in'"),
         ElementsAre("warn print: Trim 11.00×8.50in is non-standard. | Print-on-demand services stock a fixed list; a custom size may not be "

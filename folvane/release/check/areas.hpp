@@ -29,7 +29,7 @@ void check_typography(ir::Book const& book, Findings& found);
 void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
 void check_references(ir::Book const& book, Design const& design, Findings& found);
 void check_resolution(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
-void check_trim(Design const& design, Findings& found);
+void check_trim(Design const& design, Path const& book_folder, Path const& book_file, Findings& found);
 void check_type_size(Design const& design, Findings& found);
 void check_inside_margin(std::uint64_t pages, Design const& design, Findings& found);
 void check_ink(ir::Book const& book, Design const& design, Path const& folder, std::uint64_t pages, Findings& found);

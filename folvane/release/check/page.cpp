@@ -25,13 +25,15 @@ std::string stocked_trims_text()
     return join(sizes, ", ");
 }
 
-// The print service that is assumed as long as a book names no other.
-bool is_printed_by_amazon(Design const& design)
+// By the book's print service. As long as it names none, that is Amazon for a paperback.
+bool is_stocked(Design const& design, Path const& book_folder, Path const& book_file)
 {
-    auto const production = press::default_production(theme::text(design, "page.trim"));
-    auto const amazon = press::press_of(production);
-    auto const* paperback = amazon ? press::find_product((*amazon)->products, production.binding) : nullptr;
-    return paperback && press::find_trim(*paperback, production.trim);
+    auto const trim = theme::text(design, "page.trim");
+    auto const project = project::open(book_folder, book_file);
+    auto const production = project ? press::production_settings(*project, design) : press::default_production(trim);
+    auto const service = press::press_of(production);
+    auto const* product = service ? press::find_product((*service)->products, production.binding) : nullptr;
+    return product && press::find_trim(*product, trim);
 }
 
 }
@@ -51,12 +53,13 @@ std::uint64_t estimated_pages(ir::Book const& book)
     return (words + words_on_a_page / 2) / words_on_a_page;
 }
 
-void check_trim(Design const& design, Findings& found)
+void check_trim(Design const& design, Path const& book_folder, Path const& book_file, Findings& found)
 {
     if (auto const written = theme::unreadable_trim(design))
         return found.push_back({ Level::Error, "print", filled("Unreadable trim size {}.", quoted(*written)), "Use e.g. '5.5x8.5in'." });
     auto const size = theme::trim(design).inches();
-    if (is_printed_by_amazon(design) || std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(size, stocked); }))
+    if (std::ranges::any_of(stocked_trims, [&](Inches stocked) { return is_same_trim(size, stocked); })
+        || is_stocked(design, book_folder, book_file))
         return;
     found.push_back({
         .level = Level::Warn,

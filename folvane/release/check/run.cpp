@@ -53,7 +53,7 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     check_pictures(book, design, book_folder, found);
     check_references(book, design, found);
     check_resolution(book, design, book_folder, found);
-    check_trim(design, found);
+    check_trim(design, book_folder, file_in_use, found);
     check_type_size(design, found);
     check_inside_margin(pages, design, found);
     check_ink(book, design, book_folder, pages, found);
