@@ -79,7 +79,8 @@ Result<CoverMadeFor> record_made_for(CoverSheet const& sheet, Path const& cover_
 std::string made_key(project::Project const& project, ir::Book const& book, Design const& design)
 {
     auto const printed = print_spec_of(project, book, design);
-    return build_records::made_fingerprint(formats::Format::Cover, book, printer::design_for_press(project, design)) + "-" + printed.paper + (printed.ink == "black" ? "" : "-" + printed.ink);
+    auto const made = build_records::made_fingerprint(formats::Format::Cover, book, printer::design_for_press(project, design));
+    return made + "-" + printed.paper + (printed.ink == "black" ? "" : "-" + printed.ink);
 }
 
 }
