@@ -289,8 +289,6 @@ Result<std::string> draw_svg(OpenDrawing const& drawing)
 
 Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
 {
-    if (!drawing.svg)
-        return *drawing.file;
     if (!is_drawable(size) || !is_drawable(drawing.size))
         return fail("The drawing has no width or no height.");
     if (drawing.has_uneven_words) { // cairo puts their letters in wrong places, but not when they are lines
@@ -302,7 +300,7 @@ Result<std::string> draw_pdf(OpenDrawing const& drawing, Size size)
     Canvas canvas(cairo_pdf_surface_create_for_stream(append_bytes, &file, size.width, size.height));
     cairo_pdf_surface_restrict_to_version(canvas.get(), CAIRO_PDF_VERSION_1_4);
     cairo_pdf_surface_set_metadata(canvas.get(), CAIRO_PDF_METADATA_CREATE_DATE, "2000-01-01T00:00:00Z"); // else the clock's
-    TRY(draw(drawing, canvas.get(), size));
+    TRY(draw(drawing, canvas.get(), size, FineLines::AsWideAsTheyAre));
     cairo_surface_finish(canvas.get());
     if (auto status = cairo_surface_status(canvas.get()); status != CAIRO_STATUS_SUCCESS)
         return fail(cairo_status_to_string(status));

@@ -24,6 +24,9 @@ struct PdfPages {
 
 Result<PdfPages> read_pdf_pages(std::string_view file);
 
+// The first page drawn anew as viewers show it, with all that they lay over it. Lines and words stay what they are.
+Result<std::string> redraw_pdf(std::string_view file);
+
 // A real number as its text in a PDF. qpdf's own numbers follow the locale, which may want a comma.
 double pdf_number(std::string_view text);
 

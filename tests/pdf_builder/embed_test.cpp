@@ -170,6 +170,28 @@ TEST(EmbeddedPages, AskForTheTypefacesThatTheyShow)
     }
 }
 
+TEST(EmbeddedPages, StayLinesUnderMarksThatViewersDraw)
+{
+    struct Case {
+        char const* why;
+        std::string note;
+        bool is_drawn = true; // in red
+    };
+    Case const cases[] = {
+        { "a line", "/Subtype/Ink/InkList[[1 1 9 9]]" },
+        { "words", "/Subtype/FreeText/DA(/Helv 5 Tf 1 0 0 rg)/Contents(Start)" },
+        { "a hidden line", "/Subtype/Ink/InkList[[1 1 9 9]]/F 2", false },
+        { "the icon of a comment", "/Subtype/Text/Contents(Is this right?)", false },
+    };
+    for (auto const& [why, note, is_drawn] : cases) {
+        auto const needs = source(small_pdf("/MediaBox[0 0 20 10]/Annots[<</Type/Annot/C[1 0 0]/Rect[0 0 20 10]" + note + ">>]")).needs(0).value();
+        EXPECT_EQ(needs.screen_colours, is_drawn) << why;
+        EXPECT_FALSE(needs.transparency) << why;
+        EXPECT_EQ(needs.version, PdfVersion::Pdf14) << why;
+        EXPECT_TRUE(needs.missing_fonts.empty()) << why;
+    }
+}
+
 TEST(EmbeddedPages, GetManagedColourWhereItIsAskedFor)
 {
     auto pdf = source(small_pdf("/MediaBox[0 0 20 10]/Resources<</XObject<</a 5 0 R/b 6 0 R>>>>",

@@ -130,6 +130,11 @@ struct Pictures : SmallPrint {
         add("figure.pdf", see_through_pdf());
         add("drawn_on.pdf", pdf_of("", { "/Annots[5 0 R]", "", { "<</Type/Annot/Subtype/Ink/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "0.9 0 0 rg 40 20 120 50 re f" } }));
         add("filled_in.pdf", pdf_of("", { "/Annots[5 0 R]", "/AcroForm<</Fields[5 0 R]>>", { "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(I)/F 4/Rect[50 50 250 140]/AP<</N 6 0 R>>>>", "BT 0.1 0 0.6 rg /F 120 Tf 80 2 Td (I) Tj ET" } }));
+        std::string const mark = "<</Type/Annot/Subtype/Ink/C[0.9 0 0]/BS<</W 40>>/Rect[50 50 250 140]/InkList[[70 95 230 95]]"; // as usual viewers save it
+        add("marked.pdf", pdf_of("", { "/Annots[5 0 R]", "", { mark + ">>" } }));
+        add("highlit.pdf", pdf_of("0 0 0.6 rg 60 60 90 70 re f", { "/Annots[5 0 R]", "", { "<</Type/Annot/Subtype/Highlight/C[1 1 0]/Rect[50 50 250 140]/QuadPoints[50 140 250 140 50 50 250 50]>>" } }));
+        add("typed.pdf", pdf_of("", { "/Annots[5 0 R]", "/AcroForm<</Fields[5 0 R]/DR<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica-Bold>>>>>>>>", { "<</Type/Annot/Subtype/Widget/FT/Tx/T(name)/V(I)/DA(/F 120 Tf 0.1 0 0.6 rg)/Rect[50 50 250 140]>>" } }));
+        add("hidden_mark.pdf", pdf_of("", { "/Annots[5 0 R]", "/OCProperties<</OCGs[7 0 R]/D<</OFF[7 0 R]>>>>", { mark + "/OC 7 0 R/AP<</N 6 0 R>>>>", "0.9 0 0 rg 40 20 120 50 re f", "<</Type/OCG/Name(Corrections)>>" } }));
         add("switched_off.pdf", pdf_of("/OC /A BDC 0.9 0 0 rg 60 60 180 90 re f EMC", { "/Resources<</Properties<</A 5 0 R>>>>", "/OCProperties<</OCGs[5 0 R]/D<</OFF[5 0 R]>>>>", { "<</Type/OCG/Name(Draft)>>" } }));
         add("spaces.pdf", pdf_of("BT /F 12 Tf 20 100 Td ( ) Tj ET", { "/Resources<</Font<</F 5 0 R>>>>", "", { "<</Type/Font/Subtype/TrueType/BaseFont/TimesNewRomanPSMT/Encoding/WinAnsiEncoding>>" } }));
         add("cited.pdf", pdf_of("", { "/Annots[5 0 R]", "", { "<</Type/Annot/Subtype/Link/Rect[50 50 250 140]/Border[0 0 40]/C[1 0 0]>>" } }));

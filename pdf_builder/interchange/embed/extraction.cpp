@@ -2,6 +2,7 @@
 
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 #include "pdf_builder/interchange/embed/needs.hpp"
+#include "pdf_builder/interchange/embed/notes.hpp"
 #include "pdf_builder/interchange/embed/unseen_text.hpp"
 #include "pdf_builder/stream.hpp"
 
@@ -39,7 +40,12 @@ public:
         result_.known_outside.emplace(page_tree_.number, settings.page_tree);
     }
 
-    void draw_notes() { draw_notes_on_pages(pdf_); }
+    void draw_notes(std::string_view file, std::span<WantedPage const> pages)
+    {
+        std::vector<std::size_t> indices;
+        std::ranges::transform(pages, std::back_inserter(indices), &WantedPage::index);
+        draw_notes_on_pages(pdf_, file, indices);
+    }
 
     std::expected<ExtractedPages, EmbeddedPageError> run(std::span<WantedPage const> pages)
     {
@@ -230,7 +236,7 @@ std::expected<ExtractedPages, EmbeddedPageError> extract_here(std::string_view f
 {
     try {
         Extraction extraction(file, settings);
-        extraction.draw_notes();
+        extraction.draw_notes(file, pages);
         return extraction.run(pages);
     } catch (std::exception const&) { // a note may be damaged, and the page itself be sound
         return Extraction(file, settings).run(pages);

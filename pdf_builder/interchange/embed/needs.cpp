@@ -3,11 +3,11 @@
 #include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed/black_ink.hpp"
 #include "pdf_builder/interchange/embed/extraction.hpp"
+#include "pdf_builder/interchange/embed/notes.hpp"
 #include "pdf_builder/interchange/embed/unseen_text.hpp"
 
 #include <algorithm>
 #include <qpdf/QPDF.hh>
-#include <qpdf/QPDFAcroFormDocumentHelper.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <set>
 
@@ -135,12 +135,6 @@ PageNeeds needs_of(QPDFObjectHandle resources)
     return std::move(search.found);
 }
 
-void draw_notes_on_pages(QPDF& pdf)
-{
-    QPDFAcroFormDocumentHelper(pdf).generateAppearancesIfNeeded();
-    QPDFPageDocumentHelper(pdf).flattenAnnotations(0, an_hidden | an_no_view);
-}
-
 PageNeeds find_needs(std::string_view file, std::size_t page_index)
 {
     QPDF pdf;
@@ -158,7 +152,7 @@ PageNeeds find_needs(std::string_view file, std::size_t page_index)
     };
     auto const without_notes = find();
     try {
-        draw_notes_on_pages(pdf);
+        draw_notes_on_pages(pdf, file, { &page_index, 1 });
         auto needs = find();
         if (needs.missing_fonts.size() > without_notes.missing_fonts.size()) { // typed into a form, in what each viewer has at hand
             needs.missing_fonts = without_notes.missing_fonts;

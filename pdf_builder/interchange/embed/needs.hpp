@@ -4,7 +4,6 @@
 
 #include "pdf_builder/interchange/embed.hpp"
 
-#include <qpdf/QPDF.hh>
 #include <qpdf/QPDFObjectHandle.hh>
 
 namespace folvane::pdf_builder::interchange::embed {
@@ -15,6 +14,5 @@ inline bool is_named(QPDFObjectHandle value, std::string_view name) { return val
 
 QPDFObjectHandle resources_of(QPDFObjectHandle page); // a page may leave them, or some of them, to the tree above it
 PageNeeds needs_of(QPDFObjectHandle resources);
-void draw_notes_on_pages(QPDF& pdf); // lines and words that somebody added to the file, and what is filled into its forms
 
 }
