@@ -2,6 +2,7 @@
 
 #include "base/apart.hpp"
 #include "base/drawing/drawer.hpp"
+#include "base/number.hpp"
 
 #include <algorithm>
 #include <charconv>
@@ -10,19 +11,18 @@
 #include <qpdf/QPDF.hh>
 #include <qpdf/QPDFPageDocumentHelper.hh>
 #include <qpdf/QPDFPageObjectHelper.hh>
+#include <qpdf/QPDFWriter.hh>
 
 namespace folvane {
 
 namespace {
-
-using Box = std::array<double, 4>;
 
 // A page without any box counts as A4, as it does to viewers.
 constexpr float a4_width = 595.2756F, a4_height = 841.8898F;
 
 double number_of(QPDFObjectHandle value) { return value.isReal() ? pdf_number(value.getRealValue()) : static_cast<double>(value.getIntValue()); }
 
-Box box_of(QPDFObjectHandle value, Box const& otherwise)
+PdfBox box_of(QPDFObjectHandle value, PdfBox const& otherwise)
 {
     if (!value.isRectangle())
         return otherwise;
@@ -50,16 +50,18 @@ PdfPage page_of(QPDFPageObjectHelper page)
         width = a4_width, height = a4_height;
     width = std::max(width, 1.0F), height = std::max(height, 1.0F);
 
+    auto const bleed_box = box_of(page.getAttribute("/BleedBox", false), crop_box), trim_box = box_of(page.getAttribute("/TrimBox", false), crop_box);
+    auto const shown = [&](Size size, Transform const& display) { return PdfPage { crop_box, media_box, bleed_box, trim_box, size, display }; };
     Size upright { width, height }, turned { height, width };
     switch (rotation_of(page.getAttribute("/Rotate", false))) {
     case 90:
-        return { crop_box, turned, { .sx = 0, .kx = 1, .ky = -1, .sy = 0, .tx = -y, .ty = x + width } };
+        return shown(turned, { .sx = 0, .kx = 1, .ky = -1, .sy = 0, .tx = -y, .ty = x + width });
     case 180:
-        return { crop_box, upright, { .sx = -1, .sy = -1, .tx = x + width, .ty = y + height } };
+        return shown(upright, { .sx = -1, .sy = -1, .tx = x + width, .ty = y + height });
     case 270:
-        return { crop_box, turned, { .sx = 0, .kx = -1, .ky = 1, .sy = 0, .tx = y + height, .ty = -x } };
+        return shown(turned, { .sx = 0, .kx = -1, .ky = 1, .sy = 0, .tx = y + height, .ty = -x });
     default:
-        return { crop_box, upright, { .tx = -x, .ty = -y } };
+        return shown(upright, { .tx = -x, .ty = -y });
     }
 }
 
@@ -116,5 +118,29 @@ static Result<apart::Found> redrawn(apart::Given const& given)
 }
 
 Result<std::string> redraw_pdf(std::string_view file) { return TRY(apart::run(redrawn, { file })).text; }
+
+static Result<apart::Found> cropped(apart::Given const& given)
+{
+    try {
+        QPDF pdf;
+        pdf.setSuppressWarnings(true);
+        pdf.processMemoryFile("picture", given[0].data(), given[0].size());
+        auto box = QPDFObjectHandle::newArray();
+        for (auto const side : apart::value_of<PdfBox>(given[1]))
+            box.appendItem(QPDFObjectHandle::newReal(shortest_decimal(side)));
+        auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(0).getObjectHandle();
+        page.replaceKey("/MediaBox", box);
+        page.replaceKey("/CropBox", box);
+        QPDFWriter writer(pdf);
+        writer.setOutputMemory();
+        writer.write();
+        auto const written = writer.getBufferSharedPointer();
+        return apart::Found { { reinterpret_cast<char const*>(written->getBuffer()), written->getSize() } };
+    } catch (std::exception const& failure) {
+        return fail(failure.what());
+    }
+}
+
+Result<std::string> crop_pdf(std::string_view file, PdfBox const& part) { return TRY(apart::run(cropped, { file, apart::bytes_of(part) })).text; }
 
 }

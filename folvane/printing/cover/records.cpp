@@ -3,7 +3,9 @@
 #include "base/files.hpp"
 #include "base/fill.hpp"
 #include "base/number.hpp"
+#include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/cover/sheet.hpp"
+#include "folvane/printing/rasterise.hpp"
 #include "folvane/project/output_folder.hpp"
 #include "folvane/release/build_records.hpp"
 #include "folvane/tomledit.hpp"
@@ -21,7 +23,7 @@ constexpr auto front_name = "cover-front.png";
 Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit fit)
 {
     auto const size = sheet_size(sheet);
-    auto const laid = laid_on(size, picture.size, fit);
+    auto const laid = laid_on(size, as_size(picture.size), fit);
     auto const outside = fail("the front panel falls outside the picture");
     if (!(laid.width > 0 && size.height > 0))
         return outside;
@@ -36,11 +38,18 @@ Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit
     return cropped(picture, x, y, part);
 }
 
+Result<Pixels> pixels_of(Path const& picture, SheetSize const& size)
+{
+    auto file = TRY(files::read(picture));
+    if (!book_pictures::is_made_of_lines(picture))
+        return read_upright_pixels(file);
+    auto const drawing = TRY(drawing::read(std::make_shared<std::string const>(std::move(file))));
+    return rasterise::draw(*drawing, { .room = { size.width, size.height }, .fit = rasterise::Fit::Covering });
+}
+
 Result<void> write_front(CoverSheet const& sheet, WholeSheet const& whole, Path const& folder)
 {
-    auto const reading = "reading " + whole.picture.string();
-    auto const bytes = TRY(in_context(reading, files::read(whole.picture)));
-    auto picture = TRY(in_context(reading, read_upright_pixels(bytes)));
+    auto picture = TRY(in_context("reading " + whole.picture.string(), pixels_of(whole.picture, sheet_size(sheet))));
     auto const front = TRY(front_of(to_8_bits(std::move(picture)), sheet, whole.fit));
     auto const png = TRY(in_context("writing the front cover", write_png(front, Packing::Quick)));
     TRY(files::write_inside(folder, front_name, png));

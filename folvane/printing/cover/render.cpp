@@ -1,7 +1,7 @@
 // From the sheet to the file that a printer takes.
 #include "base/files.hpp"
-#include "base/picture_head.hpp"
 #include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/cover/pdf_sheet.hpp"
 #include "folvane/printing/cover/records.hpp"
 #include "folvane/printing/cover/sheet.hpp"
 #include "folvane/printing/cover/source.hpp"
@@ -45,8 +45,8 @@ Result<void> check_sheet(CoverSheet const& sheet)
 // Each picture has a folder of its own: front and back may bear one name.
 Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCopy const& make_copy)
 {
-    // A drawing has no pixels to be measured by and fills the sheet. Its copy in pixels does so too.
-    if (auto* whole = std::get_if<WholeSheet>(&art); whole && !upright_size(whole->picture))
+    // What can't be measured fills the sheet. Its copy in pixels does so too.
+    if (auto* whole = std::get_if<WholeSheet>(&art); whole && !size_of_art(whole->picture))
         whole->fit = CoverFit::Stretch;
     std::error_code ignored; // writing will say what is wrong
     std::filesystem::remove_all(folder, ignored); // what lies there is of the last cover, or a link
@@ -61,20 +61,37 @@ Result<void> use_copies(CoverArt& art, Path const& folder, book_pictures::MakeCo
     return second ? replace(*second) : Result<void> {};
 }
 
-Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, Path const& book_folder, std::string_view language, print::PrintOptions const& options)
+// Pictures that need nothing from around them: drawings with what they link to, and of a page with crop marks the sheet alone.
+Result<CoverSheet> with_whole_pictures(CoverSheet sheet, Path const& folder, Path const& book_folder, std::string_view language)
+{
+    auto const* art = std::get_if<WholeSheet>(&sheet.art);
+    auto const page = art && book_pictures::is_pdf(art->picture) ? art->picture : Path();
+    auto const whole = [&](Path const& picture, Path const& into) -> Result<book_pictures::Copy> {
+        if (picture != page)
+            return book_pictures::self_contained_copy(picture, into, book_folder, language);
+        auto const reading = "reading " + picture.string();
+        auto const pdf = TRY(in_context(reading, files::read(picture)));
+        auto const found = TRY(in_context(reading, find_sheet(sheet, pdf)));
+        if (found.is_whole_page)
+            return std::nullopt;
+        return book_pictures::store_copy(picture, into, ".pdf", TRY(in_context(reading, crop_pdf(pdf, found.part))));
+    };
+    TRY(use_copies(sheet.art, folder / ".whole", whole));
+    return sheet;
+}
+
+Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, print::PrintOptions const& options)
 {
     auto const background = theme::parse_hex_colour(sheet.background).value_or(white);
     auto const size = sheet_size(sheet);
     auto const is_whole = std::holds_alternative<WholeSheet>(sheet.art);
     rasterise::Options const print { options.resolution, background, { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
-    auto const whole = [&](Path const& picture, Path const& into) { return book_pictures::self_contained_copy(picture, into, book_folder, language); };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print); };
     auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on the background
     auto const flat = [&](Path const& picture, Path const& into) {
         return becomes_pixels(picture) ? Result<book_pictures::Copy>() : flatten::flatten_picture(picture, into, print);
     };
     auto const in_inks = [&](Path const& picture, Path const& into) { return separate::separate_picture(picture, into, options.ink_profile(), print); };
-    TRY(use_copies(sheet.art, folder / ".whole", whole));
     TRY(use_copies(sheet.art, folder / ".flat", options.standard == render::PdfxStandard::None ? book_pictures::MakeCopy(simple) : flat));
     if (options.pdfx1a())
         TRY(use_copies(sheet.art, folder / ".inks", in_inks));
@@ -177,7 +194,8 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
 {
     TRY(check_sheet(sheet));
     auto const options = TRY(print::options_from_profile(sheet.profile, book_folder));
-    auto prepared = TRY(with_prepared_pictures(sheet, file.parent_path(), book_folder, book.language, options));
+    auto const whole = TRY(with_whole_pictures(sheet, file.parent_path(), book_folder, book.language));
+    auto prepared = TRY(with_prepared_pictures(whole, file.parent_path(), options));
     if (auto const background = options.pdfx1a() ? theme::parse_hex_colour(sheet.background) : std::nullopt)
         prepared.background = TRY(separate::in_inks(*background, options.ink_profile())); // those of the photographs beside it
     auto const [source, document] = TRY(set_cover(prepared, book, design, book_folder, options));
@@ -191,7 +209,7 @@ Result<CoverMadeFor> cover_wraparound(CoverSheet const& sheet, ir::Metadata cons
     auto const finished = TRY(in_context("making " + file.string() + " a file a press will take", finish(std::move(exported), sheet, book.title, options)));
     TRY(files::write_inside(file.parent_path(), file.filename(), finished));
 
-    cut_ebook_front(sheet, file, book_folder);
+    cut_ebook_front(whole, file, book_folder);
     return record_made_for(sheet, file);
 }
 

@@ -5,6 +5,8 @@
 #include "base/match.hpp"
 #include "base/number.hpp"
 #include "base/picture_head.hpp"
+#include "folvane/printing/book_pictures.hpp"
+#include "folvane/printing/cover/pdf_sheet.hpp"
 #include "folvane/shown_path.hpp"
 
 #include <cmath>
@@ -74,7 +76,9 @@ Stretch from_left(CoverSheet const& sheet, Stretch from_back)
     return sheet.right_to_left ? Stretch { sheet_size(sheet).width - from_back.x - from_back.width, from_back.width } : from_back;
 }
 
-Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)
+std::optional<Size> size_of_art(Path const& picture) { return book_pictures::is_drawing(picture) ? std::nullopt : size_on_screen(picture); }
+
+Stretch laid_on(SheetSize const& sheet, Size picture, CoverFit fit)
 {
     if (fit != CoverFit::Spine)
         return { 0, sheet.width };
@@ -82,24 +86,54 @@ Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit)
     return { sheet.spine_x + sheet.spine / 2 - width / 2, width };
 }
 
-std::optional<std::string> wrap_quarrel(CoverSheet const& sheet, std::optional<PixelSize> picture, CoverFit fit)
+static constexpr double exact_within = 0.002;
+
+static bool has_right_proportions(CoverSheet const& sheet, Size picture, CoverFit fit)
 {
-    if (!picture || picture->height == 0 || fit == CoverFit::Stretch)
-        return std::nullopt;
-    constexpr double exact_within = 0.002, dots_per_inch = 300;
+    if (picture.height == 0 || fit == CoverFit::Stretch)
+        return true;
     auto const size = sheet_size(sheet);
-    auto const [left, width] = laid_on(size, *picture, CoverFit::Spine);
+    auto const [left, width] = laid_on(size, picture, CoverFit::Spine);
     auto const right = size.width - (left + width);
-    if (fit == CoverFit::Exact ? std::abs(size.width - width) / 2 <= exact_within : std::abs(std::max(left, right)) <= std::max(sheet.bleed, exact_within))
-        return std::nullopt;
+    return fit == CoverFit::Exact ? std::abs(size.width - width) / 2 <= exact_within : std::abs(std::max(left, right)) <= std::max(sheet.bleed, exact_within);
+}
+
+static std::string asked_for(CoverSheet const& sheet, double width)
+{
+    constexpr double dots_per_inch = 300;
+    auto const size = sheet_size(sheet);
     auto const pixels = [&](double length) { return fixed_decimals(std::round(length * dots_per_inch), 0); };
     return filled("the wraparound is {}in wide where the wrap is {}in. Draw it {}in by {}in — {} by {} pixels at 300 dpi — and it will fit this book exactly.",
         fixed_decimals(width, 2), fixed_decimals(size.width, 2), fixed_decimals(size.width, 3), fixed_decimals(size.height, 3), pixels(size.width), pixels(size.height));
 }
 
+std::optional<std::string> wrap_quarrel(CoverSheet const& sheet, std::optional<PixelSize> picture, CoverFit fit)
+{
+    if (!picture || has_right_proportions(sheet, as_size(*picture), fit))
+        return std::nullopt;
+    return asked_for(sheet, laid_on(sheet_size(sheet), as_size(*picture), CoverFit::Spine).width);
+}
+
+// A page that is larger all around shows crop marks too, unless it is the sheet on another scale.
+static std::optional<std::string> quarrel_with_pdf(CoverSheet const& sheet, Path const& picture, CoverFit fit)
+{
+    auto const file = files::read(picture);
+    auto const found = file ? find_sheet(sheet, *file) : fail("");
+    if (!found || fit == CoverFit::Stretch)
+        return std::nullopt;
+    auto const size = sheet_size(sheet);
+    auto const is_larger = found->size.height > size.height + 2 * std::max(sheet.bleed, exact_within);
+    if (has_right_proportions(sheet, found->size, is_larger ? CoverFit::Exact : fit))
+        return std::nullopt;
+    auto const is_as_wide = std::abs(found->size.width - size.width) <= exact_within;
+    return asked_for(sheet, is_as_wide ? laid_on(size, found->size, CoverFit::Spine).width : found->size.width);
+}
+
 std::optional<std::string> wrap_quarrel(CoverSheet const& sheet)
 {
     auto const* whole = std::get_if<WholeSheet>(&sheet.art);
+    if (whole && book_pictures::is_pdf(whole->picture))
+        return quarrel_with_pdf(sheet, whole->picture, whole->fit);
     return whole ? wrap_quarrel(sheet, upright_size(whole->picture), whole->fit) : std::nullopt;
 }
 

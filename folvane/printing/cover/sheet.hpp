@@ -9,7 +9,9 @@ struct Stretch { // across the sheet; a picture is always as high as the sheet
     double x, width;
 };
 Stretch from_left(CoverSheet const& sheet, Stretch from_back); // of what is measured from where the back begins
-Stretch laid_on(SheetSize const& sheet, PixelSize picture, CoverFit fit);
+Stretch laid_on(SheetSize const& sheet, Size picture, CoverFit fit);
+inline Size as_size(PixelSize pixels) { return { static_cast<double>(pixels.width), static_cast<double>(pixels.height) }; }
+std::optional<Size> size_of_art(Path const& picture); // in any unit. None of an SVG, which fills its sheet
 
 constexpr double points_per_inch = 72, smallest_spine_points = 5; // what has less height can't be read
 double room_on_spine(CoverSheet const& sheet); // across it, between the strips that the printer wants clear

@@ -3,7 +3,6 @@
 #include "base/files.hpp"
 #include "base/fill.hpp"
 #include "base/number.hpp"
-#include "base/picture_head.hpp"
 #include "base/text.hpp"
 #include "folvane/locale_words.hpp"
 #include "folvane/printing/cover/sheet.hpp"
@@ -64,9 +63,9 @@ private:
 
     void place_art(WholeSheet const& whole)
     {
-        auto const pixels = upright_size(whole.picture);
-        if (pixels && whole.fit != CoverFit::Stretch)
-            place_picture(whole.picture, laid_on(size_, *pixels, whole.fit), "cover");
+        auto const own_size = size_of_art(whole.picture);
+        if (own_size && whole.fit != CoverFit::Stretch)
+            place_picture(whole.picture, laid_on(size_, *own_size, whole.fit), "cover");
         else
             place_picture(whole.picture, { 0, size_.width }, "stretch");
         if (whole.front)

@@ -229,6 +229,47 @@ TEST(Cover, ARefusalLeavesTheEarlierOne)
     EXPECT_EQ(book.run("cat cover.* | cksum"), before);
 }
 
+TEST(Cover, IsTheSheetOnTheArtistsPage)
+{
+    struct Case {
+        char const* why;
+        std::string page; // in points; the sheet is 828 by 630, and lies 36 from each side where there are crop marks
+        std::string refusal = "(none)";
+    };
+    std::string const marked = "/MediaBox[0 0 900 702]", asked_for = "in wide where the wrap is 11.50in. Draw it 11.500in by 8.750in";
+    Case const cases[] = {
+        { "a trim box", marked + "/TrimBox[45 45 855 657]" },
+        { "a bleed box alone", marked + "/BleedBox[36 36 864 666]" },
+        { "its program calls all of it the trim", marked + "/TrimBox[36 36 864 666]/CropBox[9 9 891 693]" },
+        { "only the trim shows", marked + "/CropBox[45 45 855 657]" },
+        { "no crop marks", "/MediaBox[36 36 864 666]" },
+        { "on its side", "/MediaBox[0 0 702 900]/TrimBox[45 45 657 855]/Rotate 90" },
+        { "nobody says where it is", marked, "12.50" + asked_for },
+        { "for a thicker book", "/MediaBox[0 0 1000 702]/TrimBox[45 45 955 657]", "12.89" + asked_for },
+        { "too wide", "/MediaBox[36 36 1044 666]", "14.00" + asked_for },
+    };
+    Samples const teal { 0, 128, 127 };
+    Covered const book("[cover]\nwrap = 'art.pdf'");
+    for (auto const& [why, page, refused] : cases) {
+        auto const turn = page.contains("Rotate") ? "0 1 -1 0 702 0 cm " : "";
+        auto const content = turn + std::string("0 g 0 0 1100 702 re f 1 0 0 rg 36 36 828 630 re f 0 0.5 0.5 rg 459 36 405 630 re f");
+        book.write("art.pdf", "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Count 1/Kids[3 0 R]>> endobj\n3 0 obj <</Type/Page/Parent 2 0 R" + page + "/Contents 4 0 R>> endobj\n4 0 obj <</Length " + std::to_string(content.size()) + ">> stream\n" + content + "\nendstream endobj\ntrailer <</Root 1 0 R>>\n%%EOF\n");
+        std::filesystem::remove(book.file.parent_path() / "cover-front.png");
+        EXPECT_THAT(refusal(book.make(100)), HasSubstr(refused)) << why;
+        if (refused != "(none)")
+            continue;
+        EXPECT_THAT(book.run("qpdf --check cover.pdf && pdfinfo cover.pdf"), AllOf(Not(HasSubstr("(failed)")), HasSubstr("828 x 630 pts"))) << why;
+        EXPECT_THAT(book.colour_at(0.05, 0.05), near(red)) << why;
+        EXPECT_THAT(book.colour_at(5.8, 4), near(red)) << why;
+        EXPECT_THAT(book.colour_at(5.95, 4), near(teal)) << why;
+        EXPECT_THAT(book.colour_at(11.45, 8.7), near(teal)) << why;
+        auto const front = read_pixels(book.around.read("out/cover-front.png")).value();
+        EXPECT_NEAR(front.size.width, 1650, 1) << why;
+        EXPECT_NEAR(front.size.height, 2550, 1) << why;
+        EXPECT_THAT((Samples { front.samples.end() - 3, front.samples.end() }), near(teal)) << why;
+    }
+}
+
 TEST(Cover, TheEbooksFrontIsCutFromAJacket)
 {
     Covered const book("[cover]\njacket = 'jacket.png'\nflap = '3'\nhinge = '0.25'\nsquare = '0.125'\nboard = '0.1'");
