@@ -76,6 +76,17 @@ double pdf_number(std::string_view text)
     return number;
 }
 
+std::string write_pdf(QPDF& pdf)
+{
+    QPDFWriter writer(pdf);
+    writer.setOutputMemory();
+    writer.setPreserveEncryption(false); // its key would be another one each time
+    writer.setDeterministicID(true);
+    writer.write();
+    auto const written = writer.getBufferSharedPointer();
+    return { reinterpret_cast<char const*>(written->getBuffer()), written->getSize() };
+}
+
 static Result<PdfPages> look_at_pages(std::string_view file)
 {
     try {
@@ -131,11 +142,7 @@ static Result<apart::Found> cropped(apart::Given const& given)
         auto page = QPDFPageDocumentHelper(pdf).getAllPages().at(0).getObjectHandle();
         page.replaceKey("/MediaBox", box);
         page.replaceKey("/CropBox", box);
-        QPDFWriter writer(pdf);
-        writer.setOutputMemory();
-        writer.write();
-        auto const written = writer.getBufferSharedPointer();
-        return apart::Found { { reinterpret_cast<char const*>(written->getBuffer()), written->getSize() } };
+        return apart::Found { write_pdf(pdf) };
     } catch (std::exception const& failure) {
         return fail(failure.what());
     }

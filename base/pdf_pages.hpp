@@ -9,6 +9,8 @@
 #include <string_view>
 #include <vector>
 
+class QPDF;
+
 namespace folvane {
 
 using PdfBox = std::array<double, 4>; // left, bottom, right, top in the units of the page, which run upwards
@@ -35,5 +37,8 @@ Result<std::string> crop_pdf(std::string_view file, PdfBox const& part);
 
 // A real number as its text in a PDF. qpdf's own numbers follow the locale, which may want a comma.
 double pdf_number(std::string_view text);
+
+// What qpdf holds, as a file. The same content gives the same bytes.
+std::string write_pdf(QPDF& pdf);
 
 }

@@ -180,11 +180,16 @@ TEST(EmbeddedPages, StayLinesUnderMarksThatViewersDraw)
     Case const cases[] = {
         { "a line", "/Subtype/Ink/InkList[[1 1 9 9]]" },
         { "words", "/Subtype/FreeText/DA(/Helv 5 Tf 1 0 0 rg)/Contents(Start)" },
+        { "a tick", "/Subtype/Widget/FT/Btn/AS/On/AP<</N<</On 5 0 R>>>>" },
+        { "typed words", "/Subtype/Widget/FT/Tx/V(I)/DA(/Helv 5 Tf 1 0 0 rg)" },
+        { "typed words with a look", "/Subtype/Widget/FT/Tx/V<FEFF65E5>/AP<</N 5 0 R>>" },
         { "a hidden line", "/Subtype/Ink/InkList[[1 1 9 9]]/F 2", false },
         { "the icon of a comment", "/Subtype/Text/Contents(Is this right?)", false },
     };
     for (auto const& [why, note, is_drawn] : cases) {
-        auto const needs = source(small_pdf("/MediaBox[0 0 20 10]/Annots[<</Type/Annot/C[1 0 0]/Rect[0 0 20 10]" + note + ">>]")).needs(0).value();
+        auto const file = small_pdf("/MediaBox[0 0 20 10]/Annots[<</Type/Annot/C[1 0 0]/Rect[0 0 20 10]" + note + ">>]",
+            "5 0 obj <</Subtype/Form/BBox[0 0 9 9]/Length 23>> stream\n1 0 0 rg 0 0 9 9 re f  \nendstream endobj");
+        auto const needs = source(replace_all(file, "/Catalog", "/Catalog/AcroForm<</NeedAppearances true>>")).needs(0).value();
         EXPECT_EQ(needs.screen_colours, is_drawn) << why;
         EXPECT_FALSE(needs.transparency) << why;
         EXPECT_EQ(needs.version, PdfVersion::Pdf14) << why;

@@ -40,11 +40,11 @@ public:
         result_.known_outside.emplace(page_tree_.number, settings.page_tree);
     }
 
-    void draw_notes(std::string_view file, std::span<WantedPage const> pages)
+    void draw_notes(std::span<WantedPage const> pages)
     {
         std::vector<std::size_t> indices;
         std::ranges::transform(pages, std::back_inserter(indices), &WantedPage::index);
-        draw_notes_on_pages(pdf_, file, indices);
+        draw_notes_on_pages(pdf_, indices);
     }
 
     std::expected<ExtractedPages, EmbeddedPageError> run(std::span<WantedPage const> pages)
@@ -236,7 +236,7 @@ std::expected<ExtractedPages, EmbeddedPageError> extract_here(std::string_view f
 {
     try {
         Extraction extraction(file, settings);
-        extraction.draw_notes(file, pages);
+        extraction.draw_notes(pages);
         return extraction.run(pages);
     } catch (std::exception const&) { // a note may be damaged, and the page itself be sound
         return Extraction(file, settings).run(pages);

@@ -152,7 +152,7 @@ PageNeeds find_needs(std::string_view file, std::size_t page_index)
     };
     auto const without_notes = find();
     try {
-        draw_notes_on_pages(pdf, file, { &page_index, 1 });
+        draw_notes_on_pages(pdf, { &page_index, 1 });
         auto needs = find();
         if (needs.missing_fonts.size() > without_notes.missing_fonts.size()) { // typed into a form, in what each viewer has at hand
             needs.missing_fonts = without_notes.missing_fonts;

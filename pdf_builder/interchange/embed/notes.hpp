@@ -4,11 +4,10 @@
 #include <cstddef>
 #include <qpdf/QPDF.hh>
 #include <span>
-#include <string_view>
 
 namespace folvane::pdf_builder::interchange::embed {
 
-// Makes those of these pages a part of them. The file is the one that was opened.
-void draw_notes_on_pages(QPDF& pdf, std::string_view file, std::span<std::size_t const> pages);
+// Makes those of these pages a part of them.
+void draw_notes_on_pages(QPDF& pdf, std::span<std::size_t const> pages);
 
 }
