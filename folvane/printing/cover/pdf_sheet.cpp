@@ -20,7 +20,6 @@ PdfBox common(PdfBox const& one, PdfBox const& other)
 
 Result<PdfSheet> find_sheet(CoverSheet const& sheet, std::string_view pdf)
 {
-    constexpr double rounding = 1.0 / 32; // of inches to millimetres, and of those to points
     auto const pages = TRY(read_pdf_pages(pdf)).pages;
     if (pages.empty())
         return fail("The PDF has no pages.");
@@ -32,7 +31,7 @@ Result<PdfSheet> find_sheet(CoverSheet const& sheet, std::string_view pdf)
     };
     for (auto const& box : { grown(page.trim_box, sheet.bleed * points_per_inch), page.bleed_box, page.trim_box }) {
         auto const part = common(box, page.media_box);
-        if (std::abs(size_of(part).height - sheet_size(sheet).height) <= rounding)
+        if (std::abs(size_of(part).height - sheet_size(sheet).height) <= size_rounding)
             return PdfSheet { part, size_of(part), part == page.crop_box };
     }
     return PdfSheet { page.crop_box, { page.size.width / points_per_inch, page.size.height / points_per_inch }, true };

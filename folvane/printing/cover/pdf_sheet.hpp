@@ -6,6 +6,8 @@
 
 namespace folvane::cover {
 
+constexpr double size_rounding = 1.0 / 32; // of inches to millimetres, and of those to points
+
 struct PdfSheet {
     PdfBox part; // of the page
     Size size; // in inches

@@ -5,7 +5,6 @@
 #include "base/number.hpp"
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/cover/sheet.hpp"
-#include "folvane/printing/rasterise.hpp"
 #include "folvane/project/output_folder.hpp"
 #include "folvane/release/build_records.hpp"
 #include "folvane/tomledit.hpp"
@@ -38,18 +37,22 @@ Result<Pixels> front_of(Pixels const& picture, CoverSheet const& sheet, CoverFit
     return cropped(picture, x, y, part);
 }
 
-Result<Pixels> pixels_of(Path const& picture, SheetSize const& size)
+// A drawing is as it lies on the sheet.
+Result<Pixels> pixels_of(WholeSheet const& whole, CoverSheet const& sheet)
 {
-    auto file = TRY(files::read(picture));
-    if (!book_pictures::is_made_of_lines(picture))
+    auto file = TRY(files::read(whole.picture));
+    if (!book_pictures::is_made_of_lines(whole.picture))
         return read_upright_pixels(file);
     auto const drawing = TRY(drawing::read(std::make_shared<std::string const>(std::move(file))));
-    return rasterise::draw(*drawing, { .room = { size.width, size.height }, .fit = rasterise::Fit::Covering });
+    auto const size = sheet_size(sheet);
+    auto const dots = [](double inches) { return static_cast<std::uint32_t>(std::round(inches * dots_per_inch)); };
+    auto const width = laid_on(size, drawing::size(*drawing), whole.fit).width;
+    return drawing::to_pixels(*drawing, { dots(width), dots(size.height) }, background_of(sheet));
 }
 
 Result<void> write_front(CoverSheet const& sheet, WholeSheet const& whole, Path const& folder)
 {
-    auto picture = TRY(in_context("reading " + whole.picture.string(), pixels_of(whole.picture, sheet_size(sheet))));
+    auto picture = TRY(in_context("reading " + whole.picture.string(), pixels_of(whole, sheet)));
     auto const front = TRY(front_of(to_8_bits(std::move(picture)), sheet, whole.fit));
     auto const png = TRY(in_context("writing the front cover", write_png(front, Packing::Quick)));
     TRY(files::write_inside(folder, front_name, png));

@@ -23,8 +23,6 @@ namespace {
 namespace pdf = render::pdf;
 namespace pdfx = render::pdfx;
 
-constexpr drawing::Rgb white { 255, 255, 255 };
-
 Result<void> check_sheet(CoverSheet const& sheet)
 {
     for (auto const& picture : cover_pictures(sheet)) {
@@ -82,10 +80,9 @@ Result<CoverSheet> with_whole_pictures(CoverSheet sheet, Path const& folder, Pat
 
 Result<CoverSheet> with_prepared_pictures(CoverSheet sheet, Path const& folder, print::PrintOptions const& options)
 {
-    auto const background = theme::parse_hex_colour(sheet.background).value_or(white);
     auto const size = sheet_size(sheet);
     auto const is_whole = std::holds_alternative<WholeSheet>(sheet.art);
-    rasterise::Options const print { options.resolution, background, { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
+    rasterise::Options const print { options.resolution, background_of(sheet), { is_whole ? size.width : size.panel + sheet.bleed, size.height }, rasterise::Fit::Covering };
     auto const simple = [&](Path const& picture, Path const& into) { return flatten::simplify_picture(picture, into, print); };
     auto const becomes_pixels = [&](Path const& picture) { return options.pdfx1a() && book_pictures::is_made_of_lines(picture); }; // on the background
     auto const flat = [&](Path const& picture, Path const& into) {

@@ -8,6 +8,7 @@
 #include "folvane/printing/book_pictures.hpp"
 #include "folvane/printing/cover/pdf_sheet.hpp"
 #include "folvane/shown_path.hpp"
+#include "folvane/theme.hpp"
 
 #include <cmath>
 #include <nlohmann/json.hpp>
@@ -76,6 +77,8 @@ Stretch from_left(CoverSheet const& sheet, Stretch from_back)
     return sheet.right_to_left ? Stretch { sheet_size(sheet).width - from_back.x - from_back.width, from_back.width } : from_back;
 }
 
+drawing::Rgb background_of(CoverSheet const& sheet) { return theme::parse_hex_colour(sheet.background).value_or(drawing::Rgb { 255, 255, 255 }); }
+
 std::optional<Size> size_of_art(Path const& picture) { return book_pictures::is_drawing(picture) ? std::nullopt : size_on_screen(picture); }
 
 Stretch laid_on(SheetSize const& sheet, Size picture, CoverFit fit)
@@ -100,7 +103,6 @@ static bool has_right_proportions(CoverSheet const& sheet, Size picture, CoverFi
 
 static std::string asked_for(CoverSheet const& sheet, double width)
 {
-    constexpr double dots_per_inch = 300;
     auto const size = sheet_size(sheet);
     auto const pixels = [&](double length) { return fixed_decimals(std::round(length * dots_per_inch), 0); };
     return filled("the wraparound is {}in wide where the wrap is {}in. Draw it {}in by {}in — {} by {} pixels at 300 dpi — and it will fit this book exactly.",
@@ -122,6 +124,8 @@ static std::optional<std::string> quarrel_with_pdf(CoverSheet const& sheet, Path
     if (!found || fit == CoverFit::Stretch)
         return std::nullopt;
     auto const size = sheet_size(sheet);
+    if (std::abs(found->size.width - size.width) <= size_rounding && std::abs(found->size.height - size.height) <= size_rounding)
+        return std::nullopt;
     auto const is_larger = found->size.height > size.height + 2 * std::max(sheet.bleed, exact_within);
     if (has_right_proportions(sheet, found->size, is_larger ? CoverFit::Exact : fit))
         return std::nullopt;

@@ -243,6 +243,7 @@ TEST(Cover, IsTheSheetOnTheArtistsPage)
         { "its program calls all of it the trim", marked + "/TrimBox[36 36 864 666]/CropBox[9 9 891 693]" },
         { "only the trim shows", marked + "/CropBox[45 45 855 657]" },
         { "no crop marks", "/MediaBox[36 36 864 666]" },
+        { "in whole millimetres", "/MediaBox[36 36 863.717 665.291]" },
         { "on its side", "/MediaBox[0 0 702 900]/TrimBox[45 45 657 855]/Rotate 90" },
         { "nobody says where it is", marked, "12.50" + asked_for },
         { "for a thicker book", "/MediaBox[0 0 1000 702]/TrimBox[45 45 955 657]", "12.89" + asked_for },
@@ -258,6 +259,9 @@ TEST(Cover, IsTheSheetOnTheArtistsPage)
         EXPECT_THAT(refusal(book.make(100)), HasSubstr(refused)) << why;
         if (refused != "(none)")
             continue;
+        auto exact = book.sheet(100).value();
+        std::get<cover::WholeSheet>(exact.art).fit = cover::CoverFit::Exact;
+        EXPECT_EQ(cover::wrap_quarrel(exact), std::nullopt) << why;
         EXPECT_THAT(book.run("qpdf --check cover.pdf && pdfinfo cover.pdf"), AllOf(Not(HasSubstr("(failed)")), HasSubstr("828 x 630 pts"))) << why;
         EXPECT_THAT(book.colour_at(0.05, 0.05), near(red)) << why;
         EXPECT_THAT(book.colour_at(5.8, 4), near(red)) << why;
@@ -286,6 +290,18 @@ TEST(Cover, TheEbooksFrontIsCutFromAJacket)
     sheet.right_to_left = true;
     ASSERT_TRUE(cover::cover_wraparound(sheet, book.book().meta, book.design(), book.file, book.folder));
     EXPECT_TRUE(read_pixels(book.around.read("out/cover-front.png"))->samples == filled_with(red, { 225, 350 }).samples);
+}
+
+TEST(Cover, TheEbooksFrontIsCutFromADrawingAsItIsPrinted)
+{
+    Covered const book("[cover]\nwrap = 'a.svg'\nbackground = '#00ff00'");
+    book.write("a.svg", "<svg xmlns='http://www.w3.org/2000/svg' viewBox='0 0 100 100'><rect x='50' width='25' height='100' fill='red'/></svg>");
+    ASSERT_EQ(refusal(book.make(100)), "(none)");
+    auto const front = read_pixels(book.around.read("out/cover-front.png")).value();
+    EXPECT_NEAR(front.size.width, 1650, 1);
+    EXPECT_NEAR(front.size.height, 2550, 1) << "a drawing fills the sheet";
+    EXPECT_EQ((Samples { front.samples.begin(), front.samples.begin() + 3 }), red);
+    EXPECT_EQ((Samples { front.samples.end() - 3, front.samples.end() }), green) << "where nothing is drawn";
 }
 
 Json answer_of(ApiReply const& reply) { return parse_json(reply.body).value(); }
