@@ -3,7 +3,10 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 
+#include <algorithm>
 #include <optional>
+#include <string>
+#include <vector>
 
 namespace folvane {
 
@@ -50,16 +53,22 @@ std::size_t match_one(std::u32string_view pattern, char32_t character)
     return pattern.front() == U'?' || pattern.front() == character ? 1 : 0;
 }
 
+// "*.{md,docx}" is "*.md" or "*.docx". A name may have such brackets, too, so a second pair stands for itself.
+std::vector<std::string> choices_of(std::string_view pattern)
+{
+    constexpr std::size_t most_choices = 20; // a received book may have a million
+    auto const start = std::min(pattern.find('{'), pattern.size()), end = pattern.find('}', start);
+    auto const choices = end == pattern.npos ? std::vector<std::string_view> {} : split(pattern.substr(start + 1, end - start - 1), ",");
+    if (choices.size() < 2 || choices.size() > most_choices)
+        return { std::string(pattern) };
+    std::vector<std::string> patterns;
+    for (auto const choice : choices)
+        patterns.push_back(std::string(pattern.substr(0, start)) + std::string(choice) + std::string(pattern.substr(end + 1)));
+    return patterns;
 }
 
-bool has_wildcards(std::string_view pattern) { return pattern.find_first_of("?*[") != std::string_view::npos; }
-
-bool matches_pattern(std::string_view name_text, std::string_view pattern_text)
+bool matches_choice(std::u32string_view name, std::u32string_view pattern)
 {
-    auto const name = characters_of(name_text);
-    auto const whole_pattern = characters_of(pattern_text);
-    std::u32string_view pattern = whole_pattern;
-
     // Only the last "*" can have to take one character more: what stood before it has matched already.
     std::optional<std::u32string_view> behind_star;
     std::size_t star_end = 0;
@@ -79,6 +88,16 @@ bool matches_pattern(std::string_view name_text, std::string_view pattern_text)
         }
     }
     return true;
+}
+
+}
+
+bool has_wildcards(std::string_view pattern) { return pattern.find_first_of("?*[{") != std::string_view::npos; }
+
+bool matches_pattern(std::string_view name_text, std::string_view pattern)
+{
+    auto const name = characters_of(name_text);
+    return std::ranges::any_of(choices_of(pattern), [&](std::string const& choice) { return matches_choice(name, characters_of(choice)); });
 }
 
 Result<void> check_pattern(std::string_view pattern_text)

@@ -21,6 +21,9 @@ TEST(PathPattern, MatchesNames)
         { "[!]]", "a", "]" },
         { "[*][?]", "*?", "ab" },
         { "[a-]", "-", "b" },
+        { "*.{md,docx}", "a.docx", "a.doc" },
+        { "{a,}b{a,b}", "b{a,b}", "ba" },
+        { "{a}", "{a}", "a" },
         { "", "", "a" },
     };
     for (auto const& [pattern, matching, other] : cases) {

@@ -4,8 +4,10 @@
 #include "folvane/file_changes.hpp"
 #include "folvane/project/details.hpp"
 #include "folvane/project/file_names.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/project/new_book.hpp"
 #include "tests/temporary_folder.hpp"
+#include "tests/word_document.hpp"
 
 namespace folvane::project {
 namespace {
@@ -53,6 +55,24 @@ TEST_F(NewBook, OpensAtOnce)
     EXPECT_EQ(git("status --short"), "");
 
     EXPECT_EQ(full_text(start_book(book, "Again", "").error()), book.string() + " already exists and is not empty");
+}
+
+TEST_F(NewBook, TakesWordAndMarkdownChaptersInTheOrderOfTheirNames)
+{
+    ASSERT_TRUE(start_book(book, "Salt", "Ann"));
+    std::filesystem::remove(book / "manuscript/01-chapter-one.md");
+    for (std::string const name : { "01-ferry", "03-lamp" })
+        folder.write("salt/manuscript/" + name + ".docx", word::document(word::heading(name) + word::line("It was late.")));
+    std::string titles;
+    for (auto const with_markdown : { false, true }) {
+        if (with_markdown)
+            folder.write("salt/manuscript/02-storm.md", "# 02-storm\n\nIt was late.\n");
+        auto const sections = read_manuscript(open(book).value());
+        ASSERT_TRUE(sections) << full_text(sections.error());
+        for (auto const& section : *sections)
+            titles += section.title.value_or("") + " ";
+    }
+    EXPECT_EQ(titles, "01-ferry 03-lamp 01-ferry 02-storm 03-lamp ");
 }
 
 TEST_F(NewBook, BeginsWithADocument)
