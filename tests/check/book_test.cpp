@@ -1,6 +1,7 @@
 #include "base/fill.hpp"
 #include "folvane/design.hpp"
 #include "tests/check/checked_book.hpp"
+#include "tests/word_document.hpp"
 
 #include <sys/stat.h>
 
@@ -113,6 +114,45 @@ TEST(CheckOfTheBook, TellsWhereFilesStandInTheOrderOfTheirNames)
     std::filesystem::rename(book.path / "manuscript/Chapter 10.md", book.path / "manuscript/Chapter 3.md");
     book.write("manuscript/Prologue.md", "# Prologue\n\n" + words(50));
     EXPECT_THAT(book.findings(), ElementsAre(StartsWith("warn structure: 'Prologue' stands behind ")));
+}
+
+TEST(CheckOfTheBook, TellsWhereFilesCountOtherwiseThanTheBook)
+{
+    auto const finding = [](Lines const& names, std::string const& order = "") {
+        TemporaryFolder const folder;
+        folder.write("book.toml", "[book]\ntitle = 'The Long Road'\n[build]\n" + order);
+        for (auto const& name : names)
+            folder.write("manuscript/" + name, name.ends_with(".docx") ? word::document(word::heading("Salt") + word::line(words(50))) : "# Salt\n\n" + words(50));
+        auto const project = project::open(folder.path).value();
+        for (auto const& found : check_all(project, project::load_book(project).value(), project::load_design(project).value()))
+            if (found.message.contains(" stands "))
+                return found.message;
+        return std::string();
+    };
+    struct Case {
+        Lines names;
+        std::string message;
+    };
+    auto const counted = [](std::string const& name) {
+        Lines names;
+        for (auto number = 1; number <= 11; ++number)
+            names.push_back(replace_all(name, "{}", std::to_string(number)));
+        return names;
+    };
+    Case const cases[] = {
+        { counted("{}. Salt.md"), "10. Salt.md stands before manuscript/2. Salt.md." },
+        { counted("{}.docx"), "10.docx stands before manuscript/2.docx." },
+        { counted("Chapter ({}).md"), "Chapter (10).md stands before manuscript/Chapter (2).md." },
+        { counted("Episode {}.md"), "Episode 10.md stands before manuscript/Episode 2.md." },
+        { { "I.md", "II.md", "IV.md", "V.md", "VI.md", "IX.md" }, "IX.md stands before manuscript/V.md." },
+        { { "01.md", "02.docx", "03.md" }, "03.md stands before manuscript/02.docx." },
+        { { "01.md", "02.md", "03.docx" }, "" },
+        { { "10 Things.md", "12 May.md", "7 Brides.md" }, "" },
+        { { "1984.md", "A Night.md", "One Day.md", "Two Doors.md" }, "" },
+    };
+    for (auto const& [names, message] : cases)
+        EXPECT_EQ(finding(names), message.empty() ? "" : "manuscript/" + message) << names.front();
+    EXPECT_EQ(finding({ "01.md", "02.md", "03.md" }, "order = ['03.md', '01.md', '02.md']"), "") << "so the author wants them";
 }
 
 TEST(CheckOfTheBook, CountsHabitsOfTyping)

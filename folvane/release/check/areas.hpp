@@ -25,6 +25,7 @@ void check_metadata(ir::Metadata const& meta, Path const& book_file, Findings& f
 void check_cover_picture(ir::Metadata const& meta, Path const& folder, Findings& found);
 void check_blurbs(ir::Book const& book, Findings& found);
 void check_structure(ir::Book const& book, Findings& found);
+void check_order(ir::Book const& book, Findings& found);
 void check_typography(ir::Book const& book, Findings& found);
 void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
 void check_references(ir::Book const& book, Design const& design, Findings& found);

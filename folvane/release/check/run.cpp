@@ -49,6 +49,7 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     check_cover_picture(book.meta, book_folder, found);
     check_blurbs(book, found);
     check_structure(book, found);
+    check_order(book, found);
     check_typography(book, found);
     check_pictures(book, design, book_folder, found);
     check_references(book, design, found);

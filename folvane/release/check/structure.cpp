@@ -4,10 +4,8 @@
 #include "folvane/release/check/areas.hpp"
 #include "folvane/release/check/walks.hpp"
 #include "folvane/release/check/words.hpp"
-#include "folvane/title_number.hpp"
 
 #include <algorithm>
-#include <filesystem>
 
 namespace folvane::check {
 
@@ -79,48 +77,6 @@ void find_unreadable_files(Sections sections, Findings& found)
             found.push_back({ Level::Error, section.id, join(paragraph_texts(section.blocks), " "), "No book can be made until it is mended.", section.source, {}, "" });
 }
 
-// What its title says, or else the name of its file: "Chapter 10.docx"
-std::optional<std::uint32_t> chapter_number_said(ir::Section const& section)
-{
-    auto const file = std::filesystem::path(section.source.value_or("")).stem().string();
-    for (auto const& text : { section.title.value_or(""), file })
-        if (auto const said = title_number::read(text); said && said->counts == title_number::Counts::Chapters)
-            return said->number;
-    return std::nullopt;
-}
-
-// Files are read in the order of their names, and "Chapter 10" comes before "Chapter 2" there.
-void find_disorder(Sections sections, Findings& found)
-{
-    auto const say = [&](ir::Section const& section, std::string_view where, ir::Section const& other) {
-        found.push_back({ Level::Warn, "structure", filled("{} stands {} {}.", quoted(section.title.value_or("")), where, quoted(other.title.value_or(""))),
-            "Files are read in the order of their names. Drag the chapters into their order in the contents, or name the files 01, 02 and so on.", section.source });
-    };
-    struct Highest {
-        std::uint32_t number;
-        ir::Section const* chapter;
-    };
-    std::vector<Highest> rising; // of this part, each the first with its number
-    ir::Section const* first_chapter = nullptr;
-    for (auto const& section : sections) {
-        if (ir::is_part_or_book(section.kind)) {
-            rising.clear();
-            first_chapter = nullptr;
-        }
-        if (section.kind == ir::SectionKind::Prologue && first_chapter && first_chapter->source != section.source)
-            return say(section, "behind", *first_chapter);
-        auto const number = is_chapter(section) ? chapter_number_said(section) : std::nullopt;
-        if (is_chapter(section) && !first_chapter)
-            first_chapter = &section;
-        if (!number)
-            continue;
-        auto const greater = std::ranges::find_if(rising, [&](Highest const& before) { return before.number > *number; });
-        if (greater != rising.end() && greater->chapter->source != section.source)
-            return say(*greater->chapter, "before", section);
-        rising.push_back({ *number, &section });
-    }
-}
-
 // The reader takes it for text, or all behind it would be lost. Its hyphens have become a dash, as everywhere.
 void find_open_comments(Sections sections, Findings& found)
 {
@@ -154,7 +110,6 @@ void check_structure(ir::Book const& book, Findings& found)
         found.push_back({ Level::Error, "structure", "No section appears in the table of contents.",
             "Stores reject books with an empty navigation document." });
     find_short_chapters(book.sections, found);
-    find_disorder(book.sections, found);
 }
 
 }
