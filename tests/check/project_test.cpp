@@ -1,3 +1,4 @@
+#include "base/carried.hpp"
 #include "folvane/file_changes.hpp"
 #include "folvane/reuse.hpp"
 #include "tests/check/checked_book.hpp"
@@ -50,6 +51,21 @@ TEST(CheckOfTheProject, NamesWhatKeepsWordsOutOfTheBook)
     book.write_chapter("One <!-- who? --> two.\n\n<!-- ask Anna\n\nThree.\n");
     EXPECT_THAT(book.findings(),
         ElementsAre("warn structure: A comment is never closed, so its words are in the book: '<!-- ask Anna'. | Put --> at its end, or take <!-- away. @ manuscript/01-storm.md"));
+}
+
+TEST(CheckOfTheProject, AsksForTheSampleChapterOfANewBook)
+{
+    CheckedBook const book;
+    std::string const sample(carried_file("new_book/01-chapter-one.md").value());
+    book.write("manuscript/02-sample.md", sample);
+    EXPECT_THAT(book.findings(),
+        Contains("warn manuscript: manuscript/02-sample.md still says what every new book begins with, and is printed. | Take it out of the book, or write in it. "
+                 "@ manuscript/02-sample.md -> remove:manuscript/02-sample.md"));
+    book.write("manuscript/02-sample.md", sample + "It rained.\n");
+    EXPECT_THAT(book.findings(), testing::Not(Contains(HasSubstr("every new book"))));
+    book.write("manuscript/02-sample.md", sample);
+    std::filesystem::remove(book.path / "manuscript/01-storm.md");
+    EXPECT_THAT(book.findings(), testing::Not(Contains(HasSubstr("every new book")))) << "nothing else is there yet";
 }
 
 TEST(CheckOfTheProject, GoesThroughTheOtherTitles)

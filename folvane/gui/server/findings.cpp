@@ -46,6 +46,8 @@ std::string fix_label(std::string_view fix)
         return "Choose a picture";
     if (kind == "wrap")
         return "Print Cover…";
+    if (kind == "remove")
+        return "Take it out";
     return kind == "publish" ? "Publish" : "";
 }
 

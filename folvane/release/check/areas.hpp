@@ -10,6 +10,7 @@ using project::Project;
 
 // Of the project
 void check_manuscript_patterns(Project const& project, Findings& found);
+void check_sample_chapter(Project const& project, Findings& found);
 void check_typed_pages(Project const& project, ir::Book const& book, Findings& found);
 void check_import_settings(Project const& project, Findings& found);
 void check_other_titles(Project const& project, Findings& found);

@@ -28,6 +28,7 @@ Findings check_project(Project const& project, ir::Book const& book, Design cons
 {
     Findings found;
     check_manuscript_patterns(project, found);
+    check_sample_chapter(project, found);
     check_typed_pages(project, book, found);
     check_import_settings(project, found);
     check_other_titles(project, found);

@@ -5,7 +5,9 @@ import { byId } from "../../ui/elements.js"
 import { closeScreen, openScreen, type ScreenName } from "../../ui/screens.js"
 import { toast } from "../../ui/toast.js"
 import { pause } from "../../ui/typing.js"
+import { fileName } from "../../workspace/book.js"
 import { goToTheChapter } from "../../workspace/go-to-chapter.js"
+import { removeChapter } from "../../workspace/growing/growing.js"
 import { chooseAPictureFor } from "../../workspace/pictures.js"
 import { openDesignOn } from "../design/open.js"
 
@@ -30,6 +32,8 @@ export async function goAndFix(fix: string, finding?: Finding): Promise<void> {
       return openScreen("publish")
     case "wrap":
       return openScreen("wrap")
+    case "remove":
+      return removeChapter(key, fileName(key))
   }
 }
 
