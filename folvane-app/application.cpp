@@ -52,14 +52,23 @@ std::optional<Result<Json>> ask_page(Platform& platform, std::string const& wind
 
 }
 
+static std::optional<Path> path_in(std::vector<std::string> const& arguments, Path const& working_folder)
+{
+    auto const path = std::ranges::find_if_not(arguments, [](std::string const& argument) { return argument.starts_with('-'); });
+    return path == arguments.end() ? std::nullopt : std::optional((working_folder / *path).lexically_normal());
+}
+
 std::optional<Path> book_from_arguments(std::vector<std::string> const& arguments, Path const& working_folder)
 {
-    for (auto const& argument : arguments) {
-        if (argument.starts_with('-'))
-            continue;
-        return book_at((working_folder / argument).lexically_normal());
-    }
-    return std::nullopt;
+    auto const path = path_in(arguments, working_folder);
+    return path ? book_at(*path) : std::nullopt;
+}
+
+Result<void> check_arguments(std::vector<std::string> const& arguments, Path const& working_folder)
+{
+    if (auto const path = path_in(arguments, working_folder))
+        TRY(project_to_edit(book_at(*path).value_or(folder_of_book(*path))));
+    return {};
 }
 
 Application::Application(Platform& platform)

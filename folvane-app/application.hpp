@@ -41,5 +41,6 @@ private:
 // The book named on a command line: the first argument that is no option. Made absolute, since a later start may come
 // from another folder.
 std::optional<Path> book_from_arguments(std::vector<std::string> const& arguments, Path const& working_folder);
+Result<void> check_arguments(std::vector<std::string> const& arguments, Path const& working_folder); // why the welcome page comes instead
 
 }

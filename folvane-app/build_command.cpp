@@ -42,15 +42,6 @@ std::string name_of_this_program()
     return program.string();
 }
 
-// A terminal obeys control characters, and a received book may have them in any name.
-std::string for_a_terminal(std::string_view text)
-{
-    std::string shown;
-    for (auto const character : characters_of(text))
-        append_character(shown, is_control(character) && character != '\n' ? '?' : character);
-    return shown;
-}
-
 void say(check::Finding const& finding, std::ostream& out)
 {
     constexpr std::string_view levels[] = { "error", "warning", "note" };
@@ -139,6 +130,14 @@ std::string typed_command(std::vector<std::string> const& arguments)
     for (auto const& argument : arguments)
         command += " " + quoted_for_a_shell(argument);
     return command;
+}
+
+std::string for_a_terminal(std::string_view text)
+{
+    std::string shown;
+    for (auto const character : characters_of(text))
+        append_character(shown, is_control(character) && character != '\n' ? '?' : character);
+    return shown;
 }
 
 }

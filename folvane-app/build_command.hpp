@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <iosfwd>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::app {
@@ -15,5 +16,8 @@ int run_build_command(std::vector<std::string> const& arguments, std::ostream& o
 
 // As it can be typed into a terminal: "folvane-app build '/books/The Long Road'".
 std::string typed_command(std::vector<std::string> const& arguments);
+
+// A terminal obeys control characters, and a received book may have them in any name.
+std::string for_a_terminal(std::string_view text);
 
 }

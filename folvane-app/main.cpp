@@ -18,6 +18,11 @@ int main(int argument_count, char** arguments)
         return folvane::app::run_build_command(words, std::cout, std::cerr);
     }
 
+    // Here, since a later start hands its book to the process that it finds, and has a terminal of its own.
+    std::error_code unknown;
+    if (auto const named = folvane::app::check_arguments(words, std::filesystem::current_path(unknown)); !named)
+        std::cerr << folvane::app::for_a_terminal(full_text(named.error())) << std::endl;
+
     auto const platform = folvane::app::gtk_platform(argument_count, arguments);
     folvane::app::Application application(*platform);
     auto const status = application.run();

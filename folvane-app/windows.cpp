@@ -3,7 +3,6 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane-app/build_command.hpp"
-#include "folvane/project.hpp"
 #include "folvane/project/details.hpp"
 
 #include <algorithm>
@@ -48,6 +47,14 @@ std::optional<Path> book_at(Path const& path)
         return std::nullopt;
     auto const is_book_file = folder != path && (path.extension() == ".folvane" || path.filename() == "book.toml");
     return is_book_file && usual->filename() != path.filename() ? path : folder;
+}
+
+Result<project::Project> project_to_edit(Path const& book)
+{
+    auto project = TRY(project::open(book));
+    if (project::is_box_set(project))
+        return fail(box_set_refusal(project));
+    return project;
 }
 
 BookWindows::BookWindows(Platform& platform)
@@ -105,9 +112,7 @@ std::optional<OpenedBook> BookWindows::bring_forward(Path const& book)
 // The entry stands before the window does, or the page's first requests would find no book.
 Result<OpenedBook> BookWindows::open_in(std::string const& window, Path const& book)
 {
-    auto const project = TRY(project::open(book));
-    if (project::is_box_set(project))
-        return fail(box_set_refusal(project));
+    auto const project = TRY(project_to_edit(book));
     auto const details = project::read_metadata(project);
     OpenedBook opened { address_of(window), book.string(), details ? details->title : "Untitled" };
     auto context = TRY(gui::server::open_book_context(book));

@@ -5,6 +5,7 @@
 #include "folvane-app/platform.hpp"
 #include "folvane-app/recent.hpp"
 #include "folvane/gui/server.hpp"
+#include "folvane/project.hpp"
 
 #include <map>
 #include <memory>
@@ -55,5 +56,7 @@ Path folder_of_book(Path const& path);
 
 // What opens the book at a path: its folder, or the book file itself where the folder alone would mean another.
 std::optional<Path> book_at(Path const& path);
+
+Result<project::Project> project_to_edit(Path const& book); // refuses a box set
 
 }

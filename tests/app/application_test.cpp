@@ -63,6 +63,30 @@ std::string refusal(Result<Json> const& answer) { return answer ? "no refusal" :
 
 }
 
+TEST(Application, SaysWhyABookOfItsArgumentsCannotBeOpened)
+{
+    TemporaryFolder const folder;
+    folder.write("book/book.toml", "");
+    folder.write("chapters/1.md", "");
+    folder.write("slip/book.toml", "[book");
+    folder.write("set/book.toml", "books = [{ path = '../book' }]");
+    std::pair<std::string, std::string> const cases[] = {
+        { "book", "" },
+        { "book/book.toml", "" },
+        { "bok", "no such path: " },
+        { "chapters", "is not a Folvane book" },
+        { "chapters/1.md", "is not a Folvane book" },
+        { "slip", "is not valid TOML" },
+        { "set", "is a box set" },
+    };
+    for (auto const& [path, reason] : cases) {
+        auto const named = check_arguments({ "--flag", path }, folder.path);
+        EXPECT_EQ(named.has_value(), reason.empty()) << path;
+        EXPECT_THAT(named ? "" : full_text(named.error()), HasSubstr(reason));
+    }
+    EXPECT_TRUE(check_arguments({ "--flag" }, folder.path));
+}
+
 TEST(Application, OpensTheBookOfItsArguments)
 {
     Program program({ "--flag", "salt/book.toml", "other" });
