@@ -185,7 +185,7 @@ bool names_kind(std::string_view text)
                                        "poem poetry verse sonnet sonet ballad haiku gedicht lyrik poèm poés poes dikter digte wiersze básně стих puisi song lied chanson canci canzon prose prosa "
                                        "play drama comedy tragedy theat spiel komödie tragödie comédie tragédie théâtre comedia tragedia teatro commedia fantas "
                                        "memoir mémoire memori memóri erinnerung biogra chronicle chronik chronique crónica crônica cronach diary diari diário journal letters briefe lettre lettere cartas bericht reportage dziennik pamiętnik "
-                                       "recipe recette receta receita ricette rezept guide book buch boek handbok manual ratgeber manuel guida guía guia essay essai ensay ensai saggi "
+                                       "life leben cook recipe recette receta receita ricette rezept guide book buch boek handbok manual ratgeber manuel guida guía guia essay essai ensay ensai saggi "
                                        "thoughts gedanken pensées reflect reflexion meditat sermon predigt aphoris sketch skizze";
     auto const lower = lower_case(text);
     return std::ranges::any_of(words_of(kinds), [&](auto kind) { return lower.contains(kind); });
@@ -206,14 +206,11 @@ bool is_only_kind(std::string_view text)
     return (words.size() == 1 && is_kind(words[0])) || (words.size() > 1 && is_one_of(articles, words[0]) && is_kind(words[1]));
 }
 
-// Below the author's name may also stand "London", "First Draft" or "Northgate House".
+// Below the author's name may also stand "New York", "Please do not share" or "First Draft of a Novel".
 bool describes_book(std::string_view text)
 {
     constexpr std::string_view drafts[] = { "draft", "manuscript", "entwurf", "fassung", "manuskript", "brouillon", "manuscrit", "borrador", "bozza", "manoscritto", "rascunho" };
-    auto const lower = lower_case(text);
-    auto const words = words_of(text);
-    auto const is_name = words.size() == 1 ? is_upper_case(characters_of(text).front()) : lower.ends_with(" house");
-    return names_kind(text) || (!is_name && std::ranges::none_of(drafts, [&](auto draft) { return lower.contains(draft); }));
+    return names_kind(text) && std::ranges::none_of(drafts, [lower = lower_case(text)](auto draft) { return lower.contains(draft); });
 }
 
 // "The sea gives nothing back." / "Jules Carter"

@@ -399,6 +399,8 @@ TEST_F(Manuscripts, LeaveTheirFirstPagesToTheBook)
         { "The Long Winter / by Anna Lee / Short Stories / London", "subtitle: Short Stories; colophon: London; …" },
         { "The Long Winter / by Anna Lee / London", "colophon: London; …" },
         { "The Long Winter / by Anna Lee / First Draft", "colophon: First Draft; …" },
+        { "The Long Winter / by Anna Lee / New York", "colophon: New York; …" },
+        { "The Long Winter / by Anna Lee / Rosa Lind Literary Agency / Please do not share", "colophon: Rosa Lind Literary Agency//Please do not share; …" },
         { "The Long Winter / by Anna Lee / Pictures by Ida Holm", "colophon: Pictures by Ida Holm; …" },
         { "The Long Winter / Stories from Whitby / Edited by Anna Lee", "subtitle: Stories from Whitby; colophon: Edited by Anna Lee; …" },
         { "# The Long Winter / # Anna Lee / ## A Novel", "subtitle: A Novel; …" },
