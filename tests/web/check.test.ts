@@ -52,6 +52,15 @@ test("a wrong detail leads into its field, and what a book says stays text", asy
   await page.waitForSelector("[data-key=isbn] input:focus")
 })
 
+test("the sample chapter of a new book leaves it by a press", async t => {
+  const { page, folder } = await openBook(t, { files })
+  copyFileSync("data/new_book/01-chapter-one.md", join(folder, "manuscript/00-sample.md"))
+  await openTheCheck(page)
+  await finding(page, "00-sample.md still says what every new book begins with").click()
+  await page.getByRole("button", { name: "Take it out" }).click()
+  await page.getByText("Out of the book. The words are in removed/00-sample.md.").waitFor()
+})
+
 test("a Word chapter tells how it was read, and a guess can be refused", async t => {
   const { page, folder } = await openBook(t, { files })
   copyFileSync("tests/data/documents/bold-titles.docx", join(folder, "manuscript/02-typed.docx"))
