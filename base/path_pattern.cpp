@@ -53,17 +53,17 @@ std::size_t match_one(std::u32string_view pattern, char32_t character)
     return pattern.front() == U'?' || pattern.front() == character ? 1 : 0;
 }
 
-// "*.{md,docx}" is "*.md" or "*.docx". A name may have such brackets, too, so a second pair stands for itself.
+// "*.{md,docx}" is "*.md" or "*.docx". Names may have such brackets, too: they also stand for themselves, and where the
+// pattern has no other sign, for nothing else.
 std::vector<std::string> choices_of(std::string_view pattern)
 {
     constexpr std::size_t most_choices = 20; // a received book may have a million
     auto const start = std::min(pattern.find('{'), pattern.size()), end = pattern.find('}', start);
-    auto const choices = end == pattern.npos ? std::vector<std::string_view> {} : split(pattern.substr(start + 1, end - start - 1), ",");
-    if (choices.size() < 2 || choices.size() > most_choices)
-        return { std::string(pattern) };
-    std::vector<std::string> patterns;
-    for (auto const choice : choices)
-        patterns.push_back(std::string(pattern.substr(0, start)) + std::string(choice) + std::string(pattern.substr(end + 1)));
+    auto const choices = end == pattern.npos || !has_wildcards(pattern) ? std::vector<std::string_view> {} : split(pattern.substr(start + 1, end - start - 1), ",");
+    std::vector<std::string> patterns { std::string(pattern) };
+    if (choices.size() > 1 && choices.size() <= most_choices)
+        for (auto const choice : choices)
+            patterns.push_back(std::string(pattern.substr(0, start)) + std::string(choice) + std::string(pattern.substr(end + 1)));
     return patterns;
 }
 
@@ -92,7 +92,7 @@ bool matches_choice(std::u32string_view name, std::u32string_view pattern)
 
 }
 
-bool has_wildcards(std::string_view pattern) { return pattern.find_first_of("?*[{") != std::string_view::npos; }
+bool has_wildcards(std::string_view pattern) { return pattern.find_first_of("?*[") != std::string_view::npos; }
 
 bool matches_pattern(std::string_view name_text, std::string_view pattern)
 {

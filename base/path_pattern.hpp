@@ -1,5 +1,6 @@
-// Patterns for one part of a path: "?" is any character, "*" any run of them, "[a-z]" one of a set, "[!a-z]" one outside
-// of it, and "{md,docx}", once, one of these words. Letter case counts, and a name that begins with a point is a name like any other.
+// Patterns for one part of a path: "?" is any character, "*" any run of them, "[a-z]" one of a set and "[!a-z]" one
+// outside of it. Beside such a sign "{md,docx}" is, once, one of these words. Letter case counts, and a name that begins
+// with a point is a name like any other.
 #pragma once
 
 #include "base/result.hpp"

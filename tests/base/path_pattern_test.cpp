@@ -22,8 +22,10 @@ TEST(PathPattern, MatchesNames)
         { "[*][?]", "*?", "ab" },
         { "[a-]", "-", "b" },
         { "*.{md,docx}", "a.docx", "a.doc" },
-        { "{a,}b{a,b}", "b{a,b}", "ba" },
-        { "{a}", "{a}", "a" },
+        { "{a,}?{a,b}", "b{a,b}", "ba" },
+        { "{a,b}*", "{a,b}c", "c" },
+        { "{a,b}", "{a,b}", "a" },
+        { "{a}*", "{a}", "a" },
         { "", "", "a" },
     };
     for (auto const& [pattern, matching, other] : cases) {
