@@ -34,6 +34,7 @@ TEST(MarkdownReader, ReadsWhatEveryChapterHolds)
         { "styles", "*a* __b__ ~~c~~ ~d~ `e` [f](g \"h\") x<sup>2</sup>", "paragraph “em(a) strong(b) strike(c) ~d~ code(e) link[g](f) x2”" },
         { "a lone picture", "![A *quiet* harbour](harbour.jpg \"title\")", "picture harbour.jpg “A quiet harbour” caption “A quiet harbour”" },
         { "one without words", "![](harbour.jpg)", "picture harbour.jpg “”" },
+        { "files with blanks in their names", "![a](my map (2).png)\n\n![b](my map.png \"c\")\n\n![d](no file)\n\n[e](my map.png)", "picture my map (2).png “a” caption “a”; picture my map.png “b” caption “b”; paragraph “![d](no file)”; paragraph “[e](my map.png)”" },
         { "in an item, tight or loose", "- ![](a)\n- b\n\n+ ![](a)\n\n+ b", "list; item; picture a “”; item; paragraph “b”; list; item; picture a “”; item; paragraph “b”" },
         { "but a cell holds paragraphs", "|![](a)|\n|-|", "table; header; cell; paragraph “picture[a]()”" },
         { "a picture in a line", "See ![map](map.png).", "paragraph “See picture[map.png](map).”" },
@@ -149,6 +150,10 @@ TEST(MarkdownReader, FindsItsOwnConstructs)
         { "plates and names", "![a](b)\n\n{#fig-1}\n\n{#x}\n\n![](c)\n\n{.plate}\n\n{.plate}", "picture b “a” caption “a” #fig-1; paragraph “{#x}”; plate c “”; paragraph “{.plate}”" },
         { "a name with a note is none", "![](b)\n\n{#x}[^1] c[^2]\n\n![](b)\n\n{#x}[^1]\n\n[^1]: d\n[^2]: e", "picture b “”; paragraph “{#x}note(paragraph “d”) cnote(paragraph “e”)”; picture b “”; paragraph “{#x}note(paragraph “d”)”" },
         { "of a picture with a note", "![a[^1]](b)\n\n{width=40%}\n\n{#c}\n\n[^1]: d", "picture b “a” caption “anote(paragraph “d”)” #c 40% wide" },
+        { "right behind it, as other programs write it", "![a](b){#fig:yard .wide width=30%}\n\n![](c){ .plate #x }\n\n![](d){fig-alt='e \"f}' height=2in}", "picture b “a” caption “a” #fig:yard 30% wide; plate c “” #x; picture d “”" },
+        { "more of it below", "![a[^1]](b){width=\"33.3%\"}\n\n{#c:d}\n\n[^1]: d", "picture b “a” caption “anote(paragraph “d”)” #c:d 33% wide" },
+        { "in a list and a division only the width counts", "- ![](a){#b width=40%}\n\n::: left\n![](c){#d width=40%}\n:::", "list; item; picture a “” 40% wide; aligned left; picture c “” 40% wide" },
+        { "in a line nothing does, and other words stay", "a ![](b){width=1em} c ![](d){sic} ![](e)\\{.f}", "paragraph “a picture[b]() c picture[d](){sic} picture[e](){.f}”" },
         { "no names", "![](b)\n\n{#a b}\n\n![](b)\n\n{#}", "picture b “”; paragraph “{#a b}”; picture b “”; paragraph “{#}”" },
     };
     for (auto const& [why, text, outline] : cases)
@@ -202,7 +207,7 @@ TEST(MarkdownReader, SurvivesTextsOfNothingButMarks)
         backticks += "a" + std::string(length, '`');
     for (auto column = 0; column < 5'000; ++column)
         table += "|a", bars += "|-";
-    std::string const texts[] = { repeated(">", 100'000), repeated("[", 1'000'000), repeated("*a ", 100'000), repeated("<", 100'000), repeated("a<!--", 100'000), repeated("[a](", 100'000), repeated("- ", 100'000), backticks, table + bars + repeated("\n|", 100'000) };
+    std::string const texts[] = { repeated(">", 100'000), repeated("[", 1'000'000), repeated("*a ", 100'000), repeated("<", 100'000), repeated("a<!--", 100'000), repeated("[a](", 100'000), repeated("![a](b c ", 100'000), repeated("![](a){b=\"c ", 100'000), repeated("- ", 100'000), backticks, table + bars + repeated("\n|", 100'000) };
     for (auto const& text : texts)
         EXPECT_FALSE(read(text).empty()) << text.substr(0, 10);
 }

@@ -15,7 +15,7 @@
 
 namespace folvane::import::markdown {
 
-struct Attributes { // `{#id .class key="a value"}` at the end of a heading
+struct Attributes { // `{#id .class key="a value"}` at the end of a heading or behind a picture
     std::string id = {};
     std::vector<std::string> classes = {};
     std::map<std::string, std::string> attrs = {};
@@ -65,6 +65,7 @@ struct Link {
 };
 struct Picture {
     std::string address, title;
+    Attributes attributes = {};
 };
 using Container = std::variant<Paragraph, Heading, Quote, List, Item, CodeBlock, HtmlBlock, NoteDefinition, Table, TableHead, TableRow, TableCell, Emphasis, StrongEmphasis, Strikethrough, Link, Picture>;
 

@@ -1,6 +1,7 @@
 #include "folvane/import/markdown/inlines.hpp"
 
 #include "base/unicode.hpp"
+#include "folvane/import/markdown/attributes.hpp"
 #include "folvane/import/markdown/character_references.hpp"
 #include "folvane/import/markdown/html_syntax.hpp"
 
@@ -376,7 +377,8 @@ private:
         auto& span = links_.emplace_back(Link { std::move(target->address), std::move(target->title) });
         if (bracket.is_picture) {
             auto link = std::get<Link>(std::move(span));
-            span = Picture { std::move(link.address), std::move(link.title) };
+            auto attributes = read_picture_attributes(text_, end).value_or(Attributes {});
+            span = Picture { std::move(link.address), std::move(link.title), std::move(attributes) };
         } else
             before_last_link_ = brackets_.size(); // no link holds another
         tokens_[bracket.token].kind = Token::Kind::SpanStart;
@@ -388,6 +390,8 @@ private:
     std::optional<LinkTarget> read_target(Bracket const& bracket, std::size_t& end) const
     {
         if (auto target = read_target_in_parentheses(end))
+            return target;
+        if (auto target = bracket.is_picture ? read_picture_file(text_, end) : std::nullopt)
             return target;
         auto label = is_note(end) ? std::nullopt : read_link_label(text_, end);
         if (label && label->empty())

@@ -90,6 +90,7 @@ std::vector<SourcedBlock> division_blocks(Division division)
     if (has_title)
         notes = std::move(division.title_notes);
     for (auto& block : division.blocks) {
+        take_markers(block, take_width);
         append(blocks, source.parts, std::move(block.block), std::move(block.source));
         append(notes, block.notes);
     }
@@ -118,8 +119,10 @@ std::vector<SourcedBlock> close_divisions(std::vector<WalkedBlock> blocks)
             close();
         else if (open)
             open->blocks.push_back(std::move(block));
-        else
+        else {
+            take_markers(block, take_marker);
             found.push_back({ std::move(block.block), std::move(block.source), std::move(block.notes) });
+        }
     }
     if (open)
         close();
@@ -138,8 +141,6 @@ void find_verse(std::vector<WalkedBlock>& blocks)
         }
     }
 }
-
-using TakeParagraph = bool (*)(ir::Block& before, ir::Para const& paragraph);
 
 // Lets the block before each paragraph take it in.
 void join_to_block_before(std::vector<SourcedBlock>& blocks, TakeParagraph take)
@@ -161,7 +162,7 @@ void join_to_block_before(std::vector<SourcedBlock>& blocks, TakeParagraph take)
 bool is_name(std::string_view text)
 {
     auto characters = characters_of(text);
-    return !text.empty() && std::ranges::all_of(characters, [](char32_t character) { return is_letter_or_digit(character) || character == U'-' || character == U'_'; });
+    return !text.empty() && std::ranges::all_of(characters, [](char32_t character) { return is_letter_or_digit(character) || std::u32string_view(U"-_:").contains(character); });
 }
 
 bool set_once(std::optional<std::string>& name, std::string_view new_name)
@@ -186,6 +187,12 @@ std::vector<SourcedBlock> find_own_constructs(std::vector<WalkedBlock> walked)
     join_to_block_before(blocks, take_caption);
     join_to_block_before(blocks, take_marker);
     return blocks;
+}
+
+void take_markers(WalkedBlock& picture, TakeParagraph take)
+{
+    for (auto const& marker : picture.markers)
+        take(picture.block, { .c = { { ir::Str { marker } } } });
 }
 
 void append(ir::Blocks& blocks, std::vector<Source>& parts, ir::Block block, Source source)

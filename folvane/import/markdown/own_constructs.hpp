@@ -11,6 +11,10 @@ namespace folvane::import::markdown {
 
 std::vector<SourcedBlock> find_own_constructs(std::vector<WalkedBlock> blocks);
 
+// Lets a picture have what stands in the braces behind it.
+using TakeParagraph = bool (*)(ir::Block& before, ir::Para const& paragraph);
+void take_markers(WalkedBlock& picture, TakeParagraph take);
+
 // Puts a finished block behind the others of the block around them.
 void append(ir::Blocks& blocks, std::vector<Source>& parts, ir::Block block, Source source);
 

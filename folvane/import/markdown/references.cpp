@@ -109,6 +109,36 @@ std::optional<std::string> read_title(std::string_view text, std::size_t& at)
     return {};
 }
 
+static bool ends_like_a_file(std::string_view name)
+{
+    auto const extension = name.substr(std::min(name.rfind('.'), name.size()));
+    return (extension.size() == 4 || extension.size() == 5) && std::ranges::all_of(characters_of(extension.substr(1)), is_letter_or_digit);
+}
+
+std::optional<LinkTarget> read_picture_file(std::string_view text, std::size_t& at)
+{
+    if (!text.substr(at).starts_with('('))
+        return {};
+    auto const start = at + 1;
+    auto depth = 0;
+    for (auto end = start; end < text.size() && text[end] != '\n' && depth >= 0 && depth <= deepest_parentheses; ++end) {
+        auto close = end;
+        skip_blanks(text, close);
+        auto title = close > end ? read_title(text, close) : std::nullopt;
+        skip_blanks(text, close);
+        auto const name = trim(text.substr(start, end - start));
+        if (depth == 0 && text.substr(close).starts_with(')') && ends_like_a_file(name)) {
+            at = close + 1;
+            return LinkTarget { unescape(name), std::move(title).value_or("") };
+        }
+        if (text[end] == '\\')
+            ++end;
+        else
+            depth += (text[end] == '(') - (text[end] == ')');
+    }
+    return {};
+}
+
 std::optional<std::string_view> read_link_label(std::string_view text, std::size_t& at)
 {
     if (at >= text.size() || text[at] != '[')

@@ -37,6 +37,8 @@ private:
 // These read at `at` and move it behind what they have read. Where nothing fits, it stays.
 std::optional<std::string> read_address(std::string_view text, std::size_t& at);
 std::optional<std::string> read_title(std::string_view text, std::size_t& at);
+// "(images/my kitchen.png)": no address has blanks, but the name of a file does, and many type it so. A title may follow.
+std::optional<LinkTarget> read_picture_file(std::string_view text, std::size_t& at);
 std::optional<std::string_view> read_link_label(std::string_view text, std::size_t& at); // in brackets
 std::optional<std::string_view> read_note_label(std::string_view text, std::size_t& at); // "[^label]"
 void skip_blanks(std::string_view text, std::size_t& at); // and up to one line end

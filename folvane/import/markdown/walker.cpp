@@ -1,6 +1,8 @@
 #include "folvane/import/markdown/walker.hpp"
 
+#include "base/fill.hpp"
 #include "base/match.hpp"
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "folvane/import/markdown/html_syntax.hpp"
 #include "folvane/import/markdown/inlines.hpp"
@@ -9,6 +11,7 @@
 #include "folvane/import/typography.hpp"
 
 #include <algorithm>
+#include <cmath>
 #include <numeric>
 #include <utility>
 
@@ -63,6 +66,23 @@ ir::Image image_of(ir::InlineImage const& picture)
     if (!trim(picture.alt).empty())
         image.caption = { { ir::Str { picture.alt } } };
     return image;
+}
+
+bool is_picture(ir::Inline const& run) { return std::holds_alternative<ir::InlineImage>(run.kind); }
+
+// What the program knows of the attributes: a width in percent, a name, and whether it is a plate.
+std::vector<std::string> markers_of(Attributes const& picture)
+{
+    std::vector<std::string> markers;
+    auto const width = picture.attrs.find("width");
+    auto const percent = width != picture.attrs.end() && width->second.ends_with('%') ? read_decimal(trim(width->second.substr(0, width->second.size() - 1))) : std::nullopt;
+    if (percent && *percent <= 100)
+        markers.push_back(filled("{width={}%}", std::lround(*percent)));
+    if (!picture.id.empty())
+        markers.push_back("{#" + picture.id + "}");
+    if (std::ranges::count(picture.classes, "plate") > 0)
+        markers.emplace_back("{.plate}");
+    return markers;
 }
 
 std::vector<ir::Inlines> cut_at_line_ends(ir::Inlines inlines)
@@ -264,6 +284,7 @@ void MarkdownWalker::end(Container const& container)
         [&](Picture const& picture) {
             --open_pictures_;
             close_span({ ir::InlineImage { picture.address, {} } });
+            stack_.back().pictures.back() = picture.attributes;
         },
     };
     std::visit(end_container, container);
@@ -292,6 +313,7 @@ void MarkdownWalker::push_block(WalkedBlock finished)
         close_loose_paragraph();
     if (stack_.empty() || !stack_.back().holds_blocks())
         return blocks.push_back(std::move(finished));
+    take_markers(finished, take_width);
     append(stack_.back().blocks, stack_.back().parts, std::move(finished.block), std::move(finished.source));
 }
 
@@ -299,6 +321,8 @@ void MarkdownWalker::push_inline(ir::Inline run)
 {
     if (stack_.empty() || !stack_.back().holds_inlines())
         stack_.emplace_back();
+    if (is_picture(run))
+        stack_.back().pictures.emplace_back();
     stack_.back().inlines.push_back(std::move(run));
 }
 
@@ -407,7 +431,7 @@ void MarkdownWalker::close_loose_paragraph()
     auto has_words = !trim(ir::plain_text(inlines)).empty();
     auto picture = has_words || !stack_.back().is<Item>() ? nullptr : lone_picture(inlines);
     if (picture)
-        push_block({ { image_of(*picture) }, source_of(paragraph.place) });
+        push_block({ .block = { image_of(*picture) }, .source = source_of(paragraph.place), .markers = markers_of(paragraph.pictures.front()) });
     else if (has_words || holds_picture_or_note(inlines))
         push_block({ { ir::Para { .c = std::move(inlines) } }, source_of(paragraph.place) });
 }
@@ -421,13 +445,17 @@ void MarkdownWalker::end_paragraph()
         return line == 0 ? all.first : line == lines.size() ? all.end
                                                             : all.first + paragraph.line_numbers[line - 1];
     };
-    std::size_t first = 0;
+    std::size_t first = 0, first_picture = 0;
     auto end_piece_before = [&](std::size_t line, bool is_fence_line = false) {
         if (line == first)
             return;
         Source source { { line_number(first), line_number(line) }, first == 0 ? paragraph.place.margin : 0 };
         auto start = lines.begin() + static_cast<std::ptrdiff_t>(first);
-        end_piece(join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }, line_ends), std::move(source), is_fence_line, paragraph.has_literal_bar);
+        auto piece = join_lines({ start, lines.begin() + static_cast<std::ptrdiff_t>(line) }, line_ends);
+        auto const pictures = static_cast<std::size_t>(std::ranges::count_if(piece, is_picture));
+        auto markers = pictures == 1 ? markers_of(paragraph.pictures[first_picture]) : std::vector<std::string> {};
+        first_picture += pictures;
+        end_piece(std::move(piece), std::move(source), std::move(markers), is_fence_line, paragraph.has_literal_bar);
         first = line;
     };
     for (std::size_t line = 0; line < lines.size(); ++line) {
@@ -445,7 +473,7 @@ void MarkdownWalker::end_paragraph()
     end_piece_before(lines.size());
 }
 
-void MarkdownWalker::end_piece(ir::Inlines piece, Source source, bool is_fence_line, bool has_literal_bar)
+void MarkdownWalker::end_piece(ir::Inlines piece, Source source, std::vector<std::string> markers, bool is_fence_line, bool has_literal_bar)
 {
     drop_last_breaks(piece);
     auto inlines = typography::tie_abbreviations(std::move(piece));
@@ -456,9 +484,9 @@ void MarkdownWalker::end_piece(ir::Inlines piece, Source source, bool is_fence_l
     if (is_break)
         push_block({ { ir::SceneBreak { std::string(scene_break_style(text)) } }, std::move(source), std::move(inlines) });
     else if (picture)
-        push_block({ { image_of(*picture) }, std::move(source), std::move(inlines) });
+        push_block({ .block = { image_of(*picture) }, .source = std::move(source), .paragraph = std::move(inlines), .markers = std::move(markers) });
     else if (!text.empty() || holds_picture_or_note(inlines))
-        push_block({ { ir::Para { .c = std::move(inlines) } }, std::move(source), {}, is_fence_line, has_literal_bar });
+        push_block({ { ir::Para { .c = std::move(inlines) } }, std::move(source), {}, is_fence_line, has_literal_bar, {}, std::move(markers) });
 }
 
 }

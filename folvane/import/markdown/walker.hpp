@@ -18,6 +18,7 @@ struct WalkedBlock {
     bool is_fence_line = false; // ":::", at the start or the end of a division
     bool has_literal_bar = false; // at the start of a line, where the bar of a verse would stand
     std::vector<std::string> notes = {}; // their labels, once they are filled
+    std::vector<std::string> markers = {}; // of a picture, from the braces behind it, as paragraphs below it would have them
 };
 
 bool holds_picture_or_note(ir::Inlines const& inlines); // neither has words, but both are there to be seen
@@ -46,6 +47,7 @@ private:
         std::vector<std::size_t> literal_lines = {}; // of these, and 0, the lines whose first colon is no markup
         bool has_literal_bar = false; // of a paragraph, at the start of a line
         std::vector<std::string> notes = {}; // of a note definition: the labels in it
+        std::vector<Attributes> pictures = {}; // of those directly in a text
 
         template <typename T> bool is() const { return what && std::holds_alternative<T>(*what); }
         template <typename T> T& making() { return std::get<T>(block.kind); }
@@ -67,7 +69,7 @@ private:
     void close_span(ir::Inline span);
     void close_loose_paragraph();
     void end_paragraph();
-    void end_piece(ir::Inlines piece, Source source, bool is_fence_line, bool has_literal_bar);
+    void end_piece(ir::Inlines piece, Source source, std::vector<std::string> markers, bool is_fence_line, bool has_literal_bar);
 
     OpenContainer take_innermost();
     Source innermost_source() const; // of the block that is being read

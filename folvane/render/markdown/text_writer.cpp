@@ -141,7 +141,8 @@ private:
         auto first = next_character(text, at);
         if (guard_ == Guard::Comments && behind_delimiter_ && (behind_closing_ ? is_part_of_word(first) : is_white_space(first)))
             out_ += empty_comment;
-        if (text.starts_with('~') && out_.ends_with("~~"))
+        auto const is_behind_picture = next_ > 0 && pieces_[next_ - 1].kind == Piece::Kind::Picture && out_.ends_with(')');
+        if ((text.starts_with('~') && out_.ends_with("~~")) || (text.starts_with('{') && is_behind_picture)) // it would be an attribute's
             out_ += '\\';
         for (auto line_end = text.find('\n'); line_end != text.npos; line_end = text.find('\n')) {
             see_words(text.substr(0, line_end));
