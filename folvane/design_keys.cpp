@@ -95,7 +95,7 @@ constexpr DesignKey keys[] = {
     { Length { -0.05, 0.4, 0.005, ems }, "chapter.title_tracking", "Title letter-spacing", "Extra space between the letters. Capitals want some, small letters next to none.", both },
     { Choice { rules }, "chapter.rule", "Ornament below the title", "What stands between the title and the first line. The ornaments are drawn, so they need no font.", both },
     { Character { characters }, "chapter.ornament", "Which character, if it is a character", "Used when the ornament below the title is a character. Where the display face lacks it, a face with ornaments steps in.", both },
-    { File { pictures }, "chapter.image", "A device above every chapter", "A chapter may name its own instead, or refuse this one with {image=none}.", both },
+    { File { pictures }, "chapter.image", "A device above every chapter", "A chapter may name its own instead, or refuse this one with {image=none}. Both are written in the chapter's file, behind its title.", both },
     { Length { 0.5, 12, 0.1, ems_or_paper }, "chapter.image_width", "Its width", "Sized by the theme, so one drawing serves a novel and a large-print edition.", both },
     { Choice { openers }, "chapter.opener", "First letter", "A drop capital reaches down into the lines below it. A raised one stands up from the first line.", both },
     { WholeNumber { 2, 6 }, "chapter.drop_lines", "Lines it drops", "How many lines a drop capital is tall. Three is usual.", both },
