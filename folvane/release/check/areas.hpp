@@ -13,6 +13,7 @@ void check_manuscript_patterns(Project const& project, Findings& found);
 void check_sample_chapter(Project const& project, Findings& found);
 void check_typed_pages(Project const& project, ir::Book const& book, Findings& found);
 void check_import_settings(Project const& project, Findings& found);
+void check_unread_settings(Project const& project, Findings& found);
 void check_other_titles(Project const& project, Findings& found);
 void check_teasers(Project const& project, Findings& found);
 void check_borrowed_pages(Project const& project, Findings& found);

@@ -31,6 +31,7 @@ Findings check_project(Project const& project, ir::Book const& book, Design cons
     check_sample_chapter(project, found);
     check_typed_pages(project, book, found);
     check_import_settings(project, found);
+    check_unread_settings(project, found);
     check_other_titles(project, found);
     check_teasers(project, found);
     check_borrowed_pages(project, found);
