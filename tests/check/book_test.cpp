@@ -211,6 +211,15 @@ TEST(CheckOfTheBook, FindsReferencesWithoutATarget)
                                      + source));
 }
 
+TEST(CheckOfTheBook, FindsNotesWhoseWordsAreElsewhere)
+{
+    CheckedBook const book;
+    book.write_chapter("One[^1] two[^b], `three[^3]`.\n\n[^b]: Four.\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error structure: “The Storm” has a note without its words, and prints the sign as it stands: [^1]. | "
+                    "The words stand in the same file as the sign, in a paragraph that begins with [^1]: and a space. @ manuscript/01-storm.md"));
+}
+
 TEST(CheckOfTheBook, MeasuresPicturesAtTheSizeTheyArePrinted)
 {
     CheckedBook const book;

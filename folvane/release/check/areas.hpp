@@ -30,6 +30,7 @@ void check_structure(ir::Book const& book, Findings& found);
 void check_order(ir::Book const& book, Findings& found);
 void check_typography(ir::Book const& book, Findings& found);
 void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
+void check_notes(ir::Book const& book, Findings& found);
 void check_references(ir::Book const& book, Design const& design, Findings& found);
 void check_resolution(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
 void check_trim(Design const& design, Path const& book_folder, Path const& book_file, Findings& found);

@@ -1,12 +1,50 @@
-// References without a target, and those that have nothing to show.
-#include "base/fill.hpp"
+// References without a target, those that have nothing to show, and signs of notes whose words are elsewhere.
 #include "base/text.hpp"
 #include "folvane/release/check/areas.hpp"
+#include "folvane/release/check/words.hpp"
 #include "folvane/render/typst_gen.hpp"
 
 #include <set>
 
 namespace folvane::check {
+
+namespace {
+
+// "[^1]", as other programs write the sign of a note too. In code it is meant as it stands.
+std::vector<std::string> signs_without_note(ir::Section const& section)
+{
+    std::vector<std::string> signs;
+    std::set<ir::Inline const*> code;
+    ir::visit_inlines(section.blocks, [&](ir::Inline const& run) {
+        if (auto const* mono = std::get_if<ir::Mono>(&run.kind))
+            for (auto const& inner : mono->c)
+                code.insert(&inner);
+        auto const* words = code.contains(&run) ? nullptr : std::get_if<ir::Str>(&run.kind);
+        std::string_view const text = words ? std::string_view(words->v) : "";
+        for (auto at = text.find("[^"); at != text.npos; at = text.find("[^", at + 1)) {
+            auto const end = text.find_first_of("[] \t\n", at + 2);
+            if (end != text.npos && text[end] == ']' && end > at + 2)
+                signs.emplace_back(text.substr(at, end + 1 - at));
+        }
+    });
+    return signs;
+}
+
+}
+
+void check_notes(ir::Book const& book, Findings& found)
+{
+    for (auto const& section : book.sections)
+        if (auto const signs = signs_without_note(section); !signs.empty())
+            found.push_back({
+                .level = Level::Error,
+                .where = "structure",
+                .message = filled("“{}” has {} without its words, and prints the sign as it stands: {}.", section.title.value_or(section.id),
+                    signs.size() == 1 ? "a note" : std::to_string(signs.size()) + " notes", first_three(signs)),
+                .hint = filled("The words stand in the same file as the sign, in a paragraph that begins with {}: and a space.", signs.front()),
+                .source = section.source,
+            });
+}
 
 void check_references(ir::Book const& book, Design const& design, Findings& found)
 {

@@ -54,6 +54,7 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     check_order(book, found);
     check_typography(book, found);
     check_pictures(book, design, book_folder, found);
+    check_notes(book, found);
     check_references(book, design, found);
     check_resolution(book, design, book_folder, found);
     check_trim(design, book_folder, file_in_use, found);
