@@ -220,6 +220,19 @@ TEST(CheckOfTheBook, FindsNotesWhoseWordsAreElsewhere)
                     "The words stand in the same file as the sign, in a paragraph that begins with [^1]: and a space. @ manuscript/01-storm.md"));
 }
 
+TEST(CheckOfTheBook, NamesLettersThatNoTypefaceHas)
+{
+    CheckedBook const book;
+    book.write_chapter("Soft\u00ADly, \u1E17, “naïve”.\n"); // the second is put together from others
+    EXPECT_THAT(book.findings(), IsEmpty());
+    book.write_chapter("One[^1].\n\n[^1]: *\U0010FFFD*\n"); // nobody draws this one
+    book.say("[frontmatter]\ndedication = 'For \U0010FFFD and \U0010FFFC'\n");
+    EXPECT_THAT(book.findings(),
+        ElementsAre("error print: Print shows empty boxes, because no typeface has \U0010FFFC (U+10FFFC), \U0010FFFD (U+10FFFD) in the book's details; "
+                    "\U0010FFFD (U+10FFFD) in “The Storm”. | Install a typeface that has these letters and start Folvane again, or put its file into the "
+                    "book's folder “fonts”. @ manuscript/01-storm.md -> "));
+}
+
 TEST(CheckOfTheBook, MeasuresPicturesAtTheSizeTheyArePrinted)
 {
     CheckedBook const book;

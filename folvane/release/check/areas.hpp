@@ -29,6 +29,7 @@ void check_blurbs(ir::Book const& book, Findings& found);
 void check_structure(ir::Book const& book, Findings& found);
 void check_order(ir::Book const& book, Findings& found);
 void check_typography(ir::Book const& book, Findings& found);
+void check_letters(ir::Book const& book, Path const& folder, Findings& found);
 void check_pictures(ir::Book const& book, Design const& design, Path const& folder, Findings& found);
 void check_notes(ir::Book const& book, Findings& found);
 void check_references(ir::Book const& book, Design const& design, Findings& found);

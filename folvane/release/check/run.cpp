@@ -53,6 +53,7 @@ Findings check_book(ir::Book const& book, Design const& design, Path const& book
     check_structure(book, found);
     check_order(book, found);
     check_typography(book, found);
+    check_letters(book, book_folder, found);
     check_pictures(book, design, book_folder, found);
     check_notes(book, found);
     check_references(book, design, found);
