@@ -124,6 +124,15 @@ void recall(EarlierTexts const& earlier, Change const& change, std::vector<std::
     edit.remembered = join(with_margin(text->authors, change), "\n");
 }
 
+// A picture that is moved takes along what the braces behind it say to other programs.
+EarlierTexts texts_of_pictures(std::vector<Change> changes, std::vector<std::string> const& old_lines, NoteLabels& labels)
+{
+    std::erase_if(changes, [](Change const& change) { return change.before.size() != 1 || !std::holds_alternative<ir::Image>(change.before.front().kind); });
+    EarlierTexts texts;
+    remember(texts, changes, old_lines, labels);
+    return texts;
+}
+
 Edit edit_for(Change const& change, std::vector<std::string> const& old_lines, NoteLabels& labels)
 {
     Edit edit { change.place, {}, change.is_apart, std::string(trim_end(change.margin)) };
@@ -305,12 +314,14 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         NoteLabels labels(chapter, changes, text.lines);
         labels.guard_every_mark(!anew.empty());
         Attempt attempt(text, wanted);
+        auto const pictures = texts_of_pictures(changes, text.lines, labels);
         for (auto const& change : changes) {
             if (change.kind == Change::Kind::NotesOnly)
                 continue;
             attempt.edits.push_back(edit_for(change, text.lines, labels));
-            if (earlier && change.kind == Change::Kind::Written)
-                recall(*earlier, change, text.lines, attempt.edits.back());
+            for (auto const* texts : { &pictures, static_cast<EarlierTexts const*>(earlier) })
+                if (texts && change.kind == Change::Kind::Written)
+                    recall(*texts, change, text.lines, attempt.edits.back());
         }
         // Behind a comment that never closes nobody reads a definition.
         auto end = anew.empty() || before.empty() ? text.lines.size() : before.back().source.lines.end;
