@@ -26,14 +26,15 @@ TEST(CheckOfTheProject, FindsSettingsThatDoNothingAndPutsThemFirst)
 TEST(CheckOfTheProject, NamesSettingsThatNothingReads)
 {
     CheckedBook const book;
-    book.say("[build]\noutputs = 'x'\n[typography]\nquote = false\nquotes = true\n[production]\nprovidr = 'kdp'\n[cover]\nmarket = 'us'\n"
+    book.say("[build]\noutputs = 'x'\ntitle = 'x'\n[typography]\nquote = false\nquotes = true\n[production]\nprovidr = 'kdp'\n[cover]\nmarket = 'us'\n"
              "[frontmatter]\ndedicaton = 'x'\n[[contributors]]\nname = 'B. Reader'\nrole = 'editor'\nurl = 'x'\n[typografy]\ndashes = true\n[stores.own]\nname = 'x'\n");
     std::string const has_no = "] has no setting called \"";
     EXPECT_THAT(book.findings(),
         testing::IsSupersetOf({ StartsWith("warn manuscript: [build" + has_no + "outputs\". | Nothing reads it. The settings there are theme, manuscript, "),
+            StartsWith("warn manuscript: [build" + has_no + "title\". | Nothing reads it. "),
             StartsWith("warn manuscript: [typography" + has_no + "quote\". | "), StartsWith("warn manuscript: [production" + has_no + "providr\". | "),
             StartsWith("warn manuscript: [cover" + has_no + "market\". | Nothing reads it there. It belongs under [production]."),
-            StartsWith("warn manuscript: [frontmatter" + has_no + "dedicaton\". | "), StartsWith("warn manuscript: [contributors" + has_no + "url\". | "),
+            StartsWith("warn manuscript: [frontmatter" + has_no + "dedicaton\". | "), StartsWith("warn manuscript: [[contributors]" + has_no + "url\". | "),
             StartsWith("warn manuscript: The book file has [typografy], which nothing reads. | ") }));
 }
 

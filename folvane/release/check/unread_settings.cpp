@@ -11,13 +11,14 @@ namespace {
 
 struct Table {
     std::string_view name, settings; // none: its settings have names of the author's own, or somebody else checks them
+    bool is_repeated = false; // [[also_by]]
 };
 constexpr Table tables[] = {
-    { "also_by", "title subtitle series series_index url links this_one" },
+    { "also_by", "title subtitle series series_index url links this_one", true },
     { "book", "" },
-    { "books", "path title" },
+    { "books", "path title", true },
     { "build", "theme manuscript order numbering split_level formats output" },
-    { "contributors", "name role" },
+    { "contributors", "name role", true },
     { "cover", "front back wrap jacket fit flap hinge square board bleed printer paper caliper background ink spine_text barcode" },
     { "frontmatter", "enabled half_title title_page copyright dedication contents also_by order rights_statement notice disclaimer colophon" },
     { "import", "" },
@@ -31,7 +32,7 @@ bool has_setting(Table const& table, std::string_view key) { return std::ranges:
 
 std::string hint_for(Table const& table, std::string_view key)
 {
-    auto const other = std::ranges::find_if(tables, [&](Table const& each) { return has_setting(each, key); });
+    auto const other = std::ranges::find_if(tables, [&](Table const& each) { return !each.is_repeated && has_setting(each, key); });
     if (other != std::end(tables))
         return filled("Nothing reads it there. It belongs under [{}].", other->name);
     return filled("Nothing reads it. The settings there are {}.", replace_all(table.settings, " ", ", "));
@@ -44,9 +45,10 @@ void check_table(Table const& table, TomlValue const& value, Findings& found)
     auto const* settings = std::get_if<TomlTable>(&value.kind);
     if (!settings || table.settings.empty())
         return;
+    auto const heading = table.is_repeated ? filled("[[{}]]", table.name) : filled("[{}]", table.name);
     for (auto const& [key, setting] : *settings)
         if (!has_setting(table, key))
-            found.push_back({ Level::Warn, "manuscript", filled("[{}] has no setting called {}.", table.name, folvane::quoted(key)), hint_for(table, key) });
+            found.push_back({ Level::Warn, "manuscript", filled("{} has no setting called {}.", heading, folvane::quoted(key)), hint_for(table, key) });
 }
 
 }
