@@ -124,12 +124,15 @@ void recall(EarlierTexts const& earlier, Change const& change, std::vector<std::
     edit.remembered = join(with_margin(text->authors, change), "\n");
 }
 
-// A picture that is moved takes along what the braces behind it say to other programs.
-EarlierTexts texts_of_pictures(std::vector<Change> changes, std::vector<std::string> const& old_lines, NoteLabels& labels)
+// Blocks that are moved keep the form that their author gave them. Comments and tags in them stay where they were.
+EarlierTexts texts_of_moved(std::vector<Change> const& changes, std::vector<std::string> const& old_lines, NoteLabels& labels)
 {
-    std::erase_if(changes, [](Change const& change) { return change.before.size() != 1 || !std::holds_alternative<ir::Image>(change.before.front().kind); });
     EarlierTexts texts;
-    remember(texts, changes, old_lines, labels);
+    for (auto const& change : changes) {
+        auto const lines = lines_at(old_lines, change.place);
+        if (std::ranges::count(pieces_of(join({ lines.begin(), lines.end() }, "\n")), Piece::Kind::Html, &Piece::kind) == 0)
+            remember(texts, { change }, old_lines, labels);
+    }
     return texts;
 }
 
@@ -314,12 +317,12 @@ std::string rewrite(std::string_view old_text, std::vector<ir::Block> const& blo
         NoteLabels labels(chapter, changes, text.lines);
         labels.guard_every_mark(!anew.empty());
         Attempt attempt(text, wanted);
-        auto const pictures = texts_of_pictures(changes, text.lines, labels);
+        auto const moved = texts_of_moved(changes, text.lines, labels);
         for (auto const& change : changes) {
             if (change.kind == Change::Kind::NotesOnly)
                 continue;
             attempt.edits.push_back(edit_for(change, text.lines, labels));
-            for (auto const* texts : { &pictures, static_cast<EarlierTexts const*>(earlier) })
+            for (auto const* texts : { &moved, static_cast<EarlierTexts const*>(earlier) })
                 if (texts && change.kind == Change::Kind::Written)
                     recall(*texts, change, text.lines, attempt.edits.back());
         }

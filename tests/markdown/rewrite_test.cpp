@@ -128,6 +128,7 @@ TEST(Rewrite, KeepsWhatOnlyTheTextSays)
         { "what stands behind a picture", "![a b](c){#fig:d .wide height=2in width=40%}\n\ne\n", [](auto& blocks) { as<ir::Image>(blocks[0]).caption = words("a f"), as<ir::Image>(blocks[0]).alt = "a f"; }, "![a f](c){#fig:d .wide height=2in width=40%}\n\ne\n" },
         { "also where it gets another width", "![a b](c){#fig:d .wide width=40%}\n", [](auto& blocks) { as<ir::Image>(blocks[0]).width = 50; }, "![a b](c){#fig:d .wide width=50%}\n" },
         { "and where it is moved", "![a](b){.wide width=40%}\n\nc\n", [](auto& blocks) { std::swap(blocks[0], blocks[1]); }, "c\n\n![a](b){.wide width=40%}\n" },
+        { "in a line that is moved, without its comment", "a ![b](c){.icon} __d__\n\ne <!-- f --> g\n\nh\n", [](auto& blocks) { std::rotate(blocks.begin(), blocks.begin() + 2, blocks.end()); }, "h\n\na ![b](c){.icon} __d__\n\ne <!-- f --> g\n" },
         { "in a line", "a ![b](c){.icon width=1em} d\n", write("d", "e"), "a ![b](c){.icon width=1em} e\n" },
         { "the blanks in a file's name", "![a b](my map.png)\n", [](auto& blocks) { as<ir::Image>(blocks[0]).caption = words("a c"), as<ir::Image>(blocks[0]).alt = "a c"; }, "![a c](my map.png)\n" },
         { "a cell without a column", "a | b\n--|--\n1 | 2 | 3\n", write("1", "4"), "a | b\n--|--\n4 | 2 | 3\n" },
