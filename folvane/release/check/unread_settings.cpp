@@ -4,6 +4,7 @@
 #include "folvane/release/check/words.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::check {
 
@@ -38,15 +39,25 @@ std::string hint_for(Table const& table, std::string_view key)
     return filled("Nothing reads it. The settings there are {}.", replace_all(table.settings, " ", ", "));
 }
 
+// Of [[also_by]], those of all its entries: a habit is told once.
+std::set<std::string> settings_in(TomlValue const& value)
+{
+    std::set<std::string> keys;
+    if (auto const* entries = std::get_if<TomlArray>(&value.kind))
+        for (auto const& entry : *entries)
+            keys.merge(settings_in(entry));
+    if (auto const* settings = std::get_if<TomlTable>(&value.kind))
+        for (auto const& [key, setting] : *settings)
+            keys.insert(key);
+    return keys;
+}
+
 void check_table(Table const& table, TomlValue const& value, Findings& found)
 {
-    if (auto const* entries = std::get_if<TomlArray>(&value.kind))
-        std::ranges::for_each(*entries, [&](TomlValue const& entry) { check_table(table, entry, found); });
-    auto const* settings = std::get_if<TomlTable>(&value.kind);
-    if (!settings || table.settings.empty())
+    if (table.settings.empty())
         return;
     auto const heading = table.is_repeated ? filled("[[{}]]", table.name) : filled("[{}]", table.name);
-    for (auto const& [key, setting] : *settings)
+    for (auto const& key : settings_in(value))
         if (!has_setting(table, key))
             found.push_back({ Level::Warn, "manuscript", filled("{} has no setting called {}.", heading, folvane::quoted(key)), hint_for(table, key) });
 }
