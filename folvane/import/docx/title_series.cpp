@@ -267,11 +267,7 @@ void Finder::gather()
     add_by_place(std::move(set_off));
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
     if (std::ranges::count_if(lines_, stands_out) < 2) {
-        auto alone = lines_that([&](ShortLine const& line) { return is_alone_in_text(line); });
-        auto const is_before_speech = [&](std::size_t i) { return i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 && lines_[i + 1].is_speech; };
-        if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone))
-            std::erase_if(alone, is_before_speech); // "He looked up" is of the talk
-        add(std::move(alone), Evidence::Place);
+        add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
     }
 }
 
