@@ -45,6 +45,7 @@ constexpr std::pair<double Shares::*, double> worth[] = {
 
 constexpr std::uint8_t deepest_level = 6;
 constexpr std::uint64_t most_words_of_chapter = 25'000;
+constexpr std::uint64_t words_of_teller = 100; // speakers, questions and refrains have fewer below them
 constexpr double nearly_all = 0.92; // of the words: then nothing is parted
 
 class Finder {
@@ -266,9 +267,13 @@ void Finder::gather()
         drop_headings_within(set_off);
     add_by_place(std::move(set_off));
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
-    if (std::ranges::count_if(lines_, stands_out) < 2) {
-        add(lines_that([&](ShortLine const& line) { return is_alone_in_text(line); }), Evidence::Place);
-    }
+    if (std::ranges::count_if(lines_, stands_out) >= 2)
+        return;
+    auto alone = lines_that([&](ShortLine const& line) { return is_alone_in_text(line); });
+    auto const is_before_speech = [&](std::size_t i) { return !lines_[i].number && i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 && lines_[i + 1].is_speech; };
+    if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone) && document_.words() < words_of_teller * alone.size())
+        std::erase_if(alone, is_before_speech); // "He looked up" is of the talk
+    add(std::move(alone), Evidence::Place);
 }
 
 // Wider gaps lie between poems than between their stanzas. But not every author leaves the same space above each title.
@@ -465,7 +470,6 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         return std::nullopt;
 
     constexpr double running_text = 15; // a short text has lines alone, but no chapters; poems are short, too
-    constexpr std::uint64_t words_of_teller = 100; // speakers, questions and refrains have fewer below them
     double openings = 0, told = 0;
     Shares shares;
     auto longest = document_.words_between(0, lines_[lines.front()].position);
