@@ -432,7 +432,8 @@ bool Finder::is_alone_in_text(ShortLine const& line) const
     if (line.standing.is_in_group)
         return false;
     auto const begins_with_speech = neighbour(1) && neighbour(1)->is_speech;
-    auto const has_text_below = begins_with_speech || (line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) >= running_text);
+    auto const has_text_at = [&](std::size_t position) { return position < document_.blocks() && document_.words_between(position, position + 1) >= running_text; };
+    auto const has_text_below = begins_with_speech || has_text_at(line.position + 1) || (neighbour(1) && has_text_at(line.position + 2)); // "London, 1944" may stand between
     auto const has_text_above = line.position < lines_of_title_page || (neighbour(-1) && neighbour(-1)->standing.is_in_group) || document_.has_sentences(line.position - 1, line.position);
     return line.reads_like_title() && !line.asks && has_text_below && has_text_above && std::ranges::count(lines_, line.text, &ShortLine::text) == 1;
 }
