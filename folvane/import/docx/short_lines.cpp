@@ -1,5 +1,6 @@
 #include "folvane/import/docx/short_lines.hpp"
 
+#include "base/number.hpp"
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/docx/lines.hpp"
@@ -47,6 +48,15 @@ std::optional<ShortLine::Number> read_number(std::string_view text)
     if (is_name || is_year || is_text || is_date(*number))
         return std::nullopt;
     return ShortLine::Number { number->counts, number->number, has_title };
+}
+
+// Of "1.1 Tools" the first one.
+std::optional<std::uint64_t> chapter_of_section(std::string_view text)
+{
+    auto const digits = [](std::string_view words) { return words.substr(0, std::min(words.find_first_not_of("0123456789"), words.size())); };
+    auto const chapter = digits(text);
+    auto const behind = text.substr(chapter.size());
+    return behind.starts_with('.') && !digits(behind.substr(1)).empty() ? read_unsigned(chapter) : std::nullopt;
 }
 
 }
@@ -137,6 +147,8 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
     line.is_sentence = !is_number && ((marks < 2 && ((ends_with_any(words, U".,;:") && !trails_off) || asks_aloud)) || (is_plain && (trails_off || ends_with_any(line.text, quotation_marks) || is_lower_case(first))));
     line.asks = ends_with_any(words, U"?!");
     auto const kind = sections::canonical_kind(line.text);
+    auto const chapter_above = std::ranges::find_if(lines_.rbegin(), lines_.rend(), [](ShortLine const& other) { return other.number.has_value(); });
+    line.is_within_chapter = chapter_above != lines_.rend() && chapter_of_section(line.text) == chapter_above->number->value;
     line.names_page = kind != ir::SectionKind::Chapter && kind != ir::SectionKind::Part && !ends_with_any(line.text, U".,;:…");
     lines_.push_back(std::move(line));
 }

@@ -26,6 +26,7 @@ struct ShortLine {
     bool is_larger = false, follows_gap = false;
     bool names_page = false; // "Prologue"
     bool is_speech = false, is_sentence = false, asks = false;
+    bool is_within_chapter = false; // "1.1 Tools" below "1. Wood"
     std::optional<Number> number = {};
 
     bool names_part() const { return number && (number->counts == title_number::Counts::Parts || number->counts == title_number::Counts::Books); }
@@ -35,7 +36,7 @@ struct ShortLine {
     bool stands_out() const { return is_prominent() || standing.is_centred || standing.opens_page; }
     bool opens_page() const { return standing.opens_page; }
     bool is_set_off() const { return opens_page() || follows_gap; }
-    bool reads_like_title() const { return level > 0 || (!is_sentence && !is_speech); }
+    bool reads_like_title() const { return level > 0 || (!is_sentence && !is_speech && !is_within_chapter); }
     auto look() const { return std::tuple(standing.size, standing.is_bold, standing.is_centred); }
 };
 

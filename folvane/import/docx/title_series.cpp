@@ -67,6 +67,8 @@ private:
     bool encloses(TitleSeries const& upper, TitleSeries const& styled) const;
     void add_other_levels(Lines& titles) const;
     void gather();
+    void add_lines_alone();
+    std::optional<TitleSeries> best_series();
     void gather_looks(bool has_styled_titles);
     void gather_numbers();
     void weigh_looks();
@@ -117,29 +119,38 @@ private:
     Holds holds_;
     std::set<std::size_t> const& in_contents_;
     std::vector<Candidate> candidates_;
+    bool has_styled_titles_ = false;
 };
 
 std::optional<TitleSeries> Finder::find()
 {
-    constexpr double fewest_points = 0.5;
     if (auto styled = styled_titles()) {
         auto above = titles_above(*styled);
         return above ? above : styled;
     }
     gather();
     weigh_looks();
+    if (auto series = best_series())
+        return series;
+    add_lines_alone();
+    if (auto series = best_series())
+        return series;
+    if (auto parts = only([&](ShortLine const& line) { return guesses_.chapter_numbers && line.names_part(); }))
+        return parts;
+    auto pages = only([&](ShortLine const& line) { return guesses_.named_sections && line.names_page; });
+    return pages ? pages : only_title();
+}
+
+std::optional<TitleSeries> Finder::best_series()
+{
+    constexpr double fewest_points = 0.5;
     if (holds_ == Holds::OneChapter)
         std::erase_if(candidates_, [&](Candidate const& candidate) {
             auto const says_chapter = std::ranges::all_of(candidate.series.lines, [&](std::size_t i) { return lines_[i].says_chapter(); });
             return candidate.series.on_new_pages < 0.7 && !says_chapter;
         });
     auto const best = std::ranges::max_element(candidates_, {}, [](Candidate const& candidate) { return candidate.series.points; });
-    if (best != candidates_.end() && best->series.points >= fewest_points)
-        return std::move(best->series);
-    if (auto parts = only([&](ShortLine const& line) { return guesses_.chapter_numbers && line.names_part(); }))
-        return parts;
-    auto pages = only([&](ShortLine const& line) { return guesses_.named_sections && line.names_page; });
-    return pages ? pages : only_title();
+    return best != candidates_.end() && best->series.points >= fewest_points ? std::optional(std::move(best->series)) : std::nullopt;
 }
 
 // ---- Heading styles ----
@@ -252,23 +263,30 @@ void Finder::gather()
     auto const opens_text = [&](ShortLine const& line) {
         return line.level > 0 && !line.names_part() && !line.names_page && line.position + 1 < document_.blocks() && document_.words_between(line.position + 1, line.position + 2) > 0;
     };
-    auto const has_styled_titles = std::ranges::any_of(lines_, opens_text); // then plain lines open chapters only on new pages
+    has_styled_titles_ = std::ranges::any_of(lines_, opens_text); // then plain lines open chapters only on new pages
     for (std::uint8_t level = 1; level <= deepest_level; ++level)
         add(lines_that([&](ShortLine const& line) { return line.level == level; }), Evidence::Style);
     if (guesses_.headings)
-        gather_looks(has_styled_titles);
+        gather_looks(has_styled_titles_);
     gather_numbers();
     add(lines_that([&](ShortLine const& line) { return in_contents_.contains(line.position); }), Evidence::Contents);
-    if (!guesses_.lines_alone || has_styled_titles)
+    if (!guesses_.lines_alone || has_styled_titles_)
         return;
     add_by_place(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }));
     auto set_off = lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; });
     if (repetition_of(set_off) == Repetition::OfSome)
         drop_headings_within(set_off);
     add_by_place(std::move(set_off));
-    auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
-    if (std::ranges::count_if(lines_, stands_out) >= 2)
+}
+
+// Where nothing else tells the titles.
+void Finder::add_lines_alone()
+{
+    if (!guesses_.lines_alone || has_styled_titles_)
         return;
+    auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
+    if (std::ranges::count_if(lines_, stands_out) >= 2) // then signs and letters are plain, too, but they don't count on
+        return add(counting_on([&](ShortLine const& line) { return line.number && !line.names_part() && is_alone_in_text(line); }), Evidence::Place);
     auto alone = lines_that([&](ShortLine const& line) { return is_alone_in_text(line); });
     auto const is_before_speech = [&](std::size_t i) { return !lines_[i].number && i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 && lines_[i + 1].is_speech; };
     if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone) && document_.words() < words_of_teller * alone.size())
@@ -396,8 +414,10 @@ Lines Finder::counting_on(auto const& belong) const
         auto const step = static_cast<std::int64_t>(second.number->value) - first.number->value;
         if (document_.words_between(first.position + 1, second.position) < few_words)
             return 0.;
+        auto const leaves_some_out = step > 2 && first.says_chapter() && first.look() == second.look(); // as in a draft
         return step == 1 ? 1 : second.number->value == 1 ? 0.5
             : step == 0 || step == 2                     ? 0.3
+            : leaves_some_out                            ? 0.1
                                                          : 0;
     };
     std::vector<double> gained(all.size());
