@@ -46,6 +46,7 @@ constexpr std::pair<double Shares::*, double> worth[] = {
 constexpr std::uint8_t deepest_level = 6;
 constexpr std::uint64_t most_words_of_chapter = 25'000;
 constexpr std::uint64_t words_of_teller = 100; // speakers, questions and refrains have fewer below them
+constexpr double words_of_verse = 4.5; // in a line
 constexpr double nearly_all = 0.92; // of the words: then nothing is parted
 
 class Finder {
@@ -298,7 +299,7 @@ void Finder::add_lines_alone()
 void Finder::add_by_place(Lines lines)
 {
     constexpr std::size_t fewest = 3;
-    constexpr double words_of_short_verse = 3, words_of_verse = 4.5;
+    constexpr double words_of_short_verse = 3;
     std::map<std::uint32_t, std::size_t> gaps;
     for (auto const i : lines)
         if (auto const gap = lines_[i].standing.blank_lines; gap > 0)
@@ -356,7 +357,7 @@ bool Finder::begins_stanza(std::size_t line) const
     while (next < lines_.size() && lines_[next].position == lines_[next - 1].position + 1 && !lines_[next].is_set_off())
         ++next;
     auto const end = next < lines_.size() ? lines_[next].position : document_.blocks();
-    return next > line + 1 && lines_[line + 1].reads_like_title() && document_.all_words_between(lines_[next - 1].position + 1, end) == 0;
+    return next > line + 1 && !lines_[line + 1].is_speech && document_.all_words_between(lines_[next - 1].position + 1, end) == 0;
 }
 
 void Finder::gather_numbers()
@@ -639,7 +640,8 @@ std::optional<TitleSeries> Finder::only_title() const
         return std::nullopt;
     auto const is_title = [&](ShortLine const& line) {
         auto const says_chapter = guesses_.chapter_numbers && line.says_chapter();
-        auto const is_first_line = guesses_.lines_alone && line.position == 0 && !document_.has_pages() && !line.asks;
+        auto const is_of_stanza = begins_stanza(index_of(line)) && read_like_verse({ index_of(line) }, words_of_verse);
+        auto const is_first_line = guesses_.lines_alone && line.position == 0 && !document_.has_pages() && !line.asks && !is_of_stanza;
         auto const stands_out = guesses_.headings && line.is_prominent() && line.opens_page() && (line.position > 0 || !document_.has_pages());
         return (says_chapter || is_first_line || stands_out) && line.reads_like_title() && document_.words_below(index_of(line)) > 0 && document_.has_sentences(line.position + 1, document_.blocks());
     };
