@@ -218,14 +218,6 @@ std::vector<std::size_t> longest_row(std::vector<std::set<std::size_t>> const& p
 
 using Places = std::map<std::string, std::set<std::size_t>>; // of short lines, by what they say
 
-std::uint32_t size_of_text(Draft const& draft)
-{
-    std::map<std::uint32_t, std::uint64_t> sizes;
-    for (std::size_t i = 0; i < draft.blocks.size(); ++i)
-        sizes[draft.standings[i].size] += ir::count_words(draft.blocks[i]);
-    return std::ranges::max_element(sizes, {}, [](auto const& entry) { return entry.second; })->first;
-}
-
 // "Anna" may be a chapter, and also sign a letter.
 void keep_those_set_as_titles(Draft const& draft, std::uint32_t text_size, std::set<std::size_t>& same)
 {
@@ -249,7 +241,7 @@ Places places_behind(Draft const& draft, std::vector<Entry> const& entries)
         auto const above = position > 0 ? text_of_line(blocks[position - 1]) : std::nullopt;
         places[title_key(*text)].insert(position - (above && is_number_line(*above) && !is_number_line(*text)));
     }
-    auto const text_size = size_of_text(draft);
+    auto const text_size = draft.size_of_text();
     for (auto& same : places | std::views::values)
         keep_those_set_as_titles(draft, text_size, same);
     return places;

@@ -112,6 +112,7 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .opens_page = page_has_ended_ || paragraph.break_before || paragraph.opens_page.value_or(style.opens_page),
             .blank_lines = blank_lines_,
             .has_style = level.has_value(),
+            .has_only_level = level && !style.heading_level,
             .own_heading_style = level == style.heading_level && style.inherits_heading ? paragraph.style.value_or("") : "",
             .has_title_style = style.is_title,
             .is_code = paragraph.style && is_code_style(*paragraph.style),

@@ -1,6 +1,7 @@
 #include "folvane/import/docx/draft.hpp"
 
 #include <algorithm>
+#include <map>
 
 namespace folvane::import::docx {
 
@@ -15,6 +16,14 @@ Draft::Draft(ir::Blocks document, std::span<Line const> lines)
             auto const* paragraph = std::get_if<ir::Para>(&blocks[i].kind);
             standings[i].is_bold = paragraph && paragraph->c.size() == 1 && std::holds_alternative<ir::Strong>(paragraph->c.front().kind);
         }
+}
+
+std::uint32_t Draft::size_of_text() const
+{
+    std::map<std::uint32_t, std::uint64_t> sizes;
+    for (std::size_t i = 0; i < blocks.size(); ++i)
+        sizes[standings[i].size] += ir::count_words(blocks[i]);
+    return sizes.empty() ? 0 : std::ranges::max_element(sizes, {}, [](auto const& entry) { return entry.second; })->first;
 }
 
 void Draft::add(ir::Block block, Standing standing)

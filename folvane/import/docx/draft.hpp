@@ -13,6 +13,8 @@ struct Draft {
 
     Draft(ir::Blocks document, std::span<Line const> lines);
 
+    std::uint32_t size_of_text() const; // of most words
+
     void add(ir::Block block, Standing standing);
     void take_out(std::size_t first, std::size_t end);
     void insert(std::size_t position, ir::Block block);

@@ -54,6 +54,7 @@ struct Standing {
     bool is_bold = false, is_centred = false, opens_page = false;
     std::uint32_t blank_lines = 0; // above it
     bool has_style = false; // of a heading
+    bool has_only_level = false; // in Word's outline, which shows nowhere in the text
     std::string own_heading_style = {}; // the author's, made from one of Word's
     bool has_title_style = false; // Word's "Title", no heading by itself
     bool is_code = false; // by its style
