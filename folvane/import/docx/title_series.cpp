@@ -192,8 +192,8 @@ std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
     return best == candidates_.end() ? std::nullopt : std::optional(std::move(best->series));
 }
 
-// Nothing stands above the highest heading style but Word's "Title", unless those headings come back in each chapter: else a sign
-// in a novel, typed larger, would take the place of its chapters.
+// Above the highest heading style stands only what has a mark as sure (Word's "Title", a new page, "Chapter 1"), unless those
+// headings come back in each chapter: else a sign in a novel, typed larger, would take the place of its chapters.
 //
 // The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
 // beginning of a text, whose title is larger or set off and theirs are not. A part may have some words in front of its chapters.
@@ -202,8 +202,8 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
     constexpr std::uint64_t running_text = 25;
     auto const come_back = repetition_of(styled.lines) != Repetition::None;
     auto const has_highest_level = std::ranges::any_of(styled.lines, [&](std::size_t line) { return lines_[line].level == 1; });
-    auto const has_title_style = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style; });
-    if (has_highest_level && !come_back && !has_title_style)
+    auto const are_marked = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style || lines_[line].opens_page() || lines_[line].says_chapter(); });
+    if (has_highest_level && !come_back && !are_marked)
         return false;
     auto const look = lines_[upper.lines.front()].look();
     auto const first_page = std::ranges::find_if(lines_, [&](ShortLine const& line) { return line.names_page && line.level == 0 && line.look() == look; }); // "Introduction"
