@@ -69,6 +69,11 @@ TEST(WordGuesses, FindTheStructure)
         { "lines alone", "~ Ash ~ / … / Oak / … / and then, / So it went on and on and on and on and on, / no title / … / Elm / …",
             "# Ash / … / # Oak / … / and then, / So it went on and on and on and on and on, / no title / … / # Elm / …" },
         { "a dedication in front of a foreword", "For Tom /  /  / Foreword / … /  /  / Ash / … /  /  / Oak / … /  /  / Elm / …", "For Tom / # Foreword / … / # Ash / … / # Oak / … / # Elm / …" },
+        { "above talk, or with a place below them", "1. Ash / “Who is there?” / … / 2. Oak / London, 1944 / … / 3. Elm / “Come in.” / …", "# 1. Ash / “Who is there?” / … / # 2. Oak / London, 1944 / … / # 3. Elm / “Come in.” / …" },
+        { "numbered behind a title page", "^Novel / **Ann Lee / 1. Ash / … / 2. Oak / … / KEEP OUT / … / 3. Elm / …", "Novel / **Ann Lee** / # 1. Ash / … / # 2. Oak / … / KEEP OUT / … / # 3. Elm / …" },
+        { "a draft that leaves chapters out", "Chapter 1 / … / Chapter 2 / … / Chapter 7 / … / Chapter 8 / … / Chapter 12 / …", "# Chapter 1 / … / # Chapter 2 / … / # Chapter 7 / … / # Chapter 8 / … / # Chapter 12 / …" },
+        { "numbered headings within chapters", "**1. Ash / … / **1.1 Leaves / … / **2. Oak / … / **2.1 Bark / …", "# **1. Ash** / … / **1.1 Leaves** / … / # **2. Oak** / … / **2.1 Bark** / …" },
+        { "numbered scenes within chapters", "**Ash / … / 2 / … / 3 / … / **Oak / … / 2 / … / 3 / … / **Elm / … / 2 / … / 3 / …", "# **Ash** / … / 2 / … / 3 / … / # **Oak** / … / 2 / … / 3 / … / # **Elm** / … / 2 / … / 3 / …" },
         { "lines alone in a short text", "He asked her. / Then he laughed. /  / SEX / He did not know. /  / Boy – I don't know / So it went on. /  / Girl – Ask her / He did.",
             "He asked her. / Then he laughed. / \nSEX / He did not know. / \nBoy – I don't know / So it went on. / \nGirl – Ask her / He did." },
         { "a poem of two lines",
@@ -125,6 +130,8 @@ TEST(WordGuesses, FindTheStructure)
         { "styled chapters with bold lines, below a bold foreword", "**A Word / … / # Ash / … / **Leaves / … / # Oak / … / **Bark / …", "**A Word** / … / # Ash / … / **Leaves** / … / # Oak / … / **Bark** / …" },
         { "a larger sign in a novel with styled titles, behind its title page", "^Novel / Ann Lee / … / # Ash / … / ^KEEP OUT / … / # Oak / … / # Elm / …", "Novel / Ann Lee / … / # Ash / … / KEEP OUT / … / # Oak / … / # Elm / …" },
         { "larger headings in a guide with styled titles", "^Guide / … / # Ash / … / ^Leaves / … / # Oak / … / ^Bark / … / # Elm / … / ^Roots / …", "Guide / … / # Ash / … / Leaves / … / # Oak / … / Bark / … / # Elm / … / Roots / …" },
+        { "bold titles on new pages, above styled headings", "**Ash / … / # Leaves / … / |**Oak / … / # Bark / … / |**Elm / … / # Roots / …",
+            "# **Ash** / … / ## Leaves / … / <!-- page break --> / # **Oak** / … / ## Bark / … / <!-- page break --> / # **Elm** / … / ## Roots / …" },
         { "a title with the name of its author", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …" },
         { "scenes in the upper level's chapters", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …", "# Ash / ## 1 / … / ## 2 / … / # Oak / ## 1 / … / ## 2 / …" },
         { "pages around numbered chapters", "# A Word / … / # Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # The Tellers / …",
@@ -161,6 +168,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "and behind a foreword", "**Foreword / … / … / **Ash /  / " + two_lines + " / **Oak /  / " + stanzas + " / **Elm /  / " + stanzas + " / **Fir /  / " + stanzas, 5 },
         { "without titles", stanzas + gap + stanzas + gap + stanzas + gap + stanzas, 0 },
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
+        { "a story in rhyme", replace_all(stanzas, "boats /", "boats, /"), 0 },
         { "uneven gaps", "Ash / " + stanza + gap + "Oak / " + stanza + " /  / Elm / " + stanza + gap + "Fir / " + stanza + " /  / Yew / " + stanza + gap + "Alder / " + stanza, 6 },
         { "titles as long as a line", "What Anna Never Told Her Father / " + stanzas + " / |Standing in the Harbour at Noon / " + stanzas + " / |On Seeing the Sea for the First Time / " + stanzas, 3 },
         { "no poems, but recipes", "Apple Pie / 200 g flour / …" + gap + "Soup / 1 onion / …" + gap + "Bread / 500 g rye / … /  / Jam / 2 kg plums / … /  / Stew / 3 fish / …" + gap + "Salad / 1 potato / …", 6 },
@@ -251,6 +259,13 @@ TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
     };
     EXPECT_EQ(chapters_of(prose), "# Ash / … / … / # Oak / … / … / # Elm / … / …");
     EXPECT_EQ(chapters_of("A Tale"), "# Ash / # A Tale / … / # Oak / # A Tale / … / # Elm / # A Tale / …");
+}
+
+// Nobody sees it in the text.
+TEST(WordGuesses, MakeNoChapterOfALevelInTheOutline)
+{
+    auto const crash = line("Crash!", "<w:outlineLvl w:val='0'/>") + line(prose);
+    EXPECT_EQ(replace_all(outline_of(read_docx(document(heading("Ash") + line(prose) + crash + heading("Oak") + line(prose) + crash))), prose, "…"), "# Ash / … / Crash! / … / # Oak / … / Crash! / …");
 }
 
 TEST(WordGuesses, TakeOutContentsWithNumbersOfWord)
