@@ -123,6 +123,7 @@ private:
     bool has_styled_titles_ = false;
 };
 
+// In the order of what outranks what: styles, then what is weighed, then what only stands alone.
 std::optional<TitleSeries> Finder::find()
 {
     if (auto styled = styled_titles()) {
