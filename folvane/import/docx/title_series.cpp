@@ -623,12 +623,6 @@ void Finder::weigh_looks()
         for (auto& lower : candidates_)
             if (upper.evidence == Evidence::Look && lower.evidence == Evidence::Look && size_of(upper) > size_of(lower) && lower.series.lines.size() >= upper.series.lines.size())
                 are_none.insert(name_parts(upper.series.lines, lower.series) ? &upper : &lower);
-    auto const is_centred = [&](std::size_t line) { return lines_[line].standing.is_centred; };
-    for (auto const& titles : candidates_) // in the middle, behind gaps, and bold lines within the text
-        for (auto& within : candidates_)
-            if (titles.evidence == Evidence::Place && titles.series.set_off == 1 && std::ranges::all_of(titles.series.lines, is_centred) && within.evidence == Evidence::Look
-                && within.series.set_off == 0 && titles.series.lines.front() < within.series.lines.front())
-                are_none.insert(&within);
     for (auto* candidate : are_none)
         candidate->series.points -= penalty;
 }
