@@ -147,7 +147,7 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
     line.is_sentence = !is_number && ((marks < 2 && ((ends_with_any(words, U".,;:") && !trails_off) || asks_aloud)) || (is_plain && (trails_off || ends_with_any(line.text, quotation_marks) || is_lower_case(first))));
     line.asks = ends_with_any(words, U"?!");
     auto const kind = sections::canonical_kind(line.text);
-    auto const chapter_above = std::ranges::find_if(lines_.rbegin(), lines_.rend(), [](ShortLine const& other) { return other.number.has_value(); });
+    auto const chapter_above = std::ranges::find_if(lines_.rbegin(), lines_.rend(), [](ShortLine const& other) { return other.number && !other.names_part(); });
     line.is_within_chapter = chapter_above != lines_.rend() && chapter_of_section(line.text) == chapter_above->number->value;
     line.names_page = kind != ir::SectionKind::Chapter && kind != ir::SectionKind::Part && !ends_with_any(line.text, U".,;:…");
     lines_.push_back(std::move(line));
