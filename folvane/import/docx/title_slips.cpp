@@ -95,26 +95,23 @@ void free_text_of_heading(Draft& draft)
     }
 }
 
-// Word can leave a level in its outline on any line, unseen by the author. Where other titles have a style, it says nothing on a line
-// that looks like the text; and where they only look otherwise, it says nothing on a sentence.
+// Word can leave a level in its outline on any line, unseen by the author. On a sentence that looks like the text it says nothing, unless
+// all titles are so.
 void free_text_with_a_level(Draft& draft)
 {
     auto const text_size = draft.size_of_text();
-    std::vector<std::size_t> plain, sentences;
-    std::size_t with_style = 0, headings = 0;
+    std::vector<std::size_t> sentences;
+    std::size_t headings = 0;
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
         auto const* heading = heading_at(draft, i);
         auto const& line = draft.standings[i];
         headings += heading != nullptr;
-        with_style += heading && !line.has_only_level;
-        if (!heading || !line.has_only_level || line.opens_page || line.is_bold || line.is_centred || line.size > text_size)
-            continue;
-        plain.push_back(i);
-        if (ends_with_any(text_of(*heading), U".!?…"))
+        auto const looks_like_text = !line.opens_page && !line.is_bold && !line.is_centred && line.size <= text_size;
+        if (heading && line.has_only_level && looks_like_text && ends_with_any(text_of(*heading), U".!?…"))
             sentences.push_back(i);
     }
-    if (plain.size() < headings)
-        for (auto const i : with_style > 0 ? plain : sentences)
+    if (sentences.size() < headings)
+        for (auto const i : sentences)
             make_paragraph(draft.blocks[i]);
 }
 
