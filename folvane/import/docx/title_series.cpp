@@ -189,12 +189,11 @@ std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
         gather_looks(false);
     gather_numbers();
     std::erase_if(candidates_, [&](Candidate const& candidate) { return !encloses(candidate.series, styled); });
-    auto const best = std::ranges::max_element(candidates_, {}, [](Candidate const& candidate) { return candidate.series.points; });
-    return best == candidates_.end() ? std::nullopt : std::optional(std::move(best->series));
+    return best_series();
 }
 
-// Above the highest heading style stands only what has a mark as sure (Word's "Title", a new page, "Chapter 1"), unless those
-// headings come back in each chapter: else a sign in a novel, typed larger, would take the place of its chapters.
+// Above the highest heading style stands only what has a mark as sure (Word's "Title", "Chapter 1", or a new page and type as large), unless
+// those headings come back in each chapter: else a sign in a novel, typed larger, would take the place of its chapters.
 //
 // The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
 // beginning of a text, whose title is larger or set off and theirs are not. A part may have some words in front of its chapters.
@@ -203,7 +202,8 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
     constexpr std::uint64_t running_text = 25;
     auto const come_back = repetition_of(styled.lines) != Repetition::None;
     auto const has_highest_level = std::ranges::any_of(styled.lines, [&](std::size_t line) { return lines_[line].level == 1; });
-    auto const are_marked = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style || lines_[line].opens_page() || lines_[line].says_chapter(); });
+    auto const size = lines_[upper.lines.front()].standing.size, size_of_headings = lines_[styled.lines.front()].standing.size;
+    auto const are_marked = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style || (size >= size_of_headings && lines_[line].opens_page()) || lines_[line].says_chapter(); });
     if (has_highest_level && !come_back && !are_marked)
         return false;
     auto const look = lines_[upper.lines.front()].look();
@@ -226,8 +226,7 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
     }
     if (come_back)
         return 4 * with_heading >= 3 * openings && upper.set_off >= styled.set_off;
-    auto const is_larger = lines_[upper.lines.front()].standing.size > lines_[styled.lines.front()].standing.size;
-    return styled.on_new_pages < 0.5 && 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (is_larger ? 0 : 0.5);
+    return styled.on_new_pages < 0.5 && 2 * behind_text > with_heading && upper.set_off + upper.counted >= styled.set_off + styled.counted + (size > size_of_headings ? 0 : 0.5);
 }
 
 // Half of the titles may have got another level: "Chapter 5" and all behind it.
