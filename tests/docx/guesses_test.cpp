@@ -73,6 +73,10 @@ TEST(WordGuesses, FindTheStructure)
         { "numbered behind a title page", "^Novel / **Ann Lee / 1. Ash / … / 2. Oak / … / KEEP OUT / … / 3. Elm / …", "Novel / **Ann Lee** / # 1. Ash / … / # 2. Oak / … / KEEP OUT / … / # 3. Elm / …" },
         { "a draft that leaves chapters out", "Chapter 1 / … / Chapter 2 / … / Chapter 7 / … / Chapter 8 / … / Chapter 12 / …", "# Chapter 1 / … / # Chapter 2 / … / # Chapter 7 / … / # Chapter 8 / … / # Chapter 12 / …" },
         { "numbered headings within chapters", "**1. Ash / … / **1.1 Leaves / … / **2. Oak / … / **2.1 Bark / …", "# **1. Ash** / … / **1.1 Leaves** / … / # **2. Oak** / … / **2.1 Bark** / …" },
+        { "and below parts", "**Part 1 / **1.1 Ash / … / **1.2 Oak / … / **Part 2 / **2.1 Elm / …", "# **Part 1** / # **1.1 Ash** / … / # **1.2 Oak** / … / # **Part 2** / # **2.1 Elm** / …" },
+        { "numbered thoughts in a story", "**Storm / ^Ann Lee / … / … / … / 1. Rain / … / 2. Wind / … / 3. Sea / … / …",
+            "# **Storm** / Ann Lee / … / … / … / 1\\. Rain / … / 2\\. Wind / … / 3\\. Sea / … / …" },
+        { "lines alone, and a sign of two lines", "Ash / … / Oak / … / KEEP / OUT / … / Elm / … / Fir / …", "# Ash / … / # Oak / … / KEEP / OUT / … / # Elm / … / # Fir / …" },
         { "numbered scenes within chapters", "**Ash / … / 2 / … / 3 / … / **Oak / … / 2 / … / 3 / … / **Elm / … / 2 / … / 3 / …", "# **Ash** / … / 2 / … / 3 / … / # **Oak** / … / 2 / … / 3 / … / # **Elm** / … / 2 / … / 3 / …" },
         { "lines alone in a short text", "He asked her. / Then he laughed. /  / SEX / He did not know. /  / Boy – I don't know / So it went on. /  / Girl – Ask her / He did.",
             "He asked her. / Then he laughed. / \nSEX / He did not know. / \nBoy – I don't know / So it went on. / \nGirl – Ask her / He did." },
@@ -261,11 +265,12 @@ TEST(WordGuesses, TellTextInAStyleOfItsOwnFromTitles)
     EXPECT_EQ(chapters_of("A Tale"), "# Ash / # A Tale / … / # Oak / # A Tale / … / # Elm / # A Tale / …");
 }
 
-// Nobody sees it in the text.
-TEST(WordGuesses, MakeNoChapterOfALevelInTheOutline)
+// Nobody sees it in the text. But a title may have nothing else.
+TEST(WordGuesses, MakeNoChapterOfASentenceWithALevelInTheOutline)
 {
-    auto const crash = line("Crash!", "<w:outlineLvl w:val='0'/>") + line(prose);
-    EXPECT_EQ(replace_all(outline_of(read_docx(document(heading("Ash") + line(prose) + crash + heading("Oak") + line(prose) + crash))), prose, "…"), "# Ash / … / Crash! / … / # Oak / … / Crash! / …");
+    auto const with_level = [](std::string const& text) { return line(text, "<w:outlineLvl w:val='0'/>") + line(prose); };
+    auto const body = heading("Ash") + line(prose) + with_level("Crash!") + with_level("Oak") + with_level("Crash!");
+    EXPECT_EQ(replace_all(outline_of(read_docx(document(body))), prose, "…"), "# Ash / … / Crash! / … / # Oak / … / Crash! / …");
 }
 
 TEST(WordGuesses, TakeOutContentsWithNumbersOfWord)

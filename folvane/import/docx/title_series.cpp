@@ -286,12 +286,21 @@ void Finder::add_lines_alone()
     if (!guesses_.lines_alone || has_styled_titles_)
         return;
     auto const stands_out = [](ShortLine const& line) { return line.level > 0 || line.is_prominent() || line.standing.is_centred || (line.is_set_off() && line.position > 0); };
-    if (std::ranges::count_if(lines_, stands_out) >= 2) // then signs and letters are plain, too, but they don't count on
-        return add(counting_on([&](ShortLine const& line) { return line.number && !line.names_part() && is_alone_in_text(line); }), Evidence::Place);
+    if (std::ranges::count_if(lines_, stands_out) >= 2) { // then signs and letters are plain, too, but they don't count on from the beginning
+        auto titles = counting_on([&](ShortLine const& line) { return line.number && !line.names_part() && is_alone_in_text(line); });
+        auto const begin_book = !titles.empty() && document_.words_between(0, lines_[titles.front()].position) <= 2 * usual_length(titles);
+        if (begin_book && lines_[titles.back()].number->value >= titles.size())
+            add(std::move(titles), Evidence::Place);
+        return;
+    }
     auto alone = lines_that([&](ShortLine const& line) { return is_alone_in_text(line); });
-    auto const is_before_speech = [&](std::size_t i) { return !lines_[i].number && i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 && lines_[i + 1].is_speech; };
+    auto const line_below = [&](std::size_t i) { return !lines_[i].number && i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 ? &lines_[i + 1] : nullptr; };
+    auto const is_before_speech = [&](std::size_t i) { return line_below(i) && line_below(i)->is_speech; };
+    auto const has_second_line = [&](std::size_t i) { return line_below(i) && line_below(i)->reads_like_title() && !line_below(i)->asks; };
     if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone) && document_.words() < words_of_teller * alone.size())
         std::erase_if(alone, is_before_speech); // "He looked up" is of the talk
+    if (2 * std::ranges::count_if(alone, has_second_line) < std::ssize(alone))
+        std::erase_if(alone, has_second_line); // as a sign or two lines of a song
     add(std::move(alone), Evidence::Place);
 }
 
