@@ -77,6 +77,7 @@ TEST(WordGuesses, FindTheStructure)
         { "numbered thoughts in a story", "**Storm / ^Ann Lee / … / … / … / 1. Rain / … / 2. Wind / … / 3. Sea / … / …",
             "# **Storm** / Ann Lee / … / … / … / 1\\. Rain / … / 2\\. Wind / … / 3\\. Sea / … / …" },
         { "lines alone, and a sign of two lines", "Ash / … / Oak / … / KEEP / OUT / … / Elm / … / Fir / …", "# Ash / … / # Oak / … / KEEP / OUT / … / # Elm / … / # Fir / …" },
+        { "two tellers by turns", "1 / … / 1 / … / 2 / … / 2 / … / 3 / … / 3 / …", "# 1 / … / # 1 / … / # 2 / … / # 2 / … / # 3 / … / # 3 / …" },
         { "numbered scenes within chapters", "**Ash / … / 2 / … / 3 / … / **Oak / … / 2 / … / 3 / … / **Elm / … / 2 / … / 3 / …", "# **Ash** / … / 2 / … / 3 / … / # **Oak** / … / 2 / … / 3 / … / # **Elm** / … / 2 / … / 3 / …" },
         { "lines alone in a short text", "He asked her. / Then he laughed. /  / SEX / He did not know. /  / Boy – I don't know / So it went on. /  / Girl – Ask her / He did.",
             "He asked her. / Then he laughed. / \nSEX / He did not know. / \nBoy – I don't know / So it went on. / \nGirl – Ask her / He did." },

@@ -450,7 +450,8 @@ Lines Finder::counting_on(auto const& belong) const
     std::size_t repeated = 0;
     for (std::size_t i = 1; i < row.size(); ++i)
         repeated += lines_[row[i - 1]].number->value == lines_[row[i]].number->value;
-    return 2 * repeated >= row.size() ? Lines {} : row; // "2" and "3" part the scenes of each chapter
+    auto const part_scenes = !row.empty() && lines_[row.front()].number->value > 1 && 2 * repeated >= row.size(); // "2" and "3" in each chapter
+    return part_scenes ? Lines {} : row;
 }
 
 // Where nothing but its shortness tells a title: it comes once, behind a finished sentence, and the text goes on right below.
