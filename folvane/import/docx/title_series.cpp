@@ -297,7 +297,8 @@ void Finder::add_lines_alone()
     auto const line_below = [&](std::size_t i) { return !lines_[i].number && i + 1 < lines_.size() && lines_[i + 1].position == lines_[i].position + 1 ? &lines_[i + 1] : nullptr; };
     auto const is_before_speech = [&](std::size_t i) { return line_below(i) && line_below(i)->is_speech; };
     auto const has_second_line = [&](std::size_t i) { return line_below(i) && line_below(i)->reads_like_title() && !line_below(i)->asks; };
-    if (2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone) && document_.words() < words_of_teller * alone.size())
+    auto const are_short = document_.words() < words_of_teller * alone.size(), follow_text = !alone.empty() && document_.words_between(0, lines_[alone.front()].position) >= words_of_teller;
+    if ((are_short || follow_text) && 2 * std::ranges::count_if(alone, is_before_speech) > std::ssize(alone))
         std::erase_if(alone, is_before_speech); // "He looked up" is of the talk
     if (2 * std::ranges::count_if(alone, has_second_line) < std::ssize(alone))
         std::erase_if(alone, has_second_line); // as a sign or two lines of a song
