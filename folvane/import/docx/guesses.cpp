@@ -102,7 +102,7 @@ void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line 
     }
     guess_titles(draft, guesses, holds, report);
     if (guesses.chapter_numbers)
-        report.numbers_above_titles = join_numbers_and_titles(draft);
+        report.numbers_above_titles = join_numbers_and_titles(draft, holds);
     if (guesses.headings)
         report.closing_line = take_closing_line(draft);
     mark_scenes(draft);

@@ -19,7 +19,7 @@ void correct_titles(Draft& draft); // where they were typed wrong
 void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std::vector<std::size_t> const& titles_in_contents, ImportReport& report);
 
 void mark_scenes(Draft& draft); // that nothing but a gap or a drawn line parts
-std::vector<std::string> join_numbers_and_titles(Draft& draft); // gives the lines with the numbers
+std::vector<std::string> join_numbers_and_titles(Draft& draft, Holds holds); // gives the lines with the numbers
 std::optional<std::string> take_closing_line(Draft& draft);
 std::uint64_t guess_typed_lists(ir::Blocks& blocks);
 void part_speech_from_lists(Draft& draft);

@@ -188,7 +188,7 @@ void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
 
 }
 
-std::vector<std::string> join_numbers_and_titles(Draft& draft)
+std::vector<std::string> join_numbers_and_titles(Draft& draft, Holds holds)
 {
     auto const lines = find_number_lines(draft);
     std::vector<std::string> joined;
@@ -196,7 +196,7 @@ std::vector<std::string> join_numbers_and_titles(Draft& draft)
         return joined;
     auto const only_parts_count = std::ranges::all_of(lines, [](NumberLine const& line) { return counts_parts(line.counts); });
     auto const uncounted = only_parts_count ? std::vector<ir::Heading*> {} : uncounted_chapters(draft.blocks, lines);
-    auto const keeps_numbers = uncounted.size() > lines.size() || !run_on_from_one(draft.blocks);
+    auto const keeps_numbers = holds == Holds::OneChapter || uncounted.size() > lines.size() || !run_on_from_one(draft.blocks); // of several documents only the first could leave them to the book
     if (!keeps_numbers)
         for (auto* heading : uncounted)
             heading->classes.emplace_back("unnumbered");
