@@ -11,6 +11,7 @@
 #include "folvane/import/docx/title_series.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/written_names.hpp"
+#include "folvane/page_names.hpp"
 
 #include <algorithm>
 #include <map>
@@ -70,10 +71,12 @@ private:
     bool is_part(ShortLine const& line) const;
     std::size_t first_chapter() const { return numbered_.empty() ? series_.lines.front() : numbered_.front(); }
     bool is_page(std::size_t i) const;
+    bool is_page_without_style(std::size_t i) const;
     bool is_within_section(std::size_t i) const;
     bool leads_to_chapters(std::size_t i) const;
     bool is_slip(ShortLine const& line) const;
     bool is_missing_number(std::size_t i) const;
+    void find_first_numbers();
     bool is_missing_title(ShortLine const& line) const;
     bool is_title_of_part(std::size_t i) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
@@ -81,6 +84,8 @@ private:
     bool is_group(std::size_t i) const;
     void drop_listed_parts();
     void find_title_page();
+    void find_numbers_above();
+    void find_names_of_pages();
     bool is_bare(std::size_t i) const;
     bool names_author_in_front(std::vector<std::size_t> const& titles) const;
 
@@ -89,7 +94,7 @@ private:
     TitleSeries const& series_;
     Guesses const& guesses_;
     std::set<std::size_t> const& in_contents_;
-    std::vector<std::size_t> numbered_ = {}; // those of the series that say their number
+    std::vector<std::size_t> numbered_ = {}; // chapters that say their number
     std::uint8_t level_;
     std::uint32_t size_;
     bool are_prominent_, are_centred_;
@@ -109,8 +114,12 @@ Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses cons
     , roles_(lines_.size())
 {
     std::ranges::copy_if(series.lines, std::back_inserter(numbered_), [&](std::size_t i) { return lines_[i].number.has_value(); });
-    for (std::size_t i = 0; i < lines_.size(); ++i)
+    find_first_numbers();
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
         roles_[i] = is_title_of_part(i) ? Role::Chapter : role_of(i);
+        if (auto const place = std::ranges::lower_bound(numbered_, i); roles_[i] == Role::Chapter && lines_[i].number && (place == numbered_.end() || *place != i))
+            numbered_.insert(place, i); // the next may count on from here
+    }
     for (std::size_t i = 0; i < lines_.size(); ++i)
         if (roles_[i] == Role::None && lines_[i].level > 0 && (lines_[i].level < level_ || (level_ == 0 && lines_[i].level == 1 && i < series.lines.front())))
             if (auto const role = role_above(i); level_ > 0 || role == Role::BookTitle)
@@ -118,6 +127,8 @@ Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses cons
     find_groups();
     drop_listed_parts();
     find_title_page();
+    find_numbers_above();
+    find_names_of_pages();
 }
 
 // Nothing is below it but, perhaps, a name. A chapter may be a photograph.
@@ -213,10 +224,12 @@ Role Roles::role_of(std::size_t i) const
         return leaves(line) ? Role::None : Role::Chapter;
     if (is_styled_alike(line))
         return line.level == level_ ? Role::Chapter : Role::None;
-    if (i < series_.lines.front() || line.is_speech)
+    if (line.is_speech)
         return Role::None;
-    if (is_missing_number(i))
+    if (std::ranges::binary_search(numbered_, i) || (i > series_.lines.front() && is_missing_number(i)))
         return Role::Chapter;
+    if (i < series_.lines.front())
+        return Role::None;
     auto const is_heading_within = level_ > 0 && line.level > level_ && !is_slip(line);
     return !is_heading_within && is_missing_title(line) ? Role::Chapter : Role::None;
 }
@@ -256,11 +269,24 @@ bool Roles::is_page(std::size_t i) const
     if (!guesses_.named_sections || !line.reads_like_title() || (is_opening_page(kind) && (is_behind_first ? !ir::is_back_matter(kind) : !is_for_someone || !leads_to_chapters(i))))
         return false;
     auto const is_in_front = i < first_chapter();
-    if (level_ > 0 && is_in_front && line.level > 0)
+    if (level_ > 0 && ((is_in_front && line.level > 0) || is_page_without_style(i)))
         return true;
     if (level_ > 0)
         return line.opens_page() && (line.level < level_ || is_slip(line)); // not "Discussion Questions" below each chapter
     return stands_alike(line) || (line.is_prominent() && (is_in_front || series_.on_new_pages < nearly_all));
+}
+
+// In front of all chapters or behind them, in bold where they have a heading style. "Notes" may belong to the last chapter, if other
+// headings within the chapters look the same.
+bool Roles::is_page_without_style(std::size_t i) const
+{
+    constexpr std::size_t fewest_chapters = 3;
+    auto const& line = lines_[i];
+    auto const is_in_front = i < first_chapter(), is_behind = i > series_.lines.back();
+    if (line.level > 0 || !(line.is_prominent() || line.standing.is_centred) || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
+        return false;
+    auto const is_heading_within = [&](ShortLine const& other) { return other.level == 0 && other.look() == line.look() && !other.names_page && !other.number; };
+    return is_in_front || page_names::read(line.text)->is_page == page_names::Sure::Always || std::none_of(lines_.begin() + static_cast<std::ptrdiff_t>(first_chapter()), lines_.end(), is_heading_within);
 }
 
 // "How to Use This Book" below "Introduction": with a lower heading style, or among others that look alike and name no page.
@@ -302,7 +328,64 @@ bool Roles::is_missing_number(std::size_t i) const
     auto const has_before = next != numbered_.begin(), has_behind = next != numbered_.end();
     if ((has_before && is_at(next - 1, 0)) || (has_behind && is_at(next, 0)))
         return false;
-    return ((has_before && is_at(next - 1, -1)) || (has_behind && is_at(next, 1))) && document_.words_below(i) >= running_text;
+    // "4. Let it dry" goes on behind step 3, and not behind chapter 3.
+    auto const is_in_list = [&] {
+        auto const first = lines_.begin() + static_cast<std::ptrdiff_t>(*(next - 1)) + 1, here = lines_.begin() + static_cast<std::ptrdiff_t>(i);
+        return std::any_of(first, here, [&](ShortLine const& other) { return other.number && other.number->counts == Counts::Unsaid; });
+    };
+    if (!line.says_chapter() && has_before && !has_behind && is_in_list())
+        return false;
+    auto const is_between = [&] { // in a draft, which has no chapters 4 to 6 yet
+        auto const value = line.number->value;
+        return line.says_chapter() && has_before && lines_[*(next - 1)].says_chapter() && lines_[*(next - 1)].number->value < value && (!has_behind || value < lines_[*next].number->value);
+    };
+    return ((has_before && is_at(next - 1, -1)) || (has_behind && is_at(next, 1)) || is_between()) && document_.words_below(i) >= running_text;
+}
+
+// The first chapters may be marked otherwise than those written later.
+void Roles::find_first_numbers()
+{
+    for (auto i = series_.lines.front(); i-- > 0;)
+        if (is_missing_number(i))
+            numbered_.insert(numbered_.begin(), i);
+}
+
+// "Chapter 2" on a line of its own, and below it "The Mill", which looks like the other titles. Both open the chapter.
+void Roles::find_numbers_above()
+{
+    if (!guesses_.chapter_numbers || !guesses_.numbers_alone)
+        return;
+    std::vector<std::size_t> numbers;
+    std::ptrdiff_t titles = 0;
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        if (roles_[i] != Role::Chapter || lines_[i].number)
+            continue;
+        ++titles;
+        auto const* above = i > 0 && roles_[i - 1] == Role::None && lines_[i - 1].position + 1 == lines_[i].position ? &lines_[i - 1] : nullptr;
+        if (above && above->number && !above->number->has_title && !above->names_part())
+            numbers.push_back(i - 1);
+    }
+    auto const say_chapter = std::ranges::all_of(numbers, [&](std::size_t i) { return lines_[i].says_chapter(); });
+    auto const counts_on = [&](std::size_t first, std::size_t second) {
+        auto const before = lines_[first].number->value, value = lines_[second].number->value;
+        return value == 1 || (value > before && (say_chapter || value <= before + 2)); // else they are those of pages
+    };
+    auto const are_of_chapters = 2 * std::ssize(numbers) >= titles && (say_chapter || numbers.size() > 1) && std::ranges::adjacent_find(numbers, std::not_fn(counts_on)) == numbers.end();
+    for (auto const i : numbers)
+        if (are_of_chapters)
+            roles_[i] = Role::Chapter;
+}
+
+// "Prologue" begins a page, as the chapters do, and "The Black Gate" below it looks like their titles.
+void Roles::find_names_of_pages()
+{
+    if (series_.on_new_pages < 0.5)
+        return;
+    for (std::size_t i = 1; i < lines_.size(); ++i) {
+        auto const &line = lines_[i], &above = lines_[i - 1];
+        if (roles_[i] == Role::Chapter && roles_[i - 1] == Role::Page && line.position == above.position + 1 && line.level == 0 && !line.number && above.opens_page() && !line.opens_page())
+            roles_[i] = Role::None;
+    }
 }
 
 // It opens a page, as the titles do, and as hardly anything else does; and it has a text.
