@@ -206,12 +206,14 @@ bool is_only_kind(std::string_view text)
     return (words.size() == 1 && is_kind(words[0])) || (words.size() > 1 && is_one_of(articles, words[0]) && is_kind(words[1]));
 }
 
-// Below the author's name may also stand "New York", "Please do not share" or "First Draft of a Novel".
-bool describes_book(std::string_view text)
+bool names_draft(std::string_view text)
 {
     constexpr std::string_view drafts[] = { "draft", "manuscript", "entwurf", "fassung", "manuskript", "brouillon", "manuscrit", "borrador", "bozza", "manoscritto", "rascunho" };
-    return names_kind(text) && std::ranges::none_of(drafts, [lower = lower_case(text)](auto draft) { return lower.contains(draft); });
+    return std::ranges::any_of(drafts, [lower = lower_case(text)](auto draft) { return lower.contains(draft); });
 }
+
+// Below the author's name may also stand "New York", "Please do not share" or "First Draft of a Novel".
+bool describes_book(std::string_view text) { return names_kind(text) && !names_draft(text); }
 
 // "The sea gives nothing back." / "Jules Carter"
 bool is_quotation_with_source(std::span<ir::Block const> lines)
@@ -820,6 +822,32 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
     if (!front.empty())
         std::ranges::move(heading_of_text(blocks, book), std::back_inserter(front));
     put_before(blocks, std::move(front));
+}
+
+std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book)
+{
+    constexpr std::ptrdiff_t most_lines = 4, most_of_text = 2; // a short poem without a title has more
+    auto const is_known = [&](ir::Block const& line) {
+        auto const text = text_of(line);
+        auto const is_draft = names_draft(text) && (has_digit(text) || words_of(text).size() == 2); // not "The Lost Manuscript"
+        return is_plain_text({ line }) && (same_words(text, book.title) || names_author(text, book) || is_by_alone(text) || is_draft);
+    };
+    auto const is_short_line = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind) && is_short(text_of(block)); };
+    auto const title = std::ranges::find_if(blocks, is_title);
+    if (title == blocks.end() || title - blocks.begin() > most_lines || !std::all_of(blocks.begin(), title, is_short_line))
+        return {};
+    auto const lines_of_text = title - blocks.begin() - std::count_if(blocks.begin(), title, is_known);
+    if (lines_of_text > (std::ranges::count_if(blocks, is_title) > 1 ? 0 : most_of_text))
+        return {};
+
+    std::vector<std::string> left_out;
+    for (auto line = blocks.begin(); line != title; ++line)
+        if (is_known(*line))
+            left_out.push_back(text_of(*line));
+    auto const behind_title = std::find_if_not(title, blocks.end(), [](ir::Block const& block) { return std::holds_alternative<ir::Heading>(block.kind); });
+    auto const first_line = std::rotate(blocks.begin(), title, behind_title);
+    blocks.erase(std::remove_if(first_line, behind_title, is_known), behind_title);
+    return left_out;
 }
 
 }

@@ -5,11 +5,13 @@
 #include "base/percent.hpp"
 #include "base/picture_head.hpp"
 #include "base/unicode.hpp"
+#include "folvane/import/front_pages.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/import/sections.hpp"
 #include "folvane/import/typography.hpp"
 #include "folvane/picture_rows.hpp"
 #include "folvane/project/book_file.hpp"
+#include "folvane/project/details.hpp"
 #include "folvane/project/missing_titles.hpp"
 #include "folvane/project/word_documents.hpp"
 
@@ -176,7 +178,15 @@ static import::docx::Holds held_by_each_document(Project const& project)
 Result<import::docx::ImportedDocument> read_word_document(Project const& project, Path const& file)
 {
     auto const bytes = TRY(in_context("reading " + file.string(), files::read(file)));
-    return in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, import_settings(project), held_by_each_document(project)));
+    auto const settings = import_settings(project);
+    auto const holds = held_by_each_document(project);
+    auto document = TRY(in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings, holds)));
+    if (holds == import::docx::Holds::OneChapter && settings.lines_above_chapters) {
+        auto const meta = read_metadata(project).value_or(ir::Metadata {});
+        for (auto const& line : import::front_pages::clear_title_of_chapter(document.blocks, { .title = meta.title, .author = meta.author }))
+            document.report.lines_above_chapters.push_back({ line, 1 });
+    }
+    return document;
 }
 
 }

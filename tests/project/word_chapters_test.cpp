@@ -82,6 +82,35 @@ TEST(WordChapters, ADocumentForEachStaysOneChapter)
     EXPECT_THAT(titles, testing::ElementsAre("Chapter 1 – Alice", "Chapter 2", "The Ferry"));
 }
 
+// Authors copy the last chapter's document for the next.
+TEST(WordChapters, EachHasItsTitleAndNumber)
+{
+    std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";
+    struct {
+        std::string_view why;
+        std::string above, below;
+        std::vector<std::string> titles;
+        std::string first_line = {}; // else the prose
+    } const cases[] = {
+        { "a number above each title", "", heading("The Ferry"), { "Chapter 1: The Ferry", "Chapter 2: The Ferry" } },
+        { "the book's title and a draft", line("The Long Way") + line("by Ann Lee") + line("Draft 3, 12 May"), "", { "Chapter 1", "Chapter 2" } },
+        { "a place", line("London, 1944"), "", { "Chapter 1", "Chapter 2" }, "London, 1944" },
+    };
+    for (auto const& [why, above, below, titles, first_line] : cases)
+        for (auto const& title_style : { style("Heading1"), std::string() }) {
+            TemporaryFolder const folder;
+            folder.write("book.toml", "book.title = 'The Long Way'\nbook.author = 'Ann Lee'");
+            for (std::string const number : { "1", "2" })
+                folder.write("manuscript/" + number + ".docx", document(above + paragraph(run("Chapter " + number, "<w:b/>"), title_style) + below + line(prose)));
+            std::vector<std::string> found;
+            auto const sections = read(folder.path).value();
+            for (auto const& section : sections)
+                found.push_back(section.title.value_or(""));
+            EXPECT_EQ(found, titles) << why;
+            EXPECT_EQ(ir::plain_text(std::get<ir::Para>(sections.front().blocks.front().kind).c), first_line.empty() ? prose : first_line) << why;
+        }
+}
+
 TEST(WordChapters, WhatLiesBesideAManuscriptDoesNotChangeIt)
 {
     std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";

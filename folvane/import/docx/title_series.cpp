@@ -659,8 +659,12 @@ std::optional<TitleSeries> Finder::only_title() const
         auto const stands_out = guesses_.headings && line.is_prominent() && line.opens_page() && (line.position > 0 || !document_.has_pages());
         return (says_chapter || is_first_line || stands_out) && line.reads_like_title() && document_.words_below(index_of(line)) > 0 && document_.has_sentences(line.position + 1, document_.blocks());
     };
-    auto const title = std::ranges::find_if(lines_, is_title);
-    return title == lines_.end() ? std::nullopt : std::optional(TitleSeries { .lines = { index_of(*title) }, .on_new_pages = 1, .set_off = 1 });
+    constexpr std::uint64_t running_text = 25;
+    auto const stands_in_front = [&](ShortLine const& line) { return document_.all_words_between(0, line.position) < running_text; };
+    auto title = std::ranges::find_if(lines_, [&](ShortLine const& line) { return line.says_chapter() && stands_in_front(line) && is_title(line); }); // below "The Long Way" and "Anna Lee"
+    if (title == lines_.end())
+        title = std::ranges::find_if(lines_, is_title);
+    return title == lines_.end() ? std::nullopt : std::optional(TitleSeries { .lines = { index_of(*title) }, .on_new_pages = 1, .set_off = 1, .counted = title->says_chapter() ? 1. : 0. });
 }
 
 }

@@ -44,7 +44,13 @@ void merge_import_report(ImportReport& of_book, ImportReport of_document)
     for (auto const texts : { &Report::chapter_numbers, &Report::numbers_alone, &Report::titles_in_contents, &Report::named_sections,
              &Report::numbers_above_titles, &Report::details_left_out, &Report::pages_in_front })
         append(of_book.*texts, of_document.*texts);
-    append(of_book.lines_above_chapters, of_document.lines_above_chapters);
+    for (auto& line : of_document.lines_above_chapters) {
+        auto const same = std::ranges::find(of_book.lines_above_chapters, line.text, &Report::RepeatedLine::text);
+        if (same == of_book.lines_above_chapters.end())
+            of_book.lines_above_chapters.push_back(std::move(line));
+        else
+            same->count += line.count;
+    }
     for (auto const line : { &Report::lone_title, &Report::closing_line })
         if (!(of_book.*line))
             of_book.*line = std::move(of_document.*line);
