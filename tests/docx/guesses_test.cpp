@@ -96,6 +96,8 @@ TEST(WordGuesses, FindTheStructure)
         { "in a lower heading style", "## 1 / # Ash / … / ## 2 / # Oak / … / ## 3 / # Elm / …", "# Ash / … / # Oak / … / # Elm / …" },
         { "not where they don't count on", "# Ash / … / 12 / # Oak / … / 4 / # Elm / … / 7", "# Ash / … / 12 / # Oak / … / 4 / # Elm / … / 7" },
         { "and a title without a text yet", "# Chapter 1 / # Ash / … / # Chapter 2 / # Oak / # Chapter 3 / # Elm / …", "# Ash / … / # Oak / # Elm / …" },
+        { "and begins a page, as the next does", "|# Chapter 1 / # Ash / … / |# Chapter 2 / # Oak / |# Chapter 3 / # Elm / … / |# Chapter 4 / # Fir / …",
+            "<!-- page break --> / # Ash / … / <!-- page break --> / # Oak / <!-- page break --> / # Elm / … / <!-- page break --> / # Fir / …" },
         { "that the book would count otherwise", "# Chapter 7 / # Ash / … / # Chapter 8 / # Oak / …", "# Chapter 7: Ash / … / # Chapter 8: Oak / …" },
         { "with one that has none", "# 1 / ## Ash / … / # Between / … / # 2 / ## Oak / …", "# Ash / … / # Between {.interlude} / … / # Oak / …" },
         { "chapters below parts", "# Part One / ## Ash / … / ## Oak / … / # Part Two / ## Elm / …", "# Part One / # Ash / … / # Oak / … / # Part Two / # Elm / …" },

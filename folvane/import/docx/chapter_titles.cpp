@@ -418,8 +418,9 @@ bool Roles::is_group(std::size_t i) const
     constexpr std::size_t most_blocks = 4; // of its page: a subtitle, or a motto
     auto const& line = lines_[i];
     auto const next = std::find_if(roles_.begin() + static_cast<std::ptrdiff_t>(i) + 1, roles_.end(), [](Role role) { return role != Role::None; });
-    auto const is_title_of_part = i > 0 && roles_[i - 1] == Role::Part && lines_[i - 1].position + 1 == line.position;
-    if (roles_[i] != Role::Chapter || line.number || is_title_of_part || next == roles_.end() || *next != Role::Chapter)
+    auto const is_number = [&](std::size_t other) { return roles_[other] == Role::Part || (lines_[other].says_chapter() && !lines_[other].number->has_title); };
+    auto const is_below_number = i > 0 && is_number(i - 1) && lines_[i - 1].position + 1 == line.position; // whose title it is
+    if (roles_[i] != Role::Chapter || line.number || is_below_number || next == roles_.end() || *next != Role::Chapter)
         return false;
     auto const& below = lines_[static_cast<std::size_t>(next - roles_.begin())];
     auto const behind = std::find_if(next + 1, roles_.end(), [](Role role) { return role != Role::None; });

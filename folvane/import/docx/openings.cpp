@@ -67,7 +67,10 @@ bool is_title_heading(ir::Blocks& blocks, std::size_t position, Counts counts)
     auto const text = text_of(*heading);
     auto const is_motto = text.starts_with("“") || text.starts_with('"') || text.starts_with("„") || text.starts_with("«");
     auto const names_itself = is_motto || number_said(text) || sections::canonical_kind(text) != ir::SectionKind::Chapter;
-    auto const* next = heading_at(blocks, position + 1); // the title may have no text yet
+    auto behind = position + 1;
+    while (behind < blocks.size() && std::holds_alternative<ir::PageBreak>(blocks[behind].kind))
+        ++behind;
+    auto const* next = heading_at(blocks, behind); // the title may have no text yet
     auto const next_text = next ? text_of(*next) : "";
     auto const next_number = title_number::read(next_text);
     auto const opens_chapter = begins_with_text(blocks, position + 1) || (!counts_parts(counts) && next_number && next_number->counts == counts && next_number->title.empty());
