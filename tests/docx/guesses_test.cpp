@@ -135,6 +135,8 @@ TEST(WordGuesses, FindTheStructure)
             "# Ash / … / **Discussion Questions** / … / # Oak / … / **Discussion Questions** / … / # Elm / … / **Discussion Questions** / …" },
         { "a prologue with a title, and only one chapter yet", "^Novel / |**Prologue / **Ash / … / |**Chapter One / **Oak / …",
             "Novel / <!-- page break --> / # **Prologue** / **Ash** / … / <!-- page break --> / # **Oak** / …" },
+        { "and a styled one, where the chapters have numbers above theirs", "# Prologue / # Ash / … / # Chapter 1 / # Oak / … / # Chapter 2 / # Elm / …", "# Prologue / ## Ash / … / # Oak / … / # Elm / …" },
+        { "not a chapter below an introduction that isn't written yet", "# Introduction / # Ash / … / # Oak / … / # Elm / …", "# Introduction / # Ash / … / # Oak / … / # Elm / …" },
         { "one title that asks", "**Ash / … / |**Who? / … / |**Elm / …", "# **Ash** / … / <!-- page break --> / # **Who?** / … / <!-- page break --> / # **Elm** / …" },
         { "a sign that looks like the titles", "**Ash / … / **NO ENTRY / … / |**Oak / … / |**Elm / … / |**Fir / …",
             "# **Ash** / … / **NO ENTRY** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / … / <!-- page break --> / # **Fir** / …" },

@@ -282,7 +282,8 @@ bool Roles::is_page_without_style(std::size_t i) const
 {
     constexpr std::size_t fewest_chapters = 3;
     auto const& line = lines_[i];
-    auto const is_in_front = i < first_chapter(), is_behind = i > series_.lines.back();
+    auto const is_in_front = i < first_chapter();
+    auto const is_behind = i > series_.lines.back();
     if (line.level > 0 || !(line.is_prominent() || line.standing.is_centred) || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
         return false;
     auto const is_heading_within = [&](ShortLine const& other) { return other.level == 0 && other.look() == line.look() && !other.names_page && !other.number; };
@@ -376,16 +377,29 @@ void Roles::find_numbers_above()
             roles_[i] = Role::Chapter;
 }
 
-// "Prologue" begins a page, as the chapters do, and "The Black Gate" below it looks like their titles.
+// "Prologue", and below it "The Black Gate": where the chapters open with two lines, or where all else that opens a page is a title.
 void Roles::find_names_of_pages()
 {
-    if (series_.on_new_pages < 0.5)
+    if (!guesses_.headings) // those of a Markdown document say what they are
         return;
-    for (std::size_t i = 1; i < lines_.size(); ++i) {
-        auto const &line = lines_[i], &above = lines_[i - 1];
-        if (roles_[i] == Role::Chapter && roles_[i - 1] == Role::Page && line.position == above.position + 1 && line.level == 0 && !line.number && above.opens_page() && !line.opens_page())
-            roles_[i] = Role::None;
+    auto const stands_below = [&](std::size_t i, auto const& is_it) { return i > 0 && lines_[i].position == lines_[i - 1].position + 1 && is_it(i - 1); };
+    auto const is_number = [&](std::size_t i) { return roles_[i] == Role::Chapter && lines_[i].says_chapter() && !lines_[i].number->has_title; };
+    auto const is_page = [&](std::size_t i) { return roles_[i] == Role::Page && !is_opening_page(sections::canonical_kind(lines_[i].text)); };
+    std::vector<std::size_t> names;
+    std::size_t openings = 0, on_new_pages = 0, below_numbers = 0;
+    for (std::size_t i = 0; i < lines_.size(); ++i) {
+        if (roles_[i] == Role::Chapter && !lines_[i].number && !lines_[i].opens_page() && stands_below(i, is_page))
+            names.push_back(i);
+        else if (roles_[i] == Role::Chapter && !lines_[i].number && stands_below(i, is_number))
+            ++below_numbers;
+        else if (roles_[i] == Role::Chapter || roles_[i] == Role::Page) {
+            ++openings;
+            on_new_pages += lines_[i].opens_page();
+        }
     }
+    if (3 * below_numbers >= openings || 4 * on_new_pages >= 3 * openings)
+        for (auto const i : names)
+            roles_[i] = Role::None;
 }
 
 // It opens a page, as the titles do, and as hardly anything else does; and it has a text.
