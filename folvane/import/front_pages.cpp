@@ -827,12 +827,14 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
 std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book)
 {
     constexpr std::ptrdiff_t most_lines = 4, most_of_text = 2; // a short poem without a title has more
+    constexpr std::size_t longest_name = 3;
+    auto const wrote_chapter = [&](std::string_view text) { return words_of(book.author).size() > longest_name && words_of(text).size() <= longest_name; }; // one of "Anna Lee and Tom Reed"
     auto const is_known = [&](ir::Block const& line) {
         auto const text = text_of(line);
         auto const is_draft = names_draft(text) && (has_digit(text) || words_of(text).size() == 2); // not "The Lost Manuscript"
-        return is_plain_text({ line }) && (same_words(text, book.title) || names_author(text, book) || is_by_alone(text) || is_draft);
+        return is_plain_text({ line }) && (same_words(text, book.title) || (names_author(text, book) && !wrote_chapter(text)) || is_by_alone(text) || is_draft);
     };
-    auto const is_short_line = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind) && is_short(text_of(block)); };
+    auto const is_short_line = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind) && is_short(text_of(block)) && !is_dedication(text_of(block)); };
     auto const title = std::ranges::find_if(blocks, is_title);
     if (title == blocks.end() || title - blocks.begin() > most_lines || !std::all_of(blocks.begin(), title, is_short_line))
         return {};
