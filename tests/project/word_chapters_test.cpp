@@ -91,15 +91,18 @@ TEST(WordChapters, EachHasItsTitleAndNumber)
         std::string above, below;
         std::vector<std::string> titles;
         std::string first_line = {}; // else the prose
+        std::string author = "Ann Lee";
     } const cases[] = {
         { "a number above each title", "", heading("The Ferry"), { "Chapter 1: The Ferry", "Chapter 2: The Ferry" } },
         { "the book's title and a draft", line("The Long Way") + line("by Ann Lee") + line("Draft 3, 12 May"), "", { "Chapter 1", "Chapter 2" } },
         { "a place", line("London, 1944"), "", { "Chapter 1", "Chapter 2" }, "London, 1944" },
+        { "who of two wrote it", line("Ann Lee"), "", { "Chapter 1", "Chapter 2" }, "Ann Lee", "Ann Lee and Tom Reed" },
+        { "a dedication, on a page of its own", line("For Tom"), "", { "", "Chapter 1", "", "Chapter 2" }, "For Tom" },
     };
-    for (auto const& [why, above, below, titles, first_line] : cases)
+    for (auto const& [why, above, below, titles, first_line, author] : cases)
         for (auto const& title_style : { style("Heading1"), std::string() }) {
             TemporaryFolder const folder;
-            folder.write("book.toml", "book.title = 'The Long Way'\nbook.author = 'Ann Lee'");
+            folder.write("book.toml", "book.title = 'The Long Way'\nbook.author = '" + author + "'");
             for (std::string const number : { "1", "2" })
                 folder.write("manuscript/" + number + ".docx", document(above + paragraph(run("Chapter " + number, "<w:b/>"), title_style) + below + line(prose)));
             std::vector<std::string> found;
@@ -109,6 +112,18 @@ TEST(WordChapters, EachHasItsTitleAndNumber)
             EXPECT_EQ(found, titles) << why;
             EXPECT_EQ(ir::plain_text(std::get<ir::Para>(sections.front().blocks.front().kind).c), first_line.empty() ? prose : first_line) << why;
         }
+}
+
+TEST(WordChapters, AWholeBookLeavesItsNumbersToTheCount)
+{
+    TemporaryFolder const folder;
+    std::string text;
+    for (std::string const number : { "1", "2", "3" })
+        text += heading("Chapter " + number) + heading("The Ferry") + line("It was late, and not one of the windows showed a light.");
+    folder.write("book.toml", "");
+    folder.write("manuscript/1.docx", document(text));
+    folder.write("manuscript/2.docx", document(heading("Acknowledgments") + line("My thanks go to Tom.")));
+    EXPECT_EQ(read(folder.path)->front().title, "The Ferry");
 }
 
 TEST(WordChapters, WhatLiesBesideAManuscriptDoesNotChangeIt)

@@ -199,7 +199,9 @@ std::vector<std::string> join_numbers_and_titles(Draft& draft, Holds holds)
         return joined;
     auto const only_parts_count = std::ranges::all_of(lines, [](NumberLine const& line) { return counts_parts(line.counts); });
     auto const uncounted = only_parts_count ? std::vector<ir::Heading*> {} : uncounted_chapters(draft.blocks, lines);
-    auto const keeps_numbers = holds == Holds::OneChapter || uncounted.size() > lines.size() || !run_on_from_one(draft.blocks); // of several documents only the first could leave them to the book
+    constexpr std::size_t fewest_of_book = 3; // beside which another document may hold the acknowledgments
+    auto const is_one_of_many = holds == Holds::OneChapter && lines.size() < fewest_of_book; // and only the first could leave its number to the book
+    auto const keeps_numbers = is_one_of_many || uncounted.size() > lines.size() || !run_on_from_one(draft.blocks);
     if (!keeps_numbers)
         for (auto* heading : uncounted)
             heading->classes.emplace_back("unnumbered");
