@@ -283,8 +283,8 @@ bool Roles::is_page_without_style(std::size_t i) const
     constexpr std::size_t fewest_chapters = 3;
     auto const& line = lines_[i];
     auto const is_in_front = i < first_chapter();
-    auto const is_behind = i > series_.lines.back();
-    if (line.level > 0 || !(line.is_prominent() || line.standing.is_centred) || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
+    auto const is_behind = i > series_.lines.back() && ir::is_back_matter(sections::canonical_kind(line.text)); // no prologue of a play
+    if (line.level > 0 || !line.is_prominent() || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
         return false;
     auto const is_heading_within = [&](ShortLine const& other) { return other.level == 0 && other.look() == line.look() && !other.names_page && !other.number; };
     return is_in_front || page_names::read(line.text)->is_page == page_names::Sure::Always || std::none_of(lines_.begin() + static_cast<std::ptrdiff_t>(first_chapter()), lines_.end(), is_heading_within);
@@ -338,7 +338,7 @@ bool Roles::is_missing_number(std::size_t i) const
         return false;
     auto const is_between = [&] { // in a draft, which has no chapters 4 to 6 yet
         auto const value = line.number->value;
-        return line.says_chapter() && has_before && lines_[*(next - 1)].says_chapter() && lines_[*(next - 1)].number->value < value && (!has_behind || value < lines_[*next].number->value);
+        return line.says_chapter() && looks_alike(line) && has_before && lines_[*(next - 1)].says_chapter() && lines_[*(next - 1)].number->value < value && (!has_behind || value < lines_[*next].number->value);
     };
     return ((has_before && is_at(next - 1, -1)) || (has_behind && is_at(next, 1)) || is_between()) && document_.words_below(i) >= running_text;
 }
@@ -369,15 +369,17 @@ void Roles::find_numbers_above()
     auto const say_chapter = std::ranges::all_of(numbers, [&](std::size_t i) { return lines_[i].says_chapter(); });
     auto const counts_on = [&](std::size_t first, std::size_t second) {
         auto const before = lines_[first].number->value, value = lines_[second].number->value;
-        return value == 1 || (value > before && (say_chapter || value <= before + 2)); // else they are those of pages
+        return value == 1 || (say_chapter ? value > before : value == before + 1);
     };
-    auto const are_of_chapters = 2 * std::ssize(numbers) >= titles && (say_chapter || numbers.size() > 1) && std::ranges::adjacent_find(numbers, std::not_fn(counts_on)) == numbers.end();
+    // "5" may be the page that ends there. The number of a chapter stands above each of them, from 1 on.
+    auto const have_one = say_chapter ? 2 * std::ssize(numbers) >= titles : titles > 1 && std::ssize(numbers) == titles && lines_[numbers.front()].number->value == 1;
+    auto const are_of_chapters = have_one && std::ranges::adjacent_find(numbers, std::not_fn(counts_on)) == numbers.end();
     for (auto const i : numbers)
         if (are_of_chapters)
             roles_[i] = Role::Chapter;
 }
 
-// "Prologue", and below it "The Black Gate": where the chapters open with two lines, or where all else that opens a page is a title.
+// "Prologue", and below it "The Black Gate": where the chapters open with two lines, too. Else the prologue isn't written yet.
 void Roles::find_names_of_pages()
 {
     if (!guesses_.headings) // those of a Markdown document say what they are
@@ -386,18 +388,16 @@ void Roles::find_names_of_pages()
     auto const is_number = [&](std::size_t i) { return roles_[i] == Role::Chapter && lines_[i].says_chapter() && !lines_[i].number->has_title; };
     auto const is_page = [&](std::size_t i) { return roles_[i] == Role::Page && !is_opening_page(sections::canonical_kind(lines_[i].text)); };
     std::vector<std::size_t> names;
-    std::size_t openings = 0, on_new_pages = 0, below_numbers = 0;
+    std::size_t openings = 0, below_numbers = 0;
     for (std::size_t i = 0; i < lines_.size(); ++i) {
         if (roles_[i] == Role::Chapter && !lines_[i].number && !lines_[i].opens_page() && stands_below(i, is_page))
             names.push_back(i);
         else if (roles_[i] == Role::Chapter && !lines_[i].number && stands_below(i, is_number))
             ++below_numbers;
-        else if (roles_[i] == Role::Chapter || roles_[i] == Role::Page) {
-            ++openings;
-            on_new_pages += lines_[i].opens_page();
-        }
+        else
+            openings += roles_[i] == Role::Chapter || roles_[i] == Role::Page;
     }
-    if (3 * below_numbers >= openings || 4 * on_new_pages >= 3 * openings)
+    if (3 * below_numbers >= openings)
         for (auto const i : names)
             roles_[i] = Role::None;
 }
