@@ -132,6 +132,7 @@ TEST(WordGuesses, FindTheStructure)
             "# **Chapter 1** / … / # Chapter 2 / … / # Chapter 3 / … / # **Chapter 4** / … / # **Chapter 5** / … / # **Chapter 9** / …" },
         { "pages around styled chapters, in bold", "**Introduction / … / # Ash / … / **Mind / … / # Oak / … / # Elm / … / **Notes / … / **Epilogue / …",
             "# **Introduction** / … / # Ash / … / **Mind** / … / # Oak / … / # Elm / … / **Notes** / … / # **Epilogue** / …" },
+        { "not within a styled page in front", "# Introduction / … / **Notes / … / # Ash / … / # Oak / … / # Elm / …", "# Introduction / … / **Notes** / … / # Ash / … / # Oak / … / # Elm / …" },
         { "not a play in the last one", "# Ash / … / # Oak / … / # Elm / … / **Prologue / …", "# Ash / … / # Oak / … / # Elm / … / **Prologue** / …" },
         { "nor what is read aloud there", "**Chapter 1 / … / **Chapter 2 / … / **Chapter 3 / … / Chapter 9 / …", "# **Chapter 1** / … / # **Chapter 2** / … / # **Chapter 3** / … / Chapter 9 / …" },
         { "not what stands below each chapter", "# Ash / … / **Discussion Questions / … / # Oak / … / **Discussion Questions / … / # Elm / … / **Discussion Questions / …",

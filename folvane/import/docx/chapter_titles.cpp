@@ -282,7 +282,8 @@ bool Roles::is_page_without_style(std::size_t i) const
 {
     constexpr std::size_t fewest_chapters = 3;
     auto const& line = lines_[i];
-    auto const is_in_front = i < first_chapter();
+    auto const is_styled_page = [](ShortLine const& other) { return other.level > 0 && other.names_page && !is_opening_page(sections::canonical_kind(other.text)); };
+    auto const is_in_front = i < first_chapter() && std::none_of(lines_.begin(), lines_.begin() + static_cast<std::ptrdiff_t>(i), is_styled_page); // else it belongs to that one
     auto const is_behind = i > series_.lines.back() && ir::is_back_matter(sections::canonical_kind(line.text)); // no prologue of a play
     if (line.level > 0 || !line.is_prominent() || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
         return false;
