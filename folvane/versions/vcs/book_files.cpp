@@ -74,7 +74,8 @@ private:
     Tree tree_;
 };
 
-// “git rm --cached” takes a file out of git's index, and out of the next version. An index that tells nothing is not asked.
+// “git rm --cached” takes a file out of git's index, and out of the next version. An index that tells nothing is not asked. It is read
+// from the disk: in memory, the one for another line of work may lie ready.
 class Forgotten {
 public:
     explicit Forgotten(git_repository* repository)
@@ -85,7 +86,7 @@ public:
     bool holds(Path const& name, bool is_folder)
     {
         if (auto* repository = std::exchange(repository_, nullptr))
-            index_ = made<Index>(git_repository_index, repository).value_or(nullptr);
+            index_ = made<Index>(git_index_open, index_file(repository).c_str()).value_or(nullptr);
         if (!index_ || git_index_entrycount(index_.get()) == 0)
             return false;
         auto const place = name.generic_string();

@@ -306,15 +306,21 @@ Result<std::vector<std::string>> commit_ids(git_repository* repository, std::vec
 
 }
 
+Path index_file(git_repository* repository)
+{
+    git_buf path = {};
+    auto const is_known = git_repository_item_path(&path, repository, GIT_REPOSITORY_ITEM_INDEX) == 0;
+    Path const file = is_known ? path.ptr : "";
+    git_buf_dispose(&path);
+    return file;
+}
+
 Result<Index> index_of(git_repository* repository, git_oid const& tree_id)
 {
     auto const tree = TRY(made<Tree>(git_tree_lookup, repository, &tree_id));
     auto index = made<Index>(git_repository_index, repository);
     if (!index) { // written by a newer git, in parts
-        git_buf path = {};
-        if (git_repository_item_path(&path, repository, GIT_REPOSITORY_ITEM_INDEX) == 0)
-            static_cast<void>(files::remove_file(path.ptr));
-        git_buf_dispose(&path);
+        static_cast<void>(files::remove_file(index_file(repository)));
         index = made<Index>(git_repository_index, repository);
     }
     if (!index)

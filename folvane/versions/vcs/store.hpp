@@ -26,7 +26,8 @@ Result<void> stand_on_own_line(Repo const& repo); // before something is recorde
 // Gives the logs of references the name that versions get. Somebody whom git does not know can still change lines.
 Result<void> name_the_mover(git_repository* repository);
 
-// Nothing here reads the index. It goes ahead of the version: git's own tools would record an older one as the author's
+Path index_file(git_repository* repository); // this work tree's own
+// No version is made of the index. It goes ahead of the version: git's own tools would record an older one as the author's
 // latest work, and take back what the version holds.
 Result<Index> index_of(git_repository* repository, git_oid const& tree_id);
 Result<void> write_index(Index const& index);

@@ -70,6 +70,31 @@ TEST_F(Moving, LeavesPicturesThatTheOtherLineDoesNotKnow)
     EXPECT_EQ(status(), "## early\n");
 }
 
+// Whoever also uses git by hand records finished files and the like, or leaves out later what is recorded already.
+TEST_F(Moving, FindsTheWayToVersionsWithoutAFileThatIsLeftOutByNow)
+{
+    ASSERT_EQ(run("git init -q && git symbolic-ref HEAD refs/heads/main && git add -A && git commit -qm First && git branch early"), "");
+    auto const first = run("git rev-parse HEAD | tr -d '\\n'");
+    for (auto const* name : { "build/book.epub", ".obsidian/app.json", ".DS_Store", "notes/plan.md", ".attachments/map.png" })
+        book.write(name, "old");
+    ASSERT_EQ(run("git add -fA && git commit -qm 'By hand'"), "");
+    book.write(".gitignore", "notes/\n");
+    record();
+    auto const recorded = run("git ls-tree -r --name-only main");
+
+    EXPECT_EQ(go("early"), "");
+    EXPECT_EQ(get("/api/history")["unrecorded"], false);
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(status() + read("notes/plan.md"), "## main\nold");
+    EXPECT_EQ(refusal(post("/api/branch", { { "name", "again" }, { "from", first } })), "") << "there is nothing to record first";
+    EXPECT_EQ(go("main"), "");
+
+    book.write(storm, "new words");
+    EXPECT_EQ(start("once-more", first), "");
+    EXPECT_EQ(run("git log --format=%s main"), "Before starting once-more\nMore\nBy hand\nFirst\n");
+    EXPECT_EQ(run("git ls-tree -r --name-only main"), recorded);
+}
+
 TEST_F(Moving, ForgetsPagesThatMayShowThePicturesOfTheOldLine)
 {
     turn_on();
