@@ -44,7 +44,7 @@ test("the next card has the keyboard after an answer by key only, and keys behin
   assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
 })
 
-test("after an answer by pointer the cards stay where they are, and Return takes no selected word away", async t => {
+test("after an answer by pointer the cards stay where they are, Return takes the next one, and a letter takes no selected word away", async t => {
   const lines = Array.from({ length: 12 }, (_, at) => `Boat ${at} was wet.`)
   const writer = await Writer.sitDown(t, { [storm]: chapter(...lines) }, folder => sendAndReadIn(folder, lines.map(line => replace(line, "wet", "dry"))))
   await shows(writer, ".fv-note:nth-child(12) .fv-take")
@@ -57,8 +57,8 @@ test("after an answer by pointer the cards stay where they are, and Return takes
   await until("the answer", () => writer.program.run<boolean>(isAnswered))
   assert.ok(await writer.program.run<boolean>("return document.getElementById('margin-list').scrollTop > 0"))
   await writer.key("Return")
-  await writer.type("So.")
-  assert.deepEqual(await writer.saved(), { [storm]: chapter(lines[0]!, "So.", ...lines.with(9, "Boat 9 was dry.").slice(1)) })
+  await writer.type(" So.")
+  assert.deepEqual(await writer.saved(), { [storm]: chapter(`${lines[0]} So.`, ...lines.with(9, "Boat 9 was dry.").with(10, "Boat 10 was dry.").slice(1)) })
 })
 
 test("a half-written comment and a half-written answer are there when the book is opened again", async t => {

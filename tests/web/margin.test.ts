@@ -51,6 +51,29 @@ test("A chapter is worked through from the keyboard, and Ctrl+Z takes answers ba
   await toastSays(page, "Put back — still to answer.")
 })
 
+test("Right behind a press on “Take it” Return takes the next card, and any other key goes on in the text", async t => {
+  const wet = Array.from({ length: 6 }, (_, number) => `Boat ${number} was wet.`)
+  const book = await openBook(t, { files: { [storm]: chapter("It was late.", ...wet) } })
+  const { page } = book
+  const untilItSays = (dry: number, ...first: string[]): Promise<boolean> =>
+    until(`${dry} dry boats`, async () => onDisk(book) === chapter(...first, ...wet.map((text, at) => (at < dry ? text.replace("wet", "dry") : text))))
+  await sendAndBringIn(book, wet.map(text => replace(text, "wet", "dry")))
+
+  await goToEndOf(page, "It was late.")
+  await page.locator(".fv-take").first().click()
+  for (let more = 0; more < 3; ++more) await page.keyboard.press("Enter")
+  await untilItSays(4, "It was late.")
+  await page.keyboard.type(" Thunder")
+  await page.keyboard.press("Enter")
+  await page.keyboard.type("So.")
+  await untilItSays(4, "It was late. Thunder", "So.")
+
+  await page.locator(".fv-take").first().click()
+  for (let more = 0; more < 3; ++more) await page.keyboard.press("Enter")
+  await page.keyboard.type("!")
+  await untilItSays(6, "It was late. Thunder", "So.!")
+})
+
 test("Cards stand at their paragraphs, and one whose paragraph was rewritten keeps nobody waiting", async t => {
   const book = await openBook(t, { files: { [storm]: chapter("It was late.", '"Yes."', "The road was long.", '"Yes."', "It rained.", "Nobody came.") } })
   const { page } = book

@@ -7,7 +7,7 @@ import { byId } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
 import { toast } from "../ui/toast.js"
 import { inTurn } from "../ui/turns.js"
-import { focusInCard } from "./card.js"
+import { bringIntoView, focusInCard } from "./card.js"
 import { untilLoaded } from "./loading.js"
 import { keyOf, margin, suggestionsNow } from "./notes.js"
 
@@ -57,25 +57,34 @@ async function send(): Promise<void> {
   tell("notes changed")
 }
 
+const takeButton = (key = ""): HTMLElement | null => byId("margin-list").querySelector(`[data-key="${CSS.escape(key)}"] .fv-take`)
+
 // A chapter can be worked through with one key.
-function nextToTake(): HTMLElement | undefined {
-  const here = document.activeElement?.closest(".fv-note")
+function nextToTake(answered: string): HTMLElement | undefined {
+  const here = byId("margin-list").querySelector(`[data-key="${CSS.escape(answered)}"]`)
   const others = [...byId("margin-list").querySelectorAll<HTMLElement>(".fv-take")].filter(button => !here?.contains(button))
   return others.find(button => here && here.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING) ?? others.at(-1)
 }
 
+// A press leaves the keyboard to the text. Right behind one that took a correction, Return goes on with the next all the same, and
+// changes nothing behind the last of them.
+let returnIsForCards = false
+let nextKey: string | undefined
+
 export function settleSuggestion(suggestion: Suggestion, state: Suggestion["state"]): void {
   const { id } = suggestion
   const isInTheMargin = byId("margin").contains(document.activeElement)
-  const next = state === "open" ? keyOf(suggestion) : nextToTake()?.closest<HTMLElement>(".fv-note")?.dataset["key"]
+  const next = state === "open" ? keyOf(suggestion) : nextToTake(keyOf(suggestion))?.closest<HTMLElement>(".fv-note")?.dataset["key"]
   unsent.push({ id, state, was: suggestion.state })
   margin.onTheirWay.push({ id, state })
   margin.unfolded.add(keyOf(suggestion))
   remember(id, state)
   tell("notes changed")
 
-  const button = byId("margin-list").querySelector<HTMLElement>(`[data-key="${CSS.escape(next ?? "")}"] .fv-take`)
+  const button = takeButton(next)
   if (button && isInTheMargin) focusInCard(button)
+  returnIsForCards = !isInTheMargin && state === "took" && (button !== null || returnIsForCards)
+  nextKey = next
   void turns(send)
 }
 
@@ -94,11 +103,25 @@ export function undoAnAnswer(): boolean {
   return suggestion !== undefined
 }
 
-// Before the editor, which swallows the key also when it has nothing to undo.
-export function listenForUndo(): void {
+function goOnTaking(event: KeyboardEvent): void {
+  const { activeElement, body } = document
+  const isReturn = event.key === "Enter" && !event.shiftKey && !event.ctrlKey && !event.altKey && !event.metaKey
+  returnIsForCards &&= isReturn && (activeElement === body || byId("editor").contains(activeElement))
+  if (!returnIsForCards) return
+  event.preventDefault()
+  event.stopPropagation()
+  const button = takeButton(nextKey)
+  if (button) bringIntoView(button.closest(".fv-note")!)
+  button?.click()
+}
+
+// Before the editor, which swallows the keys also when it has nothing to undo.
+export function listenForKeys(): void {
   const hear = (event: KeyboardEvent): void => {
     const isUndo = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey && event.key.toLowerCase() === "z"
     if (isUndo && undoAnAnswer()) event.preventDefault()
   }
+  document.addEventListener("keydown", goOnTaking, true)
+  document.addEventListener("mousedown", () => (returnIsForCards = false), true)
   document.addEventListener("keydown", hear, true)
 }

@@ -40,7 +40,7 @@ export const cardHead = (who: string, did: string, beside?: HTMLElement | false)
 
 export const actions = (...children: (HTMLElement | false)[]): HTMLElement => h("div", { class: "fv-note-actions" }, children)
 
-// A press leaves the keyboard to the text. Return, which somebody may press for the next card, would take selected words away there.
+// A press leaves the keyboard to the text, where the next key would take selected words away.
 export const onAnswer = (answer: () => void) => (event: UIEvent) => {
   if (event.detail) current.editor?.unselect()
   answer()

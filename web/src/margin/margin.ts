@@ -8,7 +8,7 @@ import { byId, h } from "../ui/elements.js"
 import { when } from "../ui/events.js"
 import { redrawWithFocus } from "../ui/redraw.js"
 import { drawPanes } from "../workspace/panes.js"
-import { listenForUndo } from "./answers.js"
+import { listenForKeys } from "./answers.js"
 import { foldedCard, point, type Anchor } from "./card.js"
 import { watchTheSelection } from "./comment-button.js"
 import { bringBackTheDraft } from "./drafting.js"
@@ -111,5 +111,5 @@ export function startMargin(): void {
   when("book changed", () => void (margin.suggestions.length && !margin.onTheirWay.length && loadSuggestions()))
   watchTheProse()
   watchTheSelection()
-  listenForUndo()
+  listenForKeys()
 }
