@@ -225,6 +225,7 @@ struct LandingSides {
     std::string draft, base_id, mine_id, theirs_id;
     Path place; // of the book in those versions
     std::vector<ChapterSides> chapters; // the author's, each with the editor's new ones behind it; then what neither has
+    bool is_part = false; // of the book: what the editor's copies haven't got was not cut
     // What the editor did to the order of chapters does not land: the author can do it in the contents.
     Texts moved = {};
     std::vector<JoinedChapters> joined = {};
@@ -238,10 +239,11 @@ enum class Side {
 using Choices = std::map<std::string, Side>; // by the chapter's id
 Result<Choices> read_choices(Json const& value);
 
-struct Conflict { // one side removed what the other changed, or both removed it
+struct Conflict { // one side removed what the other has, or both removed it
     std::string id, title;
     std::vector<diff::Passage> passages;
     diff::ChapterCounts mine, theirs;
+    bool must_be_settled; // else it stays until the author says that it leaves: only the editor's copies haven't got it
 };
 struct LandingPlan {
     Texts from_editor = {}, kept = {}, moved = {};

@@ -9,24 +9,28 @@ namespace folvane::pass {
 
 namespace {
 
-// With no side, those that are still to be chosen.
-Texts chosen_titles(std::vector<Conflict> const& conflicts, Choices const& choices, std::optional<Side> side)
+Landing landing_of(LandingSides const& sides, Choices const& choices)
 {
-    Texts titles;
-    for (auto const& conflict : conflicts) {
+    auto plan = compare_chapters(sides);
+    Landing landing { .at = utc_time_text(now()), .on = sides.draft, .from_editor = std::move(plan.from_editor), .kept = std::move(plan.kept) };
+    for (auto const& conflict : plan.conflicts) {
         auto const choice = choices.find(conflict.id);
-        if (choice == choices.end() ? !side : choice->second == side)
-            titles.push_back(conflict.title);
+        auto const is_theirs = choice != choices.end() && choice->second == Side::Theirs;
+        auto& chosen = is_theirs ? landing.chose_theirs : landing.chose_mine;
+        auto& settled = is_theirs ? landing.from_editor : landing.kept;
+        (conflict.must_be_settled ? chosen : settled).push_back(conflict.title);
     }
-    return titles;
+    return landing;
 }
 
 }
 
 Result<void> check_choices(LandingSides const& sides, Choices const& choices)
 {
-    auto open = chosen_titles(compare_chapters(sides).conflicts, choices, std::nullopt);
-    std::ranges::transform(open, open.begin(), quoted);
+    Texts open;
+    for (auto const& conflict : compare_chapters(sides).conflicts)
+        if (conflict.must_be_settled && !choices.contains(conflict.id))
+            open.push_back(quoted(conflict.title));
     if (!open.empty())
         return fail("you and your editor both changed " + join(open, ", ") + ". Say which to keep before finishing the pass.");
     return plan_landing(sides, choices).empty() ? fail(std::string(leaves_nothing)) : Result<void> {};
@@ -36,21 +40,13 @@ Result<ReadyToLand> prepare_landing(project::Project const& project, vcs::Repo c
 {
     auto sides = TRY(landing_sides(project, repo, name));
     TRY(check_choices(sides, choices));
-    auto const plan = compare_chapters(sides);
     auto landed = plan_landing(sides, choices);
 
     auto record = TRY(load_pass(project.root, name));
     record.base = sides.base_id;
     record.head = sides.theirs_id;
     record.held_before.clear();
-    record.landed = Landing {
-        .at = utc_time_text(now()),
-        .on = sides.draft,
-        .from_editor = plan.from_editor,
-        .kept = plan.kept,
-        .chose_mine = chosen_titles(plan.conflicts, choices, Side::Mine),
-        .chose_theirs = chosen_titles(plan.conflicts, choices, Side::Theirs),
-    };
+    record.landed = landing_of(sides, choices);
     auto their_files = TRY(files_that_come(repo, sides, landed));
     return ReadyToLand { std::string(name), std::move(record), std::move(sides), std::move(landed), std::move(their_files) };
 }

@@ -133,9 +133,18 @@ ir::Section const* section_in(written_book::Shared const& side, std::optional<st
 enum class Fate {
     Untouched,
     Kept, // as the author has it, or hasn't
-    FromEditor, // it comes, or leaves
+    FromEditor, // a new one, which comes
     Conflict,
+    NotInCopy, // it stays, unless the author says that it leaves
 };
+
+// An editor who cuts chapters leaves most of them.
+bool is_part_of_book(std::vector<ChapterSides> const& chapters)
+{
+    auto const is_sent = [](ChapterSides const& chapter) { return chapter.base.has_value(); };
+    auto const is_missing = [](ChapterSides const& chapter) { return chapter.base && !chapter.theirs && !chapter.is_joined; };
+    return std::ranges::count_if(chapters, is_missing) * 2 > std::ranges::count_if(chapters, is_sent);
+}
 
 Fate fate_of(LandingSides const& sides, ChapterSides const& chapter)
 {
@@ -151,12 +160,15 @@ Fate fate_of(LandingSides const& sides, ChapterSides const& chapter)
         return reads_same(*base, *mine) && reads_same(*base, *theirs) ? Fate::Untouched : Fate::Kept;
     if (theirs)
         return reads_same(*base, *theirs) ? Fate::Kept : Fate::Conflict;
+    auto const is_untouched = mine && reads_same(*base, *mine);
+    if (sides.is_part)
+        return is_untouched ? Fate::Untouched : Fate::Kept;
     if (!mine)
         return Fate::Conflict;
     // Nothing can be taken out of a Word document.
     if (!sides.mine->file_of(*chapter.mine).text && sides.mine->chapters_in(sides.mine->chapters[*chapter.mine].file) > 1)
         return Fate::Kept;
-    return reads_same(*base, *mine) ? Fate::FromEditor : Fate::Conflict;
+    return is_untouched ? Fate::NotInCopy : Fate::Conflict;
 }
 
 diff::ChapterCounts side_counts(ir::Section const& base, ir::Section const* side)
@@ -179,8 +191,9 @@ Conflict conflict_of(LandingSides const& sides, ChapterSides const& chapter)
     auto const& base = *section_in(sides.base, chapter.base);
     auto const* mine = section_in(sides.mine, chapter.mine);
     auto const* theirs = section_in(sides.theirs, chapter.theirs);
-    auto passages = diff::paragraph_changes(mine ? mine->blocks : ir::Blocks {}, theirs ? theirs->blocks : ir::Blocks {});
-    return { chapter.id, name_of(sides, chapter), std::move(passages), side_counts(base, mine), side_counts(base, theirs) };
+    auto const must_be_settled = fate_of(sides, chapter) == Fate::Conflict; // else there is nothing to set side by side
+    auto passages = must_be_settled ? diff::paragraph_changes(mine ? mine->blocks : ir::Blocks {}, theirs ? theirs->blocks : ir::Blocks {}) : std::vector<diff::Passage> {};
+    return { chapter.id, name_of(sides, chapter), std::move(passages), side_counts(base, mine), side_counts(base, theirs), must_be_settled };
 }
 
 }
@@ -202,6 +215,7 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     sides.moved = table.moved();
     sides.joined = table.joined();
     sides.chapters = table.chapters();
+    sides.is_part = is_part_of_book(sides.chapters);
 
     auto const review = TRY(review_of(project, repo, std::move(author.record)));
     for (auto const& step : review ? review->steps : proposals::Steps {}) {
@@ -230,7 +244,7 @@ LandingPlan compare_chapters(LandingSides const& sides)
     LandingPlan plan { .moved = sides.moved, .joined = sides.joined };
     for (auto const& chapter : sides.chapters) {
         auto const fate = fate_of(sides, chapter);
-        if (fate == Fate::Conflict)
+        if (fate == Fate::Conflict || fate == Fate::NotInCopy)
             plan.conflicts.push_back(conflict_of(sides, chapter));
         else if (fate != Fate::Untouched)
             (fate == Fate::Kept ? plan.kept : plan.from_editor).push_back(name_of(sides, chapter));
@@ -244,8 +258,8 @@ std::vector<ChapterSides> plan_landing(LandingSides const& sides, Choices const&
     for (auto const& chapter : sides.chapters) {
         auto const fate = fate_of(sides, chapter);
         auto const choice = choices.find(chapter.id);
-        auto const editor_decides
-            = fate == Fate::FromEditor || (fate == Fate::Conflict && choice != choices.end() && choice->second == Side::Theirs);
+        auto const is_asked = fate == Fate::Conflict || fate == Fate::NotInCopy;
+        auto const editor_decides = fate == Fate::FromEditor || (is_asked && choice != choices.end() && choice->second == Side::Theirs);
         if (editor_decides ? chapter.theirs : chapter.mine)
             landed.push_back(chapter);
     }

@@ -167,6 +167,17 @@ protected:
         return post("/api/review/finish", { { "choices", choices }, { "pass", pass } });
     }
 
+    // For all chapters that the copy hasn't got: "mine" keeps them, "theirs" takes them out.
+    Json say_of_missing(std::string const& side) const
+    {
+        auto choices = Json::object();
+        auto const plan = get("/api/review/plan");
+        for (auto const& conflict : plan["plan"]["conflicts"])
+            if (conflict["must_be_settled"] == false)
+                choices[conflict.value("id", "")] = side;
+        return choices;
+    }
+
     std::string changed_files() const
     {
         return run("git add -AN . && git diff --name-only --no-renames " + sent.value("from", "") + "; git reset -q");

@@ -25,8 +25,9 @@ protected:
             { "do": "chapter", "at": "seals", "nth": 0, "title": "Maps", "text": "Here is one.", "picture": "picture.png" }])"));
         for (auto const& suggestion : suggestions())
             EXPECT_EQ(suggestion.contains("new_chapter") ? take(suggestion) : leave(suggestion), "");
-        EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], ElementsAre("Interlude", "Maps"));
-        ASSERT_EQ(finish()["files"], 2);
+        EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], ElementsAre("Maps"));
+        ASSERT_EQ(finish(say_of_missing("theirs"))["files"], 2);
+        EXPECT_THAT(get("/api/pass", "name=copyedit")["landed"]["from_editor"], ElementsAre("Maps", "Interlude"));
 
         auto const landed = sections();
         EXPECT_EQ(titles(), "Opening, Interlude, Maps, Return");
@@ -70,7 +71,7 @@ TEST_F(Landing, ReplacesNothingThatAnotherProgramHasJustWritten)
     bring_in(retyped(opening + ending));
     auto const project = project::open(book.folder.path).value();
     auto const repo = vcs::open_repository(book.folder.path).value().value();
-    auto const ready = pass::prepare_landing(project, repo, "copyedit", {}).value();
+    auto const ready = pass::prepare_landing(project, repo, "copyedit", pass::read_choices(say_of_missing("theirs")).value()).value();
     book.write("novel.md", "Words of the other machine.");
     FileChanges changes(book.folder.path);
     auto const landed = pass::land(project, repo, ready, vcs::take_snapshot(repo).value(), changes);
@@ -158,8 +159,62 @@ TEST_F(Landing, ChaptersThatWereCountedAnewKeepTheirFiles)
         { "manuscript/3.md", "# Three\n\nGamma.\n" } });
     send();
     bring_in(retyped("# One\n\nAlpha.\n\n# Two\n\nGamma."));
-    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(refusal(finish(say_of_missing("theirs"))), "");
     EXPECT_EQ(run("ls manuscript removed"), "manuscript:\n1.md\n3.md\n\nremoved:\n2.md\n");
+}
+
+TEST_F(Landing, AChapterThatTheCopyHasNotGotStaysUntilTheAuthorSaysThatItLeaves)
+{
+    struct Case {
+        std::string why, copy;
+        Texts asked_about;
+        std::string answer, titles;
+    };
+    std::string const all = "Opening, Interlude, Interlude, Ending";
+    Case const cases[] = {
+        { "without an answer", opening + seals + ending, { "Interlude" }, "", all },
+        { "it stays", opening + seals + ending, { "Interlude" }, "mine", all },
+        { "two that leave", opening + ending, { "Interlude", "Interlude" }, "theirs", "Opening, Ending" },
+        { "a part of the book, and the author writes on in another one", seals, {}, "theirs", all },
+    };
+    for (auto const& [why, copy, asked_about, answer, expected] : cases) {
+        write_four();
+        send();
+        bring_in(retyped(copy));
+        if (asked_about.empty())
+            book.write("manuscript/4.md", ending + "\nThe end.\n");
+        auto const plan = get("/api/review/plan");
+        Texts asked;
+        for (auto const& conflict : plan["plan"]["conflicts"])
+            asked.push_back(conflict.value("title", ""));
+        EXPECT_EQ(asked, asked_about) << why;
+        EXPECT_EQ(refusal(finish(answer.empty() ? Json::object() : say_of_missing(answer))), "") << why;
+        EXPECT_EQ(titles(), expected) << why;
+        EXPECT_EQ(files::exists(book.folder.path / "removed"), expected != all) << why;
+        run("rm -rf passes review removed .git");
+    }
+}
+
+// Whatever the program takes for the editor's book.
+TEST_F(Landing, NoChapterLeavesForAMistakeInReadingTheCopy)
+{
+    for (std::string const mistake : {
+             "git rm -q --cached manuscript/2.md", "git rm -q --cached manuscript/1.md manuscript/4.md", "git rm -q --cached manuscript/1.md manuscript/2.md manuscript/3.md",
+             "git update-index --cacheinfo 100644,$(git rev-parse main:manuscript/3.md),manuscript/2.md && git rm -q --cached manuscript/3.md",
+             "git update-index --cacheinfo 100644,$(git rev-parse main:manuscript/4.md),manuscript/1.md" }) {
+        write_four();
+        send();
+        bring_in(document());
+        auto const before = run("tail -n +1 manuscript/*");
+        ASSERT_EQ(run("export GIT_INDEX_FILE=.git/mistake; git read-tree review/copyedit && " + mistake
+                      + " && git update-ref refs/heads/review/copyedit $(git commit-tree -p review/copyedit -m Mistake $(git write-tree)); rm .git/mistake"),
+            "");
+        for (auto const& suggestion : suggestions())
+            EXPECT_EQ(leave(suggestion), "");
+        EXPECT_EQ(refusal(finish()), "") << mistake;
+        EXPECT_EQ(run("tail -n +1 manuscript/*"), before) << mistake;
+        run("rm -rf passes review .git");
+    }
 }
 
 TEST_F(Landing, TheAuthorChoosesWhereOneSideCutWhatTheOtherChanged)
@@ -353,9 +408,9 @@ TEST_F(Landing, AChapterThatSaysAgainWhatAnotherOneSaysIsCutWhole)
     send();
     bring_in(retyped(read("manuscript/1.md") + "\n" + read("manuscript/3.md")));
     auto const plan = get("/api/review/plan")["plan"];
-    EXPECT_THAT(plan["from_editor"], ElementsAre("Packing")) << plan;
+    EXPECT_EQ(plan["conflicts"][0]["title"], "Packing") << plan;
     EXPECT_THAT(plan["joined"], testing::IsEmpty());
-    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(refusal(finish(say_of_missing("theirs"))), "");
     EXPECT_EQ(titles(), "Leaving, At Sea");
 }
 
@@ -364,7 +419,7 @@ TEST_F(Landing, AChapterLeavesAFileThatIsCalledLikeIt)
     write_book({ { "manuscript/1.md", opening }, { "manuscript/02-the-storm.md", "# The Storm\n\nThe wind rose, and the boat was not back.\n\n# Morning\n\nThe sun came up over the harbour.\n" } });
     send();
     bring_in(retyped("# Morning\n\nThe sun came up over the harbour.\n\n" + opening));
-    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(refusal(finish(say_of_missing("theirs"))), "");
     EXPECT_EQ(titles(), "Morning, Opening");
     EXPECT_EQ(read("manuscript/02-the-storm.md"), "# Morning\n\nThe sun came up over the harbour.\n");
 }
@@ -440,16 +495,17 @@ TEST_F(Landing, AFailurePutsEverythingBack)
     bring_in(retyped(seals + ending + "# Maps\n\nHere is one."));
     take_all();
     record();
+    auto const choices = say_of_missing("theirs");
     auto const line = ".git/refs/heads/" + std::string(trim(run("git branch --show-current")));
     for (auto const& obstacle : { std::string("removed"), line + ".lock" }) {
         book.write(obstacle, "");
-        EXPECT_NE(refusal(finish()), "");
+        EXPECT_NE(refusal(finish(choices)), "");
         EXPECT_EQ(run("git status --short"), "") << obstacle;
         std::filesystem::remove(book.folder.path / obstacle);
         post("/api/save", { { "message", "Cleared" } });
         EXPECT_EQ(get("/api/pass", "name=copyedit")["stage"], "read-in");
     }
-    EXPECT_EQ(finish()["files"], 3);
+    EXPECT_EQ(finish(choices)["files"], 3);
     EXPECT_EQ(titles(), "Interlude, Ending, Maps");
 }
 

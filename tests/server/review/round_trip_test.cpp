@@ -11,7 +11,6 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::Not;
 
 class RoundTrip : public BookWithEditor {
 protected:
@@ -346,7 +345,7 @@ TEST_F(RoundTrip, TheWrongCopyDoesNoHarmToTheRightOne)
     half.resize(3);
     for (auto const& wrong : { retyped("Some other words.\n\n# Elsewhere\n\nNothing of ours."), retyped("No chapter at all."), retyped(half) }) {
         bring_in(wrong, "", "same");
-        EXPECT_THAT(get("/api/review/plan")["plan"]["from_editor"], Not(IsEmpty()));
+        EXPECT_THAT(get("/api/review/plan")["plan"]["conflicts"], IsEmpty()) << "no chapter is in question";
     }
     bring_in(patched({ { "Tuesday", "Friday" } }), "", "same");
     EXPECT_THAT(changes(), ElementsAre("The ice went out on a Tuesday. → The ice went out on a Friday."));

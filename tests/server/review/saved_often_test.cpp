@@ -184,7 +184,7 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
         for (auto const& copy : copies)
             bring_in(retyped(copy), "", "same");
         take_all();
-        EXPECT_EQ(refusal(finish()), "") << why;
+        EXPECT_EQ(refusal(finish(say_of_missing("theirs"))), "") << why;
         std::string book_now;
         for (auto const& section : sections())
             book_now += "# " + section.title.value_or("") + "\n\n" + render::markdown::blocks_to_markdown(section.blocks);

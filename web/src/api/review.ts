@@ -180,11 +180,12 @@ export interface Conflict {
   mine: ChapterCounts
   theirs: ChapterCounts
   passages: Passage[]
+  must_be_settled: boolean // false where only their copy hasn't got the chapter: it stays until the author says that it leaves
 }
 
 export interface Plan {
   conflicts: Conflict[]
-  from_editor: string[] // chapters that come into the book, or leave it
+  from_editor: string[] // chapters that come into the book
   kept: string[]
   moved: string[] // that the editor put in another order
   joined: { chapter: string; to: string }[] // by the editor

@@ -35,7 +35,7 @@ Json plan_to_json(pass::LandingSides const& sides, Tally const& tally, Json by_h
     auto const plan = pass::compare_chapters(sides);
     auto conflicts = Json::array();
     for (auto const& conflict : plan.conflicts) {
-        Json json { { "id", conflict.id }, { "title", conflict.title } };
+        Json json { { "id", conflict.id }, { "must_be_settled", conflict.must_be_settled }, { "title", conflict.title } };
         diff::passages_to_json(json, conflict.passages);
         diff::counts_to_json(json, "mine", conflict.mine);
         diff::counts_to_json(json, "theirs", conflict.theirs);

@@ -28,7 +28,7 @@ async function isReady(page: PassPage, plan: Plan): Promise<boolean> {
     page.show("checks")
     return false
   }
-  const moving = beyondTheMargin(plan)
+  const moving = beyondTheMargin(plan, page.choices)
   return !moving || (await chooseAmong(`Land this pass on your own draft?\n${moving}`, ["Land the pass"])) !== ""
 }
 

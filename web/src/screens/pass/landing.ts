@@ -4,7 +4,6 @@ import { finishPass, getPlan, type Choices, type Finishing, type Landed, type Pl
 import { rewriteTheBook, saveEverything } from "../../chapter/rewriting.js"
 import { putPassAway } from "../../margin/notes.js"
 import { leftToDoByHand, listed } from "../../text/passes.js"
-import { chapterFile } from "../../workspace/go-to-chapter.js"
 import { showThePassesAgain } from "./copies.js"
 
 // What a landing would do depends on the last words too.
@@ -15,17 +14,23 @@ export const planOf = (pass: string): Promise<Answer<Finishing>> => afterSaving(
 
 const mostNamed = 8 // changes in one question
 
-// What no card in the margin tells: chapters that the editor cut, moved or joined, and changes whose places are gone.
-export function beyondTheMargin({ from_editor, moved, joined, adrift, by_hand }: Plan): string {
-  const leave = from_editor.filter(chapterFile)
-  const come = from_editor.filter(name => !chapterFile(name))
+// What no card in the margin tells: chapters that come or leave, or that the editor moved or joined, and changes whose places are gone.
+export function beyondTheMargin({ conflicts, from_editor, moved, joined, adrift, by_hand }: Plan, choices: Choices = {}): string {
+  const notInCopy = conflicts.filter(one => !one.must_be_settled)
+  const leave = notInCopy.filter(({ id }) => choices[id] === "theirs").map(({ title }) => title)
+  const stay = notInCopy.filter(({ id }) => choices[id] !== "theirs").map(({ title }) => title)
   const reordered = moved.length && `They also put these in another order, which stays yours to do in the contents: ${moved.join(", ")}.`
   const pairs = joined.map(({ chapter, to }) => `“${chapter}” to “${to}”`).join(", ")
   const together = joined.length && `They joined chapters, which stays yours to do in the contents too: ${pairs}.`
   const rewritten = adrift.slice(0, mostNamed).map(({ chapter, before, after }) => `“${[...(after || before)].slice(0, 80).join("")}” (${chapter})`)
   const more = adrift.length > mostNamed && `and ${adrift.length - mostNamed} more`
   const out = adrift.length && `These of their changes stay out, since the places have been rewritten: ${listed([...rewritten, more], "; ")}.`
-  return listed([leave.length && `These chapters leave the book: ${leave.join(", ")}.`, come.length && `These come into it: ${come.join(", ")}.`, reordered, together, out, leftToDoByHand(by_hand)], " ")
+  const comeAndLeave = [
+    leave.length && `These chapters leave the book: ${leave.join(", ")}.`,
+    stay.length && `These chapters stay, though their copy hasn’t got them: ${stay.join(", ")}.`,
+    from_editor.length && `These come into it: ${from_editor.join(", ")}.`,
+  ]
+  return listed([...comeAndLeave, reordered, together, out, leftToDoByHand(by_hand)], " ")
 }
 
 // Its switch goes with its card, and its conversations would stay out of sight for good.

@@ -80,29 +80,48 @@ function questions(page: PassPage): HTMLElement[] {
 
 // ---- Both changed, and what it did ----
 
-function conflictCard(page: PassPage, { id, title, mine, theirs, passages }: Conflict): HTMLElement {
+// One answer for all of them.
+function answersFor(page: PassPage, conflicts: Conflict[], mine: string, theirs: string): HTMLElement {
   const choice = (side: "mine" | "theirs", label: string): HTMLElement => {
     const choose = (event: Event): void => {
-      page.choices[id] = side
+      for (const { id } of conflicts) page.choices[id] = side
       for (const button of buttons) button.setAttribute("aria-pressed", String(button === event.currentTarget))
       page.drawAround()
     }
-    return h("button", { class: "fv-btn", "aria-pressed": page.choices[id] === side, onclick: choose }, label)
+    return h("button", { class: "fv-btn", "aria-pressed": conflicts.every(({ id }) => page.choices[id] === side), onclick: choose }, label)
   }
-  const buttons = [choice("mine", "Keep mine"), choice("theirs", "Take my editor's")]
+  const buttons = [choice("mine", mine), choice("theirs", theirs)]
+  return h("div", { class: "fv-buttons", role: "group", "aria-label": "Which to keep" }, buttons)
+}
+
+const conflictCard = (page: PassPage, conflict: Conflict): HTMLElement =>
+  h("section", { class: "fv-card fv-conflict" }, [
+    h("h3", { dir: "auto" }, conflict.title),
+    h("p", { class: "fv-detail" }, `Yours: ${sideText(conflict.mine)} · theirs: ${sideText(conflict.theirs)}`),
+    answersFor(page, [conflict], "Keep mine", "Take my editor's"), // a whole chapter may follow
+    sideBySide(conflict.passages, { heads: ["Yours", "Theirs"], absent: ["(not in your draft)", "(they cut this)"] }),
+  ])
+
+function notInCopy(page: PassPage, chapters: Conflict[]): HTMLElement {
+  const [it, them] = chapters.length > 1 ? ["They stay", "They leave"] : ["It stays", "It leaves"]
+  const why = "Not in their copy: cut, or not sent. What leaves the book goes to the folder “removed”."
   return h("section", { class: "fv-card fv-conflict" }, [
-    h("h3", { dir: "auto" }, title),
-    h("p", { class: "fv-detail" }, `Yours: ${sideText(mine)} · theirs: ${sideText(theirs)}`),
-    h("div", { class: "fv-buttons", role: "group", "aria-label": "Which to keep" }, buttons), // a whole chapter may follow
-    sideBySide(passages, { heads: ["Yours", "Theirs"], absent: ["(not in your draft)", "(they cut this)"] }),
+    h("h3", { dir: "auto" }, chapters.map(({ title }) => title).join(", ")),
+    h("p", { class: "fv-detail" }, why),
+    answersFor(page, chapters, it, them),
   ])
 }
 
 function bothChanged(page: PassPage, { conflicts, from_editor, kept }: Plan): HTMLElement[] {
   if (!conflicts.length) return [explanation("You and they did not both change the same chapter, so there is nothing to settle.")]
+  const [both, absent] = [conflicts.filter(one => one.must_be_settled), conflicts.filter(one => !one.must_be_settled)]
   const others = listed([from_editor.length && `${from_editor.length} chapter(s) taken from them`, kept.length && `${kept.length} of yours kept`], ", ")
-  const what = `You both changed ${conflicts.length} chapter(s). Read them side by side and say which to keep`
-  return [explanation(`${listed([what, others], " — ")}.`), ...conflicts.map(conflict => conflictCard(page, conflict))]
+  const what = `You both changed ${both.length} chapter(s). Read them side by side and say which to keep`
+  return [
+    ...(absent.length ? [notInCopy(page, absent)] : []),
+    ...(both.length ? [explanation(`${listed([what, others], " — ")}.`)] : []),
+    ...both.map(conflict => conflictCard(page, conflict)),
+  ]
 }
 
 function whatItDid(landed?: Landing | null): HTMLElement[] {

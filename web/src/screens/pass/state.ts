@@ -25,6 +25,7 @@ export async function planFor(page: PassPage): Promise<Answer<Plan>> {
   const answer = await planOf(page.name)
   if ("error" in answer) return answer
   page.plan = answer.value.plan
+  for (const { id, must_be_settled } of page.plan.conflicts) if (!must_be_settled) page.choices[id] ??= "mine"
   page.drawAround()
   return { value: page.plan }
 }
