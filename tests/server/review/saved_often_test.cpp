@@ -194,6 +194,48 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
     }
 }
 
+// Chapters that are much alike, as letters are, and sentences that stand in several of them.
+TEST_F(SavedOften, ABookThatComesBackInPartsAsItWentOutStaysAsItIs)
+{
+    constexpr std::size_t count = 24;
+    Texts const names = { "Anna", "Ben", "Clara", "Dora", "Emil", "Frida", "Georg", "Hugo", "Irma" };
+    Texts chapters;
+    std::map<std::string, std::string> files;
+    for (std::size_t number = 0; number < count; ++number) {
+        auto const who = names[number % names.size()], whom = names[number * 5 % 7], day = std::to_string(number + 1);
+        auto text = "# Chapter " + day + "\n\n" + who + " walked " + day + " miles to the harbour, and " + whom + " was not there.\n\n";
+        if (number % 5 == 2)
+            text = "# Chapter " + day + "\n\n“My dear " + whom + ", I have had your letter, and I am sorry that I could not write to you before the " + day
+                + "th of the month, but you will know from " + who + " what has kept me in the house, and why there is nobody to whom I could have given it.”\n\n";
+        if (number % 4 == 1)
+            text += "They sat down by the fire, and nobody spoke until the lamps were lit.\n\n";
+        chapters.push_back(text + "“Yes.”\n\n" + (number % 3 == 0 ? whom + " went home on day " + day + " with " + who + "’s old dog.\n" : "“No.”\n"));
+        files["manuscript/" + std::string(number < 9 ? "0" : "") + day + ".md"] = chapters.back();
+    }
+    for (std::size_t const parts : { 2, 3, 6 }) {
+        for (auto const is_backwards : { false, true }) {
+            write_book(files);
+            send();
+            auto const before = run("tail -n +1 manuscript/*");
+            for (std::size_t part = 0; part < parts; ++part) {
+                auto const which = is_backwards ? parts - 1 - part : part;
+                // The first is the longest.
+                auto const cut = [&](std::size_t at) { return count / parts * at + (at % parts > 0 ? count / parts / 3 : 0); };
+                std::string copy;
+                for (auto number = cut(which); number < cut(which + 1); ++number)
+                    copy += chapters[number] + "\n";
+                EXPECT_EQ(bring_in(retyped(copy), "", "same").value("by_hand", Json()), Json());
+                EXPECT_THAT(changes(), IsEmpty()) << parts << " parts, after part " << which;
+            }
+            auto const plan = get("/api/review/plan")["plan"];
+            EXPECT_THAT(plan["conflicts"], IsEmpty()) << plan;
+            EXPECT_EQ(refusal(finish()), "");
+            EXPECT_EQ(run("tail -n +1 manuscript/*"), before);
+            run("rm -rf passes review .git");
+        }
+    }
+}
+
 TEST_F(SavedOften, ANewChapterKeepsItsPictureWhenAnotherIsSentAgain)
 {
     auto const one = [](std::string const& when) { return "# One\n\nIt rained all " + when + " on the hills behind the town.\n"; };

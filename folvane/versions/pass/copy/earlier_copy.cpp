@@ -177,6 +177,7 @@ private:
         };
         auto const has_title = [&](OwnChapter const& own, std::size_t earlier) { return !own.title.empty() && own.title == chapters_[earlier].title; };
         pair_by([&](auto const& own, std::size_t earlier) { return has_title(own, earlier) ? letters(own, earlier) : 0; });
+        pair_by([&](auto const& own, std::size_t earlier) { return std::size_t(own.now.chapter && own.now.chapter == chapters_[earlier].sent); });
         pair_by([&](auto const& own, std::size_t earlier) { return letters(own, earlier) * 2 > chapters_[earlier].letters ? letters(own, earlier) : 0; });
         pair_by([&](auto const& own, std::size_t earlier) { return std::size_t(has_title(own, earlier)); });
         pair_by([&](auto const& own, std::size_t earlier) { return letters(own, earlier) >= a_sentence && own.title == chapters_[earlier].title ? letters(own, earlier) : 0; });
@@ -189,7 +190,9 @@ private:
                 continue;
             std::size_t best = 0;
             for (std::size_t earlier = 0; earlier < chapters_.size(); ++earlier) {
-                auto const own_fit = chapters_[earlier].is_in_copy ? 0 : fit(own, earlier);
+                // However much alike two of the author's chapters are.
+                auto const is_another = own.now.chapter && chapters_[earlier].sent && own.now.chapter != chapters_[earlier].sent;
+                auto const own_fit = chapters_[earlier].is_in_copy || is_another ? 0 : fit(own, earlier);
                 if (own_fit <= best)
                     continue;
                 best = own_fit;
@@ -200,16 +203,21 @@ private:
         }
     }
 
-    // A paragraph that was moved into another chapter doesn't stay in its own.
+    // A paragraph that was moved into another chapter doesn't stay in its own. One that stood in several chapters may stand in all of them.
     void find_moved()
     {
+        std::map<std::string_view, std::set<std::size_t>> homes; // by the texts that went out
+        for (auto const& paragraph : line_up_.sent)
+            homes[paragraph.seen].insert(paragraph.chapter);
         for (auto const& own : own_) {
             for (auto const paragraph : own.now.paragraphs) {
+                auto const& [seen, origin] = std::tie(line_up_.copy[paragraph].seen, line_up_.copy[paragraph].origin);
                 auto const& found = found_[paragraph];
                 auto const was_here = [&](std::size_t text) { return texts_[text].chapter == own.earlier; };
-                if (line_up_.copy[paragraph].seen.size() < a_sentence || std::ranges::any_of(found, was_here))
+                auto const& before = homes[origin ? line_up_.sent[*origin].seen : seen];
+                auto const has_stood_here = own.earlier ? std::ranges::any_of(found, was_here) : own.now.chapter && before.contains(*own.now.chapter);
+                if (seen.size() < a_sentence || before.size() > 1 || has_stood_here)
                     continue;
-                auto const& [seen, origin] = std::tie(line_up_.copy[paragraph].seen, line_up_.copy[paragraph].origin);
                 for (auto const text : found) // another that only resembles it is no such one
                     if (texts_[text].seen == seen || (origin && texts_[text].seen == line_up_.sent[*origin].seen))
                         texts_[text].has_moved = true;
