@@ -11,13 +11,11 @@
 
 namespace folvane::by_hand {
 
-namespace {
-
 using proposals::Part;
 using proposals::Parts;
 using proposals::Step;
 
-std::string written(Part const& part)
+static std::string written(Part const& part)
 {
     auto const text = std::string(trim(render::markdown::blocks_to_markdown({ *part.block })));
     auto const is_one_line = std::holds_alternative<ir::Para>(part.block->kind) && !text.contains("\\\n");
@@ -30,6 +28,8 @@ std::string written(Parts const& parts)
     std::ranges::transform(parts, std::back_inserter(texts), [](Part const& part) { return written(part); });
     return join(texts, "\n\n");
 }
+
+namespace {
 
 bool is_wordless_picture(Parts const& parts)
 {

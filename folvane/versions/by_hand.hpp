@@ -15,8 +15,10 @@ namespace folvane::by_hand {
 struct Correction {
     std::string chapter; // by its title, as it went out
     std::string follows; // the words that it stands behind in the author's book; empty where the chapter begins
-    std::string before, after; // as Markdown; empty for what was added, or cut. A subheading that is the same goes there with its section
+    std::string before, after; // as Markdown; empty for what was added, or cut. What is the same goes there, and a subheading with its section
 };
+
+std::string written(proposals::Parts const& parts); // as Markdown
 
 // In the order of the book, without those that the author has made already. What counts as moved, the words or what they passed,
 // depends on what was answered: the suggestions say the same of it.

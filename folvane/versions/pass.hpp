@@ -13,6 +13,7 @@
 #include "folvane/versions/by_hand.hpp"
 #include "folvane/versions/diff.hpp"
 #include "folvane/versions/proposals.hpp"
+#include "folvane/versions/suggest.hpp"
 #include "folvane/versions/vcs.hpp"
 #include "folvane/versions/written_book.hpp"
 
@@ -21,6 +22,7 @@
 #include <initializer_list>
 #include <map>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -163,7 +165,23 @@ struct Review {
     written_book::Shared sent = {}, copy = {};
     proposals::Steps steps = {};
 };
-Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record); // none before a copy was read
+// Also once the pass has landed. None before a copy was read.
+Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record);
+
+struct Offer { // beside the author's book
+    std::vector<suggest::Suggestion> suggestions = {};
+    std::set<std::size_t> new_chapters = {}; // of the copy, which come when the pass lands
+    std::vector<by_hand::Correction> by_hand = {}; // what is no suggestion since taking it would lose or double something
+};
+Offer offer_of(project::Project const& project, vcs::Repo const& repo, Review const& review, written_book::Shared const& mine);
+
+// Of all open passes; of one manuscript file, if it is named.
+Result<std::vector<suggest::Suggestion>> editor_suggestions(
+    project::Project const& project, vcs::Repo const& repo, std::optional<std::string> const& source = {});
+// Of one pass, as they stand on the draft that it lands on, wherever the book stands.
+Result<std::vector<suggest::Suggestion>> suggestions_on_draft(project::Project const& project, vcs::Repo const& repo, std::string_view name);
+// Several passes can make the same one. Never none.
+Result<std::vector<suggest::Suggestion>> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id);
 
 // What the editor corrected and the author does by hand; also once the pass has landed. None before a copy was read.
 Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name);
@@ -215,7 +233,7 @@ struct ChapterSides { // one chapter, by its places in the three books
     std::string id = {}; // the base's, if that has it
     std::optional<std::size_t> base = {}, mine = {}, theirs = {};
     bool is_joined = false; // one side has its words in another chapter, so it was neither cut nor left out there
-    bool is_wanted = true; // false for a new one that the author left, or that was split off from another by a title alone
+    bool is_wanted = true; // false for a new one that the author left, or that does not come as a whole
 };
 struct JoinedChapters { // by the author's titles
     std::string chapter, to;
@@ -230,6 +248,9 @@ struct LandingSides {
     Texts moved = {};
     std::vector<JoinedChapters> joined = {};
 };
+// The new chapters that come are told by their places in the editor's book.
+LandingSides sides_between(
+    written_book::Shared const& base, written_book::Shared const& mine, written_book::Shared const& theirs, std::set<std::size_t> const& new_chapters);
 Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name);
 
 enum class Side {

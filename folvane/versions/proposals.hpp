@@ -43,6 +43,7 @@ struct Part {
 using Parts = std::vector<Part>;
 
 Parts parts_of(written_book::Shared const& book, import::typography::Typography typography);
+Parts parts_of_text(std::string_view markdown, std::size_t chapter, import::typography::Typography typography); // that no book holds
 
 // ---- What the author has said to them ----
 

@@ -1,18 +1,19 @@
 // An editor's proposals, beside the book as its author has it today. They are never stored: each time they are worked out anew
 // and looked for in the author's own chapters, by their words and wherever these now stand. Only the answers are kept.
+// Nothing here knows passes or records.
 #pragma once
 
 #include "base/result.hpp"
 #include "folvane/file_changes.hpp"
-#include "folvane/project.hpp"
-#include "folvane/versions/vcs.hpp"
+#include "folvane/versions/proposals.hpp"
 #include "folvane/versions/written_book.hpp"
 
 #include <algorithm>
+#include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <string>
-#include <string_view>
 #include <vector>
 
 namespace folvane::suggest {
@@ -56,16 +57,18 @@ struct Suggestion {
     bool is_waiting() const { return !taken && is_anchored() && !is_done() && !is_in_word(); }
 };
 
-// Of all open passes; of one manuscript file, if it is named.
-Result<std::vector<Suggestion>> editor_suggestions(
-    project::Project const& project, vcs::Repo const& repo, std::optional<std::string> const& source = {});
+// What a copy of another pass says in other words. The author may have taken it since.
+struct OtherChange {
+    std::string editor;
+    proposals::Part was, now;
+};
+using OtherChanges = std::vector<OtherChange>;
 
-// Of one pass, as they stand on the draft that it lands on, wherever the book stands.
-Result<std::vector<Suggestion>> suggestions_on_draft(project::Project const& project, vcs::Repo const& repo, std::string_view name);
+// In the order of the book that went out. The changes of others are read only where something in the author's book asks for them.
+std::vector<Suggestion> suggestions_of(proposals::Steps const& steps, written_book::WrittenBook const& sent, written_book::Shared const& mine,
+    std::function<OtherChanges()> read_others);
 
-// Several passes can make the same one. Never none.
-Result<std::vector<Suggestion>> find_suggestion(project::Project const& project, vcs::Repo const& repo, std::string_view id);
-
+ir::Blocks blocks_with(written_book::File const& file, std::span<Edit const> edits); // all of them are about that file
 bool are_current(Edits const& edits, std::filesystem::path const& book_folder); // the files say what they said then
 Result<void> apply(Edits const& edits, FileChanges& changes); // all other lines of the files stay
 

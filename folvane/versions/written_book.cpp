@@ -52,9 +52,9 @@ Result<File> read_blocks(project::Project const& project, Path const& path)
 }
 
 // From one heading to the next there is one section as a rule, and its blocks are the last of them.
-Result<ReadFile> read_file(project::Project const& project, Path const& path, std::size_t number, project::Beginnings const& beginnings)
+ReadFile with_sections(project::Project const& project, File file, std::size_t number, project::Beginnings const& beginnings)
 {
-    auto file = TRY(read_blocks(project, path));
+    auto const path = project.root / file.name;
     ReadFile read { std::move(file) };
     auto const& blocks = read.file.blocks;
     auto const opens_section = [level = project::split_level(project)](ir::Block const& block) {
@@ -85,6 +85,19 @@ Result<ReadFile> read_file(project::Project const& project, Path const& path, st
     } while (end < blocks.size());
     ir::make_section_ids_unique(read.sections);
     return read;
+}
+
+void put_together(std::vector<ReadFile> files, WrittenBook& book)
+{
+    std::vector<std::span<ir::Section>> groups;
+    for (auto& file : files)
+        groups.emplace_back(file.sections);
+    ir::make_section_ids_unique(groups);
+    for (auto& file : files) {
+        std::ranges::move(file.sections, std::back_inserter(book.book.sections));
+        std::ranges::move(file.chapters, std::back_inserter(book.chapters));
+        book.files.push_back(std::move(file.file));
+    }
 }
 
 // ---- Pairing ----
@@ -278,21 +291,42 @@ Result<Shared> read(project::Project project)
 
     auto const paths = TRY(project::manuscript_files(project));
     project::Beginnings const beginnings(project);
-    std::vector<Result<ReadFile>> files(paths.size());
-    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) { files[i] = read_file(project, paths[i], i, beginnings); });
+    std::vector<Result<ReadFile>> read(paths.size());
+    tbb::parallel_for(std::size_t { 0 }, paths.size(), [&](std::size_t i) {
+        auto file = read_blocks(project, paths[i]);
+        read[i] = file ? Result<ReadFile>(with_sections(project, *std::move(file), i, beginnings)) : fail(std::move(file).error());
+    });
+    std::vector<ReadFile> files;
+    for (auto& file : read)
+        files.push_back(TRY(std::move(file)));
+    put_together(std::move(files), *written);
+    return written;
+}
 
-    std::vector<std::span<ir::Section>> groups;
-    for (auto& file : files) {
-        if (!file)
-            return fail(std::move(file).error());
-        groups.emplace_back(file->sections);
+Shared with_blocks(project::Project const& of, WrittenBook const& book, std::map<std::size_t, ir::Blocks> blocks)
+{
+    auto project = of;
+    project.picture_sources = project::PictureSources::AsWritten;
+    project::Beginnings const beginnings(project);
+    std::vector<ReadFile> files;
+    for (std::size_t number = 0; number < book.files.size(); ++number) {
+        auto const& file = book.files[number];
+        if (auto const changed = blocks.find(number); changed != blocks.end()) {
+            files.push_back(with_sections(project, { file.name, file.text, std::move(changed->second) }, number, beginnings));
+            continue;
+        }
+        auto& same = files.emplace_back(ReadFile { file });
+        for (std::size_t chapter = 0; chapter < book.chapters.size(); ++chapter) {
+            if (book.chapters[chapter].file != number)
+                continue;
+            same.sections.push_back(book.book.sections[chapter]);
+            same.chapters.push_back(book.chapters[chapter]);
+        }
     }
-    ir::make_section_ids_unique(groups);
-    for (auto& file : files) {
-        std::ranges::move(file->sections, std::back_inserter(written->book.sections));
-        std::ranges::move(file->chapters, std::back_inserter(written->chapters));
-        written->files.push_back(std::move(file->file));
-    }
+    auto written = std::make_shared<WrittenBook>();
+    written->book.meta = book.book.meta;
+    written->typography = book.typography;
+    put_together(std::move(files), *written);
     return written;
 }
 
@@ -364,6 +398,18 @@ ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
         if (took_blocks_from(was, rest, section) && has_end_of(was, rest, section))
             paths.came_from[chapter] = home;
     }
+    return paths;
+}
+
+ChapterPaths trace_versions(Shared const& before, Shared const& after)
+{
+    using Versions = std::pair<Shared, Shared>;
+    static LatestFew<Versions, ChapterPaths> known(8);
+    Versions versions { before, after };
+    if (auto paths = known.find(versions))
+        return *std::move(paths);
+    auto paths = trace_chapters(*before, *after);
+    known.add(std::move(versions), paths);
     return paths;
 }
 

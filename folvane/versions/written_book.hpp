@@ -10,6 +10,7 @@
 #include "folvane/versions/vcs.hpp"
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -45,6 +46,8 @@ struct WrittenBook {
 using Shared = std::shared_ptr<WrittenBook const>;
 
 Result<Shared> read(project::Project project);
+// The same book with other blocks in some of its files, as if they had been written there.
+Shared with_blocks(project::Project const& project, WrittenBook const& book, std::map<std::size_t, ir::Blocks> blocks);
 Result<Shared> at_version(vcs::Repo const& repo, project::Project const& project, std::string const& version_id); // the latest few are kept
 void keep_version(project::Project const& project, std::string const& version_id, Shared book); // one that was just recorded
 
@@ -60,6 +63,7 @@ struct ChapterPaths {
     bool is_paired_after(std::size_t chapter) const { return std::ranges::find(pairs, chapter, &diff::SectionPair::after) != pairs.end(); }
 };
 ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after);
+ChapterPaths trace_versions(Shared const& before, Shared const& after); // that are kept, and asked about again and again
 
 // One chapter as a file of its own, with the author's lines and comments.
 Result<std::string> text_of_chapter(WrittenBook const& book, std::size_t chapter);

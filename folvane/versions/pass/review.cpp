@@ -81,13 +81,16 @@ Result<AuthorsSide> side_of_author(project::Project const& project, vcs::Repo co
 Result<std::optional<Review>> review_of(project::Project const& project, vcs::Repo const& repo, Pass record)
 {
     Review review { .record = std::move(record) };
-    auto const tip = TRY(vcs::resolve_version(repo, line_name(repo, review.record.name)));
-    auto const start = TRY(version_that_went_out(repo, review.record));
-    if (start == tip)
+    auto const line = line_name(repo, review.record.name);
+    auto const is_open = vcs::has_line_of_work(repo, line);
+    auto const tip = is_open ? TRY(vcs::resolve_version(repo, line)) : review.record.head;
+    auto const start = is_open ? TRY(version_that_went_out(repo, review.record)) : review.record.base;
+    if (tip.empty() || start == tip)
         return std::nullopt;
     review.sent = TRY(written_book::at_version(repo, project, start));
     review.copy = TRY(written_book::at_version(repo, project, tip));
-    TRY(catch_up(project, repo, review.sent, review.copy, tip, review.record));
+    if (is_open)
+        TRY(catch_up(project, repo, review.sent, review.copy, tip, review.record));
     review.steps = TRY(proposals::compare(review.sent, review.copy, { review.record.answered, review.record.decisions }));
     return review;
 }
@@ -108,22 +111,6 @@ Result<Pass> record_decisions(
     }
     TRY(save_pass(project.root, record));
     return record;
-}
-
-Result<std::vector<by_hand::Correction>> corrections_by_hand(project::Project const& project, vcs::Repo const& repo, std::string_view name)
-{
-    if (vcs::has_line_of_work(repo, line_name(repo, name))) {
-        auto side = TRY(side_of_author(project, repo, name));
-        auto const review = TRY(review_of(project, repo, std::move(side.record)));
-        if (!review)
-            return std::vector<by_hand::Correction> {};
-        return by_hand::corrections(review->sent, review->copy, { review->record.answered, review->record.decisions }, side.book);
-    }
-    auto const record = TRY(load_pass(project.root, name));
-    if (record.head.empty() || record.base == record.head)
-        return std::vector<by_hand::Correction> {};
-    auto const sent = TRY(written_book::at_version(repo, project, record.base)), copy = TRY(written_book::at_version(repo, project, record.head));
-    return by_hand::corrections(sent, copy, { record.answered, record.decisions }, TRY(written_book::read(project)));
 }
 
 }

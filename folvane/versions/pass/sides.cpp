@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
+#include <set>
 
 namespace folvane::pass {
 
@@ -14,13 +15,14 @@ using written_book::WrittenBook;
 
 class ChapterTable {
 public:
-    ChapterTable(WrittenBook const& base, WrittenBook const& mine, WrittenBook const& theirs)
-        : base_(base)
-        , mine_(mine)
-        , theirs_(theirs)
-        , to_mine_(written_book::trace_chapters(base, mine))
-        , to_theirs_(written_book::trace_chapters(base, theirs))
-        , between_(written_book::trace_chapters(mine, theirs))
+    ChapterTable(written_book::Shared const& base, written_book::Shared const& mine, written_book::Shared const& theirs, std::set<std::size_t> const& new_chapters)
+        : base_(*base)
+        , mine_(*mine)
+        , theirs_(*theirs)
+        , new_chapters_(new_chapters)
+        , to_mine_(written_book::trace_chapters(*base, *mine))
+        , to_theirs_(written_book::trace_versions(base, theirs))
+        , between_(written_book::trace_chapters(*mine, *theirs))
     {
     }
 
@@ -104,12 +106,13 @@ private:
             if (place > 0 && behind != rows_.end())
                 ++behind;
             row = rows_.insert(behind, { .base = base });
-            row->is_wanted = base || !to_theirs_.came_from[place];
+            row->is_wanted = base || new_chapters_.contains(place);
         }
         row->theirs = place;
     }
 
     WrittenBook const &base_, &mine_, &theirs_;
+    std::set<std::size_t> const& new_chapters_; // that come
     written_book::ChapterPaths to_mine_, to_theirs_;
     written_book::ChapterPaths between_; // mine and theirs
     std::vector<ChapterSides> rows_;
@@ -198,31 +201,36 @@ Conflict conflict_of(LandingSides const& sides, ChapterSides const& chapter)
 
 }
 
-Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name)
+LandingSides sides_between(
+    written_book::Shared const& base, written_book::Shared const& mine, written_book::Shared const& theirs, std::set<std::size_t> const& new_chapters)
 {
-    auto author = TRY(side_of_author(project, repo, name));
+    ChapterTable table(base, mine, theirs, new_chapters);
     LandingSides sides;
-    sides.draft = author.draft;
-    sides.mine_id = author.version;
-    sides.mine = author.book;
-    sides.theirs_id = TRY(vcs::resolve_version(repo, line_name(repo, name)));
-    TRY(version_that_went_out(repo, author.record)); // perhaps on another machine, and this one lacks it
-    sides.base_id = TRY(vcs::shared_version(repo, sides.mine_id, sides.theirs_id));
-    sides.place = vcs::place_in_versions(repo, project.root);
-    sides.base = TRY(written_book::at_version(repo, project, sides.base_id));
-    sides.theirs = TRY(written_book::at_version(repo, project, sides.theirs_id));
-    ChapterTable table(*sides.base, *sides.mine, *sides.theirs);
+    sides.base = base;
+    sides.mine = mine;
+    sides.theirs = theirs;
     sides.moved = table.moved();
     sides.joined = table.joined();
     sides.chapters = table.chapters();
     sides.is_part = is_part_of_book(sides.chapters);
+    return sides;
+}
 
+Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo const& repo, std::string_view name)
+{
+    auto author = TRY(side_of_author(project, repo, name));
+    auto const theirs_id = TRY(vcs::resolve_version(repo, line_name(repo, name)));
+    TRY(version_that_went_out(repo, author.record)); // perhaps on another machine, and this one lacks it
+    auto const base_id = TRY(vcs::shared_version(repo, author.version, theirs_id));
+    auto const base = TRY(written_book::at_version(repo, project, base_id)), theirs = TRY(written_book::at_version(repo, project, theirs_id));
     auto const review = TRY(review_of(project, repo, std::move(author.record)));
-    for (auto const& step : review ? review->steps : proposals::Steps {}) {
-        auto const row = std::ranges::find(sides.chapters, std::optional(step.now.empty() ? 0 : step.now[0].chapter), &ChapterSides::theirs);
-        if (step.kind == proposals::Step::Kind::NewChapter && step.taken == false && row != sides.chapters.end())
-            row->is_wanted = false;
-    }
+    auto const offer = review ? offer_of(project, repo, *review, author.book) : Offer {};
+    auto sides = sides_between(base, author.book, theirs, offer.new_chapters);
+    sides.draft = author.draft;
+    sides.base_id = base_id;
+    sides.mine_id = author.version;
+    sides.theirs_id = theirs_id;
+    sides.place = vcs::place_in_versions(repo, project.root);
     return sides;
 }
 

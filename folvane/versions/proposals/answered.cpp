@@ -3,7 +3,6 @@
 #include "base/hash.hpp"
 #include "base/text.hpp"
 #include "folvane/versions/proposals/pairing.hpp"
-#include "folvane/versions/proposals/parts.hpp"
 
 #include <algorithm>
 

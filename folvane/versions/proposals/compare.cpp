@@ -96,6 +96,7 @@ public:
         if (group.copy.empty()) { // a chapter that is cut whole is settled when the pass lands
             for (auto const place : was)
                 add_same(place, answered_.parts[place]);
+            add_new_chapters(group);
             return {};
         }
         // Of several "No." the one between the same neighbours is the same, also where these were reworded. And a scene break or
@@ -129,14 +130,19 @@ public:
                 add_same(was[one], copy_.parts[now[other]]);
             next = { one + 1, other + 1 };
         }
-        for (auto const chapter : group.added) {
-            if (auto const title = std::ranges::find(copy_.parts, chapter, &Part::chapter); title != copy_.parts.end())
-                add_step({ .kind = Step::Kind::NewChapter, .now = { *title } }, place_);
-        }
+        add_new_chapters(group);
         return {};
     }
 
 private:
+    void add_new_chapters(Group const& group)
+    {
+        for (auto const chapter : group.added) {
+            if (auto const title = std::ranges::find(copy_.parts, chapter, &Part::chapter); title != copy_.parts.end())
+                add_step({ .kind = Step::Kind::NewChapter, .now = { *title } }, place_);
+        }
+    }
+
     // Of paragraphs that have no equal on the other side: a table, row by row.
     std::vector<bool> rewordings_of(Places const& was, Places const& now) const
     {
@@ -382,7 +388,7 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
     Names names(*sent, answers.decisions);
     auto const row = answered_row(sent, answers.answered, names);
     Side own(row.parts, sent->typography), theirs(parts_of(copy, sent->typography), sent->typography);
-    auto const paths = written_book::trace_chapters(*sent, *copy);
+    auto const paths = written_book::trace_versions(sent, copy);
     pair_titles(paths, own, theirs);
 
     auto const groups = groups_of(paths);

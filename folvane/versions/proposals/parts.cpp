@@ -1,4 +1,4 @@
-#include "folvane/versions/proposals/parts.hpp"
+#include "folvane/versions/proposals.hpp"
 
 #include "base/hash.hpp"
 #include "base/text.hpp"

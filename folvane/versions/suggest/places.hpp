@@ -9,13 +9,6 @@
 
 namespace folvane::suggest {
 
-// What a copy of another pass says in other words. The author may have taken it since.
-struct OtherChange {
-    std::string editor;
-    proposals::Part was, now;
-};
-using OtherChanges = std::vector<OtherChange>;
-
 class Places {
 public:
     // Those of others are read only where something in the author's book asks for them.

@@ -105,7 +105,7 @@ Result<Json> get_suggestions(BookContext& context, std::string_view path)
     auto const name = trim(path);
     auto const source = name.empty() ? std::nullopt : std::optional(std::string(name));
 
-    auto const found = TRY(suggest::editor_suggestions(project, *repo, source));
+    auto const found = TRY(pass::editor_suggestions(project, *repo, source));
     auto const questions = TRY(questions_of(context, project, source));
     auto suggestions = Json::array();
     std::ranges::transform(found, std::back_inserter(suggestions), suggestion_to_json);
@@ -123,7 +123,7 @@ Result<Json> settle_suggestion(BookContext& context, std::string_view id, Sugges
     auto const book = TRY(open_with_history(context));
     auto const taken = choice == SuggestionChoice::Reopen ? std::nullopt : std::optional(choice == SuggestionChoice::Keep);
     for (auto is_settled = false; !is_settled;) {
-        auto const same = TRY(suggest::find_suggestion(book.project, book.repo, id));
+        auto const same = TRY(pass::find_suggestion(book.project, book.repo, id));
         auto const edits = TRY(edits_of_answer(same, choice));
         FileChanges record_changes(context.folder);
         for (auto const& suggestion : same) {

@@ -15,7 +15,7 @@ struct Tally {
 // On the draft that the pass lands on.
 inline Result<Tally> tally_of(project::Project const& project, vcs::Repo const& repo, std::string_view name)
 {
-    auto const suggestions = TRY(suggest::suggestions_on_draft(project, repo, name));
+    auto const suggestions = TRY(pass::suggestions_on_draft(project, repo, name));
     Tally tally;
     for (auto const& suggestion : suggestions) {
         if (suggestion.taken || suggestion.is_done())

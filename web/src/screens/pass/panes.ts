@@ -44,7 +44,7 @@ function byHand(corrections: Correction[]): HTMLElement[] {
   type Placed = Passage & { place: string }
   const chapters = new Map<string, Placed[]>()
   for (const { chapter, follows, before, after } of corrections) {
-    const place = before === after ? `Moved, with all that stands below it. ${placeText(follows)}` : placeText(follows)
+    const place = before === after ? `Moved${before.startsWith("#") ? ", with all that stands below it" : ""}. ${placeText(follows)}` : placeText(follows)
     chapters.set(chapter, [...(chapters.get(chapter) ?? []), { mine: before || null, theirs: after || null, place }])
   }
   const card = ([chapter, passages]: [string, Placed[]]): HTMLElement =>

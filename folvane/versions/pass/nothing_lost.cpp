@@ -1,0 +1,348 @@
+#include "folvane/versions/pass/nothing_lost.hpp"
+
+#include <algorithm>
+#include <limits>
+#include <map>
+#include <ranges>
+#include <unordered_map>
+
+namespace folvane::pass {
+
+namespace {
+
+using proposals::Part;
+using proposals::Parts;
+using proposals::Step;
+using suggest::Suggestion;
+using Counts = std::unordered_map<std::uint64_t, int>; // of what reads the same
+
+bool has_words(Part const& part) { return part.kind != Part::Kind::Other; }
+
+// A paragraph or a title, and how often each side has it.
+struct Text {
+    bool is_sure = false; // a "No." is anybody's
+    int mine = 0, copy = 0;
+    int answered = 0; // in the book that went out, as the answers have left it
+    bool is_from_pass = false; // it went out, or was taken of an earlier copy: the author has not written it since
+    bool is_open = false; // a change of it was left, or its place was rewritten
+    bool is_told = false; // by a step, whatever that says of it
+};
+
+struct Effect { // of one suggestion
+    Suggestion const* suggestion;
+    Counts adds = {}; // less than nothing for what it takes out
+    std::vector<std::uint64_t> merges = {}; // the author's words and the editor's, of which it makes one paragraph
+    bool is_kept_back = false;
+};
+
+class EndOfPass {
+public:
+    EndOfPass(project::Project const& project, Review const& review, written_book::Shared const& mine, Offer& offer)
+        : project_(project)
+        , review_(review)
+        , mine_(mine)
+        , offer_(offer)
+        , own_(proposals::parts_of(mine, review.sent->typography))
+        , theirs_(proposals::parts_of(review.copy, review.sent->typography))
+    {
+        for (std::size_t at = 0; at < review.steps.size(); ++at)
+            if (auto const& id = review.steps[at].id; !id.empty())
+                steps_.emplace(id, at);
+        count_texts();
+        for (auto const& suggestion : offer.suggestions)
+            if (suggestion.is_waiting() && suggestion.kind != Suggestion::Kind::NewChapter)
+                effects_.push_back(effect_of(suggestion));
+    }
+
+    void settle()
+    {
+        // Where no chapter comes, the edits alone tell that all is well, as it nearly always is.
+        for (auto const& part : own_ | std::views::filter(has_words))
+            ++counts_[part.key];
+        for (auto const& effect : effects_)
+            for (auto const& [key, number] : effect.adds)
+                counts_[key] += number;
+        if (!offer_.new_chapters.empty() || !wrong_texts().empty()) {
+            do
+                work_out();
+            while (keep_back_some());
+        }
+        for (auto const& effect : effects_)
+            if (effect.is_kept_back)
+                tell(*effect.suggestion);
+        tell_what_comes_nowhere();
+        std::erase_if(offer_.suggestions, [&](Suggestion const& suggestion) { return kept_back_.contains(suggestion.id); });
+    }
+
+private:
+    std::vector<std::size_t> steps_of(Suggestion const& suggestion) const
+    {
+        std::vector<std::size_t> steps;
+        auto const [first, end] = steps_.equal_range(suggestion.id);
+        std::transform(first, end, std::back_inserter(steps), [](auto const& step) { return step.second; });
+        return steps;
+    }
+
+    void count_texts()
+    {
+        auto const text = [&](Part const& part) -> Text& {
+            auto& found = texts_[part.key];
+            found.is_sure = part.kind == Part::Kind::Title || part.text.size() >= least_sure_length;
+            return found;
+        };
+        for (auto const& part : own_ | std::views::filter(has_words))
+            ++text(part).mine;
+        for (auto const& part : theirs_ | std::views::filter(has_words))
+            ++text(part).copy;
+        for (auto const& answered : review_.record.answered)
+            for (auto const& part : proposals::parts_of_text(answered.text, 0, review_.sent->typography))
+                texts_[part.key].is_from_pass = true;
+        for (auto const& step : review_.steps) {
+            if (step.kind == Step::Kind::Same || step.kind == Step::Kind::Change)
+                for (auto const& part : step.expected() | std::views::filter(has_words))
+                    ++text(part).answered;
+            for (auto const* parts : { &step.was, &step.now, &step.latest })
+                for (auto const& part : *parts) {
+                    texts_[part.key].is_told = true;
+                    texts_[part.key].is_from_pass |= part.sent.has_value();
+                }
+        }
+        for (auto const& suggestion : offer_.suggestions) {
+            if (suggestion.taken == true || suggestion.is_waiting() || suggestion.is_done())
+                continue;
+            for (auto const step : steps_of(suggestion))
+                for (auto const* parts : { &review_.steps[step].was, &review_.steps[step].now })
+                    for (auto const& part : *parts)
+                        text(part).is_open = true;
+        }
+    }
+
+    Effect effect_of(Suggestion const& suggestion) const
+    {
+        Effect effect { &suggestion };
+        std::vector<Part const*> known;
+        for (auto const step : steps_of(suggestion))
+            for (auto const* parts : { &review_.steps[step].was, &review_.steps[step].now })
+                for (auto const& part : *parts)
+                    known.push_back(&part);
+        std::vector<std::uint64_t> removed;
+        for (auto const& edit : *suggestion.forward) {
+            for (auto const place : edit.removes) {
+                auto const& block = edit.file->blocks[place];
+                auto const part = std::ranges::find_if(own_, [&](Part const& own) { return own.block.get() == &block; });
+                known.push_back(&*part);
+                removed.push_back(part->key);
+                --effect.adds[part->key];
+            }
+        }
+        for (auto const& edit : *suggestion.forward) {
+            for (auto const& block : edit.puts) {
+                auto const part = std::ranges::find_if(known, [&](Part const* one) { return one->block == block; });
+                if (part != known.end())
+                    ++effect.adds[(*part)->key];
+                else if (std::holds_alternative<ir::Para>(block->kind))
+                    effect.merges = removed;
+            }
+        }
+        for (auto const* part : known)
+            if (!effect.merges.empty())
+                effect.merges.push_back(part->key);
+        return effect;
+    }
+
+    // The book at the end of the pass.
+    void work_out()
+    {
+        std::map<std::size_t, suggest::Edits> edits;
+        for (auto const& effect : effects_)
+            for (auto const& edit : effect.is_kept_back ? suggest::Edits {} : *effect.suggestion->forward)
+                edits[std::size_t(edit.file.get() - mine_->files.data())].push_back(edit);
+        std::map<std::size_t, ir::Blocks> blocks;
+        for (auto const& [file, own] : edits)
+            blocks[file] = suggest::blocks_with(mine_->files[file], own);
+        auto const book = blocks.empty() ? mine_ : written_book::with_blocks(project_, *mine_, std::move(blocks));
+        auto const sides = sides_between(review_.sent, book, review_.copy, offer_.new_chapters);
+        auto const parts = book == mine_ ? own_ : proposals::parts_of(book, review_.sent->typography);
+        last_.clear();
+        coming_.clear();
+        counts_.clear();
+        for (auto const& chapter : plan_landing(sides, {})) {
+            if (!chapter.mine)
+                coming_.insert(*chapter.theirs);
+            auto const& from = chapter.mine ? parts : theirs_;
+            auto const [first, end] = std::ranges::equal_range(from, chapter.mine ? *chapter.mine : *chapter.theirs, {}, &Part::chapter);
+            last_.insert(last_.end(), first, end);
+        }
+        for (auto const& part : last_ | std::views::filter(has_words))
+            ++counts_[part.key];
+    }
+
+    int count(std::uint64_t key) const
+    {
+        auto const found = counts_.find(key);
+        return found == counts_.end() ? 0 : found->second;
+    }
+
+    // By how many it is too few there; less than nothing where it is too many.
+    int missing(std::uint64_t key, Text const& text) const
+    {
+        auto const by_author = text.is_from_pass ? std::max(0, text.mine - text.answered) : text.mine;
+        if (!text.is_sure && (text.mine != text.answered || text.is_open))
+            return 0;
+        auto const least = std::max(std::min(text.mine, text.copy), by_author), most = std::max(text.mine, text.copy);
+        return count(key) < least ? least - count(key) : std::min(0, most - count(key));
+    }
+
+    Counts wrong_texts() const
+    {
+        Counts wrong;
+        for (auto const& [key, text] : texts_)
+            if (auto const number = missing(key, text); number != 0)
+                wrong[key] = number;
+        for (auto const& effect : effects_)
+            for (auto const key : effect.is_kept_back ? std::vector<std::uint64_t> {} : effect.merges)
+                if (auto const& text = texts_.at(key); text.mine == 0 || text.copy == 0) // what both have is no half of one
+                    wrong.erase(key);
+        return wrong;
+    }
+
+    bool keep_back_some()
+    {
+        auto wrong = wrong_texts();
+        auto is_changed = false;
+        for (auto& effect : effects_ | std::views::reverse) {
+            auto const is_at_fault = [&](auto const& added) {
+                auto const found = wrong.find(added.first);
+                return found != wrong.end() && found->second * added.second < 0;
+            };
+            if (effect.is_kept_back || std::ranges::none_of(effect.adds, is_at_fault))
+                continue;
+            for (auto const& [key, number] : effect.adds)
+                if (wrong.contains(key))
+                    wrong[key] += number;
+            kept_back_.insert(effect.suggestion->id);
+            effect.is_kept_back = is_changed = true;
+        }
+        return is_changed || (!wrong.empty() && keep_back_chapters(wrong));
+    }
+
+    // Those that the author's book has already, for the most part.
+    bool keep_back_chapters(Counts const& wrong)
+    {
+        auto const is_there = [&](std::size_t chapter) {
+            std::size_t all = 0, twice = 0;
+            for (auto const& part : theirs_) {
+                if (part.chapter != chapter || part.kind != Part::Kind::Paragraph)
+                    continue;
+                auto const found = wrong.find(part.key);
+                all += part.text.size();
+                twice += found != wrong.end() && found->second < 0 ? part.text.size() : 0;
+            }
+            return twice * 2 > all;
+        };
+        std::set<std::size_t> there;
+        std::ranges::copy_if(coming_, std::inserter(there, there.end()), is_there);
+        for (auto const& step : review_.steps) {
+            if (step.kind != Step::Kind::NewChapter || !there.contains(step.now[0].chapter))
+                continue;
+            offer_.new_chapters.erase(step.now[0].chapter);
+            kept_back_.insert(step.id);
+        }
+        return !there.empty();
+    }
+
+    // ---- What the author does by hand ----
+
+    static std::string words_before(Parts const& parts, std::size_t at)
+    {
+        for (auto const chapter = parts[at].chapter; at-- > 0 && parts[at].chapter == chapter;)
+            if (parts[at].kind == Part::Kind::Paragraph)
+                return parts[at].text;
+        return "";
+    }
+
+    // What the copy has too is neither cut nor added: at most it goes elsewhere. And the editor never saw what the author wrote since.
+    void tell(Suggestion const& suggestion)
+    {
+        Parts cut, added;
+        for (auto const at : steps_of(suggestion)) {
+            auto const& step = review_.steps[at];
+            for (auto const& part : step.was | std::views::filter([&](Part const& one) { return texts_[one.key].is_from_pass; }))
+                texts_[part.key].copy == 0 ? cut.push_back(part) : tell_place(part);
+            for (auto const& part : step.now)
+                count(part.key) == 0 ? added.push_back(part) : tell_place(part);
+        }
+        if (!cut.empty() || !added.empty())
+            offer_.by_hand.push_back({ suggestion.chapter, suggestion.follows, by_hand::written(cut), by_hand::written(added) });
+    }
+
+    bool is_left_out(std::size_t chapter) const // a new one that the author does not want
+    {
+        return std::ranges::any_of(review_.steps, [&](Step const& step) {
+            return step.kind == Step::Kind::NewChapter && step.taken == false && step.now[0].chapter == chapter;
+        });
+    }
+
+    void tell_place(Part const& part)
+    {
+        auto const is_it = [&](Part const& other) { return other.key == part.key; };
+        auto const mine = std::ranges::find_if(last_, is_it), theirs = std::ranges::find_if(theirs_, is_it);
+        if (mine == last_.end() || theirs == theirs_.end() || count(part.key) > 1 || part.kind == Part::Kind::Title || is_left_out(theirs->chapter))
+            return;
+        auto follows = words_before(theirs_, std::size_t(theirs - theirs_.begin()));
+        if (follows == words_before(last_, std::size_t(mine - last_.begin())))
+            return;
+        auto const words = by_hand::written({ part });
+        if (std::ranges::find(offer_.by_hand, words, &by_hand::Correction::before) == offer_.by_hand.end())
+            offer_.by_hand.push_back({ review_.copy->name_of(theirs->chapter), std::move(follows), words, words });
+    }
+
+    // A new chapter does not come where the author has written one of its title.
+    void tell_what_comes_nowhere()
+    {
+        std::set<std::size_t> settled, lost;
+        for (auto const& step : review_.steps) {
+            if (step.kind != Step::Kind::NewChapter)
+                continue;
+            auto const chapter = step.now[0].chapter;
+            auto const& landed = review_.record.landed;
+            auto const has_landed = landed && std::ranges::find(landed->from_editor, review_.copy->name_of(chapter)) != landed->from_editor.end();
+            (step.taken == false || has_landed || coming_.contains(chapter) ? settled : lost).insert(chapter);
+        }
+        for (std::size_t at = 0; at < theirs_.size(); ++at) {
+            auto const& part = theirs_[at];
+            auto const is_same = [&](Part const& other) { return *other.block == *part.block; };
+            auto const is_there = has_words(part) ? count(part.key) > 0 || (texts_[part.key].is_told && !lost.contains(part.chapter))
+                                                  : !lost.contains(part.chapter) || std::ranges::any_of(last_, is_same);
+            if (!is_there && !settled.contains(part.chapter))
+                offer_.by_hand.push_back({ review_.copy->name_of(part.chapter), words_before(theirs_, at), "", by_hand::written({ part }) });
+        }
+    }
+
+    static constexpr std::size_t least_sure_length = 20;
+
+    project::Project const& project_;
+    Review const& review_;
+    written_book::Shared const& mine_;
+    Offer& offer_;
+    Parts own_, theirs_;
+    std::multimap<std::string_view, std::size_t> steps_; // by the id of their suggestion
+    std::unordered_map<std::uint64_t, Text> texts_;
+    std::vector<Effect> effects_;
+    std::set<std::string> kept_back_; // suggestions, by their ids
+    Parts last_; // of the book at the end
+    Counts counts_; // in it
+    std::set<std::size_t> coming_; // the editor's chapters that are in it
+};
+
+}
+
+void keep_back_what_loses_words(project::Project const& project, Review const& review, written_book::Shared const& mine, Offer& offer)
+{
+    for (auto const& step : review.steps)
+        if (step.kind == Step::Kind::NewChapter && step.taken != false)
+            offer.new_chapters.insert(step.now[0].chapter);
+    EndOfPass(project, review, mine, offer).settle();
+}
+
+}
