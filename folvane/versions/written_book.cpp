@@ -390,13 +390,14 @@ ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
                 paths.went_to[chapter] = pair.after;
     }
     paths.came_from = homes_of(later, earlier, paths.pairs, &diff::SectionPair::after, &diff::SectionPair::before);
-    for (std::size_t chapter = 1; chapter < later.size(); ++chapter) {
-        auto const home = paths.came_from[chapter - 1];
-        if (paths.came_from[chapter] || !home)
-            continue;
-        auto const &was = earlier[*home], &rest = later[chapter - 1], &section = later[chapter];
-        if (took_blocks_from(was, rest, section) && has_end_of(was, rest, section))
-            paths.came_from[chapter] = home;
+    std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
+    for (std::size_t chapter = 0; chapter < later.size(); ++chapter) {
+        if (rest && !paths.came_from[chapter]) {
+            auto const &was = earlier[*paths.came_from[*rest]], &before_it = later[*rest], &section = later[chapter];
+            if (took_blocks_from(was, before_it, section) && has_end_of(was, before_it, section))
+                paths.came_from[chapter] = paths.came_from[*rest];
+        }
+        rest = paths.came_from[chapter] ? chapter : rest;
     }
     return paths;
 }

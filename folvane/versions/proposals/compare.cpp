@@ -21,6 +21,35 @@ struct Group { // chapters that share their words, and the new ones that follow 
     std::vector<std::size_t> sent = {}, copy = {}, added = {};
 };
 
+// A chapter whose title or text the author has taken is no new one, whatever became of the text around it since: it is part of the
+// chapter that has it.
+void follow_what_was_taken(AnsweredRow const& row, Parts const& copy, written_book::ChapterPaths& paths)
+{
+    std::map<std::uint64_t, std::size_t> taken;
+    for (std::size_t at = 0; at < row.parts.size(); ++at)
+        if (row.came_by[at] && row.parts[at].kind != Part::Kind::Other)
+            taken.emplace(row.parts[at].key, row.parts[at].chapter);
+    for (std::size_t chapter = 0; chapter < paths.came_from.size() && !taken.empty(); ++chapter) {
+        if (paths.came_from[chapter])
+            continue;
+        std::size_t letters = 0;
+        std::map<std::size_t, std::size_t> known; // of them, by the chapter that has them
+        auto const [first, end] = std::ranges::equal_range(copy, chapter, {}, &Part::chapter);
+        for (auto part = first; part != end; ++part) {
+            letters += part->text.size();
+            auto const found = taken.find(part->key);
+            if (found == taken.end())
+                continue;
+            known[found->second] += part->text.size();
+            if (part->kind == Part::Kind::Title)
+                paths.came_from[chapter] = found->second;
+        }
+        auto const most = std::ranges::max_element(known, {}, [](auto const& one) { return one.second; });
+        if (!paths.came_from[chapter] && most != known.end() && most->second * 3 >= letters)
+            paths.came_from[chapter] = most->first;
+    }
+}
+
 std::vector<Group> groups_of(written_book::ChapterPaths const& paths)
 {
     // A chapter that was joined to another is in the group of that one.
@@ -388,7 +417,8 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
     Names names(*sent, answers.decisions);
     auto const row = answered_row(sent, answers.answered, names);
     Side own(row.parts, sent->typography), theirs(parts_of(copy, sent->typography), sent->typography);
-    auto const paths = written_book::trace_versions(sent, copy);
+    auto paths = written_book::trace_versions(sent, copy);
+    follow_what_was_taken(row, theirs.parts, paths);
     pair_titles(paths, own, theirs);
 
     auto const groups = groups_of(paths);

@@ -354,6 +354,48 @@ TEST_F(Landing, WhatStandsBehindANewTitleAndMuchNewTextStandsOnce)
     EXPECT_EQ(read("manuscript/1.md"), before + autumn + behind);
 }
 
+// The next copy goes on with a chapter that the author has taken.
+TEST_F(Landing, ANewChapterWithinAnotherStaysWhateverStandsBesideItNext)
+{
+    std::string const before = "# Harbour\n\nThe women stood on the quay.\n\n", behind = "“It’s the Marie,” said the old man.\n\n* * *\n\nBen took the dog and went along the shore.\n\n";
+    std::string long_end = "“It’s the Marie,” said the old man.\n\n";
+    for (std::string const day : { "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday" })
+        long_end += "On " + day + " they went out again with lanterns and ropes, and came back without a word.\n\n";
+    auto const chapter = [](std::string const& title, Texts const& names) {
+        auto text = "# " + title + "\n\n";
+        for (auto const& name : names)
+            text += name + " had waited all " + title + " for a letter, and none of the ships had brought one to " + name + "’s door.\n\n";
+        return text;
+    };
+    auto const autumn = chapter("Autumn", { "Clara", "Emil", "Dora" }), winter = chapter("Winter", { "Hugo", "Irma" });
+    struct Case {
+        std::string why, end, next;
+        Texts changes;
+    };
+    Case const cases[] = {
+        { "the rest gets a title", behind, before + autumn + "# Later\n\n" + behind, { "Later" } },
+        { "in a long chapter, too", long_end, before + autumn + "# Later\n\n" + long_end, { "Later" } },
+        { "another comes before it", behind, before + winter + autumn + behind, { "Winter" } },
+        { "another comes behind it", behind, before + autumn + winter + behind, { "Winter", "Hugo", "Irma" } },
+    };
+    for (auto const& [why, end, next, expected] : cases) {
+        write_book({ { "manuscript/1.md", before + end } });
+        send();
+        bring_in(retyped(before + autumn + end));
+        take_all();
+        bring_in(retyped(next));
+        Texts open;
+        for (auto const& one : suggestions())
+            if (one["state"] == "open")
+                open.push_back(one["after"].get<std::string>().substr(0, one["after"].get<std::string>().find(' ')));
+        EXPECT_EQ(open, expected) << why;
+        take_all();
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(trim(run("cat manuscript/*.md")), trim(next)) << why;
+        run("rm -r passes review .git");
+    }
+}
+
 TEST_F(Landing, ParagraphsAreFoundInChaptersThatTheAuthorJoinedAndSplit)
 {
     write_four();
