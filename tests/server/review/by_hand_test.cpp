@@ -142,6 +142,33 @@ TEST_F(ByHand, AParagraphThatRanIntoItsHeadingKeepsItsWords)
     EXPECT_THAT(told(), ElementsAre("One, : ## Rye → "));
 }
 
+// With “track changes” a word processor leaves the cut paragraph in the document, and gives its style to the one below.
+TEST_F(ByHand, WhatStandsBelowACutParagraphStaysWhatItWas)
+{
+    std::string const cut = R"(<w:p><w:pPr>STYLE<w:rPr><w:del w:id="9" w:author="Mara" w:date="2026-12-01T10:00:00Z"/></w:rPr></w:pPr><w:del w:id="9" w:author="Mara" w:date="2026-12-01T10:00:00Z"><w:r><w:delText>)";
+    std::string const heading = R"(<w:pStyle w:val="Heading2"/>)";
+    write_book({ { storm, "# Bread\n\n## Rye\n\nRye wants a hot oven.\n\nIt keeps for a week.\n\n## Wheat\n\nWheat rises quickly.\n" } });
+    for (auto const is_heading : { false, true }) {
+        send();
+        auto members = members_of(document());
+        auto& body = members["word/document.xml"];
+        auto const paragraph_with = [&](std::string const& words) {
+            auto const at = body.find(">" + words + "<");
+            auto const first = body.rfind("<w:p>", at);
+            return std::pair(first, body.find("</w:p>", at) + 6 - first);
+        };
+        std::string const gone = is_heading ? "Wheat" : "It keeps for a week.", below = is_heading ? "Wheat rises quickly." : "Wheat";
+        auto const [at, size] = paragraph_with(gone);
+        body.replace(at, size, replace_all(cut, "STYLE", is_heading ? heading : "") + gone + "</w:delText></w:r></w:del></w:p>");
+        auto const [next, size_of_next] = paragraph_with(below);
+        body.replace(next, size_of_next, "<w:p><w:pPr>" + (is_heading ? heading : "") + "</w:pPr><w:r><w:t>" + below + "</w:t></w:r></w:p>");
+        bring_in(word::archive(members));
+        EXPECT_EQ(changes(), is_heading ? Texts {} : Texts { "It keeps for a week. → " });
+        EXPECT_EQ(told(), is_heading ? Texts { "Bread, It keeps for a week.: ## Wheat → " } : Texts {});
+        start_again();
+    }
+}
+
 TEST_F(ByHand, APageWithoutWordsIsMissingInNoCopy)
 {
     std::string const one = "# One\n\nAnna counted the boats along the quay until she was tired.\n", two = "\n# Two\n\nBen walked along the quay with his dog and said nothing.\n";

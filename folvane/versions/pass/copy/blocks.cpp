@@ -510,12 +510,19 @@ private:
         return has_styles && paragraph.written.role == Role::Body ? std::optional<std::uint8_t>(0) : std::nullopt;
     }
 
-    bool ran_into_heading_above(CopyParagraph const& paragraph) const
+    // A word processor gives a paragraph the style of the one above it when that one is cut, or joined to it.
+    bool has_style_from_above(CopyParagraph const& paragraph, std::uint8_t level) const
     {
-        return paragraph.sources.size() > 1 && line_up_.sent[paragraph.sources.front()].written.role == Role::Heading;
+        auto const is_gone = [&](std::size_t place) { return std::ranges::find(line_up_.copy, std::optional(place), &CopyParagraph::origin) == line_up_.copy.end(); };
+        for (auto above = paragraph.origin.value_or(0); above-- > 0 && !line_up_.sent[above].is_title() && is_gone(above);) {
+            auto const* heading = std::get_if<ir::Heading>(&line_up_.block(*line_up_.sent[above].block).kind);
+            if ((heading ? heading->level : 0) == level)
+                return true;
+        }
+        return false;
     }
 
-    // An editor makes a subheading of running text, or the other way round. A paragraph that ran into the heading above it stays one.
+    // An editor makes a subheading of running text, or the other way round.
     // The document has no styles for small subheadings: other programs save those as running text.
     void restyle(ir::Blocks& blocks, Group const& group) const
     {
@@ -524,11 +531,14 @@ private:
             auto const& paragraph = group.members[at].paragraph;
             auto const level = level_in_copy(group, paragraph);
             auto* heading = std::get_if<ir::Heading>(&blocks[at].kind);
-            if (auto* para = std::get_if<ir::Para>(&blocks[at].kind); para && level.value_or(0) > 0 && !ran_into_heading_above(paragraph))
+            auto* para = std::get_if<ir::Para>(&blocks[at].kind);
+            if (!level || (heading ? heading->level : 0) == *level || has_style_from_above(paragraph, *level))
+                continue;
+            if (para)
                 blocks[at] = { ir::Heading { .level = *level, .c = ir::Inlines(para->c) } };
-            else if (heading && level == 0 && heading->level <= smallest_with_style)
+            else if (heading && *level == 0 && heading->level <= smallest_with_style)
                 blocks[at] = { ir::Para { .c = ir::Inlines(heading->c) } };
-            else if (heading && level.value_or(0) > 0)
+            else if (heading && *level > 0)
                 heading->level = *level;
         }
     }
