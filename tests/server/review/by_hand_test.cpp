@@ -169,6 +169,23 @@ TEST_F(ByHand, WhatStandsBelowACutParagraphStaysWhatItWas)
     }
 }
 
+// The book's typography makes the marks of a printed book, whoever typed which.
+TEST_F(ByHand, StraightQuotationMarksAreNoCorrection)
+{
+    std::string const quotes = "# “Ben’s” Boat\n\n“It’s the *Marie*,” said the old man—“’tis her…”\n\n> “No,” said Anna.\n\n";
+    write_book({ { storm, quotes + "“Is it?” asked Ben.\n" } });
+    send();
+    auto members = members_of(document());
+    auto& body = members["word/document.xml"];
+    body = replace_all(body, "Is it?", "Is it now?");
+    for (auto const& [printed, mark] : { std::pair("“", "&quot;"), { "”", "&quot;" }, { "’", "'" } })
+        body = replace_all(body, printed, mark);
+    bring_in(word::archive(members));
+    EXPECT_EQ(changes(), (Texts { "“Is it?” asked Ben. → “Is it now?” asked Ben." }));
+    EXPECT_THAT(told(), IsEmpty());
+    EXPECT_THAT(on_line(storm), testing::StartsWith(quotes));
+}
+
 TEST_F(ByHand, APageWithoutWordsIsMissingInNoCopy)
 {
     std::string const one = "# One\n\nAnna counted the boats along the quay until she was tired.\n", two = "\n# Two\n\nBen walked along the quay with his dog and said nothing.\n";

@@ -594,7 +594,10 @@ std::string title_of(LineUp const& line_up, CopyChapter const& chapter)
         auto const* heading = chapter.kept->empty() ? nullptr : std::get_if<ir::Heading>(&chapter.kept->front().kind);
         return heading ? collapse_whitespace(ir::plain_text(heading->c)) : "";
     }
-    return chapter.title ? collapse_whitespace(ir::plain_text(with_lead(line_up.copy[*chapter.title].written))) : "";
+    if (!chapter.title)
+        return "";
+    auto const& title = line_up.copy[*chapter.title];
+    return collapse_whitespace(ir::plain_text(with_lead(title.stands ? line_up.sent[*title.origin].written : title.written)));
 }
 
 ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, Path const& book_folder)

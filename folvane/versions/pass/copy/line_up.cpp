@@ -2,10 +2,12 @@
 
 #include "base/hash.hpp"
 #include "base/links.hpp"
+#include "base/text.hpp"
 #include "folvane/versions/pass/copy/word_line_up.hpp"
 #include "folvane/versions/pass/copy/words.hpp"
 
 #include <algorithm>
+#include <unordered_map>
 
 namespace folvane::pass::copy {
 
@@ -76,6 +78,23 @@ std::vector<CopyParagraph> copy_paragraphs(ir::Blocks const& blocks)
 
 // ---- Whole paragraphs ----
 
+// A copy can have straight quotation marks throughout. The book's typography makes such marks anyway, so they are no correction.
+void read_typed_marks(LineUp& line_up)
+{
+    auto const key_of = [](Paragraph const& paragraph) { return letters_and_digits(paragraph.seen); };
+    std::unordered_multimap<std::string, std::size_t> sent;
+    for (auto& paragraph : line_up.copy) {
+        if (!line_up.book.typography.quotes || paragraph.seen.find_first_of("\"'") == std::string::npos)
+            continue;
+        for (std::size_t at = 0; sent.size() < line_up.sent.size(); ++at)
+            sent.emplace(key_of(line_up.sent[at]), at);
+        auto const [first, end] = sent.equal_range(key_of(paragraph));
+        auto const is_it = [&](auto const& one) { return is_typed_as(paragraph.seen, line_up.sent[one.second].seen); };
+        if (auto const same = std::find_if(first, end, is_it); same != end)
+            paragraph.seen = line_up.sent[same->second].seen;
+    }
+}
+
 // Italics are seen in running text alone: elsewhere a style can bring them.
 bool is_set_alike(SentParagraph const& sent, CopyParagraph const& copy, render::docx::ReferenceWords const& references)
 {
@@ -83,7 +102,7 @@ bool is_set_alike(SentParagraph const& sent, CopyParagraph const& copy, render::
         return true;
     auto const own = words_of(sent.written.lead, sent.written.words, sent.printed, references);
     auto const theirs = words_of(copy.written.lead, copy.written.words, copy.written.words);
-    return std::ranges::equal(own, theirs, &Word::is_set_like);
+    return own.size() != theirs.size() || std::ranges::equal(own, theirs, &Word::is_set_like); // "--" is two words, and a dash is one
 }
 
 void link_paragraphs(LineUp& line_up)
@@ -144,6 +163,7 @@ LineUp line_up(written_book::WrittenBook const& book, import::docx::ImportedDocu
     for (std::size_t chapter = 0; chapter < book.chapters.size(); ++chapter)
         add_sent(line_up, chapter);
     line_up.copy = copy_paragraphs(document.blocks);
+    read_typed_marks(line_up);
     link_paragraphs(line_up);
     reword_paragraphs(line_up);
     link_by_place(line_up);

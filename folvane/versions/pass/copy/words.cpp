@@ -242,6 +242,21 @@ std::string seen_text(std::string_view lead, ir::Inlines const* printed, render:
     return seen.starts_with("[picture: ") && seen.find(']') == seen.size() - 1 ? "" : seen;
 }
 
+bool is_typed_as(std::string_view typed, std::string_view printed)
+{
+    constexpr std::u32string_view double_marks = U"“”„‟«»", single_marks = U"‘’‚‛‹›";
+    std::size_t at = 0, behind = 0;
+    while (at < typed.size() && behind < printed.size()) {
+        auto const one = next_character(typed, at), other = next_character(printed, behind);
+        auto const is_quotation_mark = (one == U'"' && double_marks.contains(other)) || (one == U'\'' && single_marks.contains(other));
+        auto const is_made_of_several = (one == U'-' && other == U'—' && typed.substr(at).starts_with('-')) || (one == U'.' && other == U'…');
+        if (one != other && !is_quotation_mark && !is_made_of_several)
+            return false;
+        at = one == other ? at : end_of_typed(typed, at, one, other);
+    }
+    return at == typed.size() && behind == printed.size();
+}
+
 std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed, render::docx::ReferenceWords const& references)
 {
     std::vector<std::string> made_words;

@@ -69,6 +69,9 @@ private:
 // The same for two paragraphs that read the same, whatever a word processor does to them. Empty for one without words.
 std::string seen_text(std::string_view lead, ir::Inlines const* printed, render::docx::ReferenceWords const& references = {});
 
+// Whether a text is another one, but for marks that a keyboard has instead: straight quotation marks, or "--".
+bool is_typed_as(std::string_view typed, std::string_view printed);
+
 // Both say the same, but for the book's typography. The words point to the notes of the first.
 std::vector<Word> words_of(std::string_view lead, ir::Inlines const* written, ir::Inlines const* printed, render::docx::ReferenceWords const& references = {});
 
