@@ -22,7 +22,8 @@ using Path = std::filesystem::path;
 // A picture beside its chapter is found and named by its full path, unless the book is only read to be compared.
 enum class PictureSources {
     Found,
-    AsWritten
+    AsWritten,
+    FoundInLines // and each is part of the paragraph that it was written in: an editor's copy will be compared with that
 };
 
 struct Project {

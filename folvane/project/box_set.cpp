@@ -63,7 +63,7 @@ Result<Sections> read_member(BoxSetEntry const& entry, Project const& member, st
     leave_out_teasers(sections, member.root, books);
     for (auto& section : sections) {
         auto find_from_set = [&](std::string& source) {
-            if (member.picture_sources == PictureSources::Found)
+            if (member.picture_sources != PictureSources::AsWritten)
                 absolute_picture_source(member.root, source);
         };
         ir::visit_pictures(section.blocks, find_from_set);

@@ -77,11 +77,11 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
     add_missing_title(project, file, blocks, others);
     auto sections = import::sections::classify(std::move(blocks), split_level(project), source, {}, neighbours);
-    if (project.picture_sources == PictureSources::Found) {
+    if (project.picture_sources != PictureSources::AsWritten) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
         for (auto& section : sections) {
             ir::visit_pictures(section.blocks, [&](std::string& source) { find_by_other_spelling(project.root, file, source); });
-            if (!is_word_document(file)) // which says itself how large each picture is shown
+            if (project.picture_sources == PictureSources::Found && !is_word_document(file)) // which says itself how large each picture is shown
                 picture_rows::set_apart(section.blocks, [&](std::string const& source, bool among_words) { return !among_words && is_high(project.root, source); });
         }
     }

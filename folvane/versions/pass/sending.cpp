@@ -145,7 +145,9 @@ Result<BookOfToday> book_of_today(project::Project const& project, vcs::Repo con
     auto const read_before = TRY(vcs::take_snapshot(repo));
     std::lock_guard const lock(editing);
     auto files = TRY(vcs::take_snapshot(repo, read_before));
-    auto sections = TRY(project::read_manuscript(project));
+    auto with_pictures_in_lines = project;
+    with_pictures_in_lines.picture_sources = project::PictureSources::FoundInLines;
+    auto sections = TRY(project::read_manuscript(with_pictures_in_lines));
     return BookOfToday { std::move(files), std::move(sections) };
 }
 

@@ -186,6 +186,19 @@ TEST_F(ByHand, StraightQuotationMarksAreNoCorrection)
     EXPECT_THAT(on_line(storm), testing::StartsWith(quotes));
 }
 
+TEST_F(ByHand, APictureWhoseCaptionHasANoteIsNoCorrection)
+{
+    book.write("map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="90" height="90"/></svg>)"); // higher than a line
+    for (std::string const picture : { "![The wall[^1]](../map.svg)", "![The wall](../map.svg)[^1]" }) {
+        write_book({ { storm, "# Dam\n\nIt was built in 1903.\n\n" + picture + "\n\nNobody fell from it.\n\n[^1]: Photograph: town archive.\n" } });
+        send();
+        bring_in(document());
+        EXPECT_THAT(changes(), IsEmpty()) << picture;
+        EXPECT_THAT(told(), IsEmpty()) << picture;
+        start_again();
+    }
+}
+
 TEST_F(ByHand, APageWithoutWordsIsMissingInNoCopy)
 {
     std::string const one = "# One\n\nAnna counted the boats along the quay until she was tired.\n", two = "\n# Two\n\nBen walked along the quay with his dog and said nothing.\n";
