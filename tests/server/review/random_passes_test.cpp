@@ -86,7 +86,10 @@ protected:
 
     bool try_to_edit(Editor& editor)
     {
-        auto& blocks = editor.copy[random() % editor.copy.size()].blocks;
+        auto const number = random() % editor.copy.size();
+        auto& blocks = editor.copy[number].blocks;
+        if (blocks.size() < 3)
+            return false;
         auto const at = random() % (blocks.size() - 1);
         auto const place = blocks.begin() + std::ptrdiff_t(at);
         auto* para = std::get_if<ir::Para>(&place->kind);
@@ -95,7 +98,9 @@ protected:
             return false;
         auto const text = text_of(*place), next = text_of(place[1]);
         auto const middle = words->v.find(' ', words->v.size() / 2);
-        switch (random() % 8) {
+        switch (random() % 9) {
+        case 8: // puts a chapter in, or a title: what stood behind that place belongs to it, until it gets a title of its own
+            return put_chapter_into(editor, number, at);
         case 0: // cuts one
             if (!may_reshape(editor, text))
                 return false;
@@ -153,6 +158,20 @@ protected:
             words->v.insert(std::min(middle, words->v.size()), " word" + std::to_string(++written));
             return true;
         }
+    }
+
+    bool put_chapter_into(Editor& editor, std::size_t number, std::size_t at)
+    {
+        auto& blocks = editor.copy[number].blocks;
+        if (at < 2 || blocks.size() < at + 3 || parts_words_of_other(editor, blocks, at))
+            return false;
+        ir::Section added { .id = "", .title = editor.name + " has chapter " + std::to_string(++written) };
+        for (auto count = random() % 3 * 4; count > 0; --count)
+            added.blocks.push_back({ ir::Para { .c = { { ir::Str { new_words(editor.name) } } } } });
+        added.blocks.insert(added.blocks.end(), blocks.begin() + std::ptrdiff_t(at), blocks.end());
+        blocks.resize(at);
+        editor.copy.insert(editor.copy.begin() + std::ptrdiff_t(number) + 1, std::move(added));
+        return true;
     }
 
     // With the comments whose paragraphs are still there. A word processor keeps the time when each was written.
@@ -223,6 +242,14 @@ protected:
                 continue;
             post("/api/pass/answer", { { "pass", question["pass"] }, { "id", question["id"] }, { "answer", "Answer " + std::to_string(++answers) } });
         }
+    }
+
+    // Whoever has left a new chapter keeps the paragraphs that were to move into it. With the chapter come the questions about them.
+    void take_all_in_the_end() const
+    {
+        auto const is_open = [](Json const& one) { return one["state"] != "took"; };
+        for (auto all = suggestions(); std::ranges::any_of(all, is_open) && !HasFailure(); all = suggestions())
+            take_all();
     }
 
     // One after the other: what was taken from an earlier copy can belong to another change when it is given back.
@@ -396,9 +423,21 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
     for (auto const& suggestion : suggestions())
         EXPECT_TRUE(suggestion["anchored"] == true || suggestion["state"] == "took") << suggestion;
 
-    if (GetParam().end == Trial::End::AllTaken) {
-        take_all();
-        auto const now = paragraphs_of(sections());
+    auto const is_all_taken = GetParam().end == Trial::End::AllTaken;
+    if (is_all_taken)
+        take_all_in_the_end();
+    else
+        leave_all();
+    auto const before = paragraphs_of(sections());
+    if (GetParam().end == Trial::End::NothingTaken) {
+        EXPECT_EQ(difference(before, at_first), "");
+    }
+    expect_questions();
+    for (auto const& editor : editors)
+        EXPECT_EQ(refusal(finish(Json::object(), editor.pass)), "");
+    EXPECT_EQ(run("cat manuscript/* | grep -c '^Author wrote'"), "5\n");
+    auto now = paragraphs_of(sections());
+    if (is_all_taken) { // new chapters come at the end
         if (editors.size() == 1) {
             EXPECT_EQ(difference(now, paragraphs_of(editors[0].copy)), "");
         }
@@ -408,17 +447,8 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
         for (auto const& editor : editors)
             EXPECT_EQ(difference(in_order(now, paragraphs_of(editor.copy), at_first), in_order(paragraphs_of(editor.copy), now, at_first)), "") << editor.name;
     } else {
-        leave_all();
+        EXPECT_EQ(difference(now, before), "") << "finishing changes no words";
     }
-    auto now = paragraphs_of(sections());
-    if (GetParam().end == Trial::End::NothingTaken) {
-        EXPECT_EQ(difference(now, at_first), "");
-    }
-    expect_questions();
-    EXPECT_EQ(run("cat manuscript/* | grep -c '^Author wrote'"), "5\n");
-    for (auto const& editor : editors)
-        EXPECT_EQ(refusal(finish(Json::object(), editor.pass)), "");
-    EXPECT_EQ(difference(paragraphs_of(sections()), now), "") << "finishing changes no words";
     in_other_book([&] {
         EXPECT_EQ(changes(), cards_of_other);
         take_all();
