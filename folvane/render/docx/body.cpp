@@ -1,6 +1,8 @@
 // The text of the document: "word/document.xml".
 #include "base/language.hpp"
+#include "base/match.hpp"
 #include "base/picture_head.hpp"
+#include "base/text.hpp"
 #include "folvane/picture_rows.hpp"
 #include "folvane/render/docx/writer.hpp"
 
@@ -105,11 +107,44 @@ double width_of(Paragraph const& paragraph)
     return text_width / static_cast<double>(columns) - cell_margins;
 }
 
+// Also those beside lines of text, and those with notes behind them.
+std::vector<picture_rows::Row> rows_of_pictures(ir::Inlines const& words)
+{
+    auto rows = picture_rows::rows_of(words);
+    if (!rows.empty())
+        return rows;
+    auto has_words = false;
+    picture_rows::Row row;
+    auto const end_line = [&] {
+        if (!std::exchange(has_words, false) && !row.empty())
+            rows.push_back(row);
+        row.clear();
+    };
+    auto const take = Match {
+        [&](ir::InlineImage const& picture) { row.push_back(&picture); },
+        [](ir::Note const&) {},
+        [&](ir::Break const&) { end_line(); },
+        [&](ir::Str const& text) {
+            auto const lines = split(std::string_view(text.v), "\n");
+            for (std::size_t at = 0; at < lines.size(); ++at) {
+                if (at > 0)
+                    end_line();
+                has_words = has_words || !trim(lines[at]).empty();
+            }
+        },
+        [&](auto const&) { has_words = true; },
+    };
+    for (auto const& run : words)
+        std::visit(take, run.kind);
+    end_line();
+    return rows;
+}
+
 PictureExtents extents_of_pictures(DocxWriter const& writer, Paragraph const& paragraph)
 {
     constexpr double points_per_inch = 72;
     PictureExtents extents;
-    for (auto const& row : picture_rows::rows_of(*paragraph.words)) {
+    for (auto const& row : rows_of_pictures(*paragraph.words)) {
         std::vector<std::optional<Size>> sizes;
         for (auto const* picture : row)
             sizes.push_back(size_on_screen(writer.book_folder / picture->src));

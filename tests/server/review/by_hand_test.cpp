@@ -186,12 +186,13 @@ TEST_F(ByHand, StraightQuotationMarksAreNoCorrection)
     EXPECT_THAT(on_line(storm), testing::StartsWith(quotes));
 }
 
-TEST_F(ByHand, APictureWhoseCaptionHasANoteIsNoCorrection)
+TEST_F(ByHand, APictureBesideANoteOrTextIsNoCorrection)
 {
     book.write("map.svg", R"(<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="90" height="90"/></svg>)"); // higher than a line
-    for (std::string const picture : { "![The wall[^1]](../map.svg)", "![The wall](../map.svg)[^1]" }) {
+    for (std::string const picture : { "![The wall[^1]](../map.svg)", "![The wall](../map.svg)[^1]", "![The wall](../map.svg)\nIt was high.[^1]" }) {
         write_book({ { storm, "# Dam\n\nIt was built in 1903.\n\n" + picture + "\n\nNobody fell from it.\n\n[^1]: Photograph: town archive.\n" } });
         send();
+        EXPECT_THAT(members_of(document())["word/document.xml"], testing::HasSubstr("cx=\"5486400\"")) << "as wide as the text, in " << picture;
         bring_in(document());
         EXPECT_THAT(changes(), IsEmpty()) << picture;
         EXPECT_THAT(told(), IsEmpty()) << picture;

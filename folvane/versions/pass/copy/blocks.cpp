@@ -316,6 +316,17 @@ private:
         return groups_.insert(behind, std::move(rest));
     }
 
+    // A large picture comes back beside the text that it went out in.
+    bool lacks_pictures(Group const& group) const
+    {
+        if (group.is_new() || !std::holds_alternative<ir::Para>(line_up_.block(group.block).kind))
+            return false;
+        Texts sent, there;
+        ir::collect_picture_sources({ line_up_.block(group.block) }, sent);
+        ir::collect_picture_sources({ line_up_.document.blocks[group.in_copy] }, there);
+        return !sent.empty() && there.empty();
+    }
+
     void add_picture_groups(Stretch const& stretch)
     {
         auto const& document = line_up_.document.blocks;
@@ -326,7 +337,8 @@ private:
             group = std::find_if(group, groups_.end(), [&](Group const& one) { return one.in_copy > at; });
             group = parted_at(at, group);
             auto const is_above_caption = group != groups_.end() && group->in_copy == at + 1 && !group->is_new() && is_picture(line_up_.block(group->block));
-            if (!is_above_caption)
+            auto const was_in_text = (group != groups_.end() && lacks_pictures(*group)) || (group != groups_.begin() && lacks_pictures(*std::prev(group)));
+            if (!is_above_caption && !was_in_text)
                 group = groups_.insert(group, { .block = { BlockPlace::document, at }, .in_copy = at }) + 1;
         }
         has_picture_groups_ = true;
