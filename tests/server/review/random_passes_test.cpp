@@ -165,6 +165,10 @@ protected:
         auto& blocks = editor.copy[number].blocks;
         if (at < 2 || blocks.size() < at + 3 || parts_words_of_other(editor, blocks, at))
             return false;
+        // What stands between two of them comes with the first one, as it went out: the other editor's changes there would be adrift.
+        auto const is_followed = number + 1 < editor.copy.size() && editor.copy[number + 1].title.value_or("").contains(" has chapter ");
+        if (is_followed && other_than(editor))
+            return false;
         ir::Section added { .id = "", .title = editor.name + " has chapter " + std::to_string(++written) };
         for (auto count = random() % 3 * 4; count > 0; --count)
             added.blocks.push_back({ ir::Para { .c = { { ir::Str { new_words(editor.name) } } } } });
@@ -235,7 +239,10 @@ protected:
             if (suggestion["state"] != "open" || random() % 3 == 0)
                 continue;
             auto const is_taken = GetParam().end != Trial::End::NothingTaken && random() % 2 == 0;
-            ASSERT_EQ(is_taken ? take(suggestion) : leave(suggestion), "") << suggestion;
+            auto const refused = is_taken ? take(suggestion) : leave(suggestion);
+            auto const is_it = [&](Json const& other) { return other["id"] == suggestion["id"]; };
+            // Whoever left a cut is not offered the same words elsewhere: they would stand there twice.
+            ASSERT_TRUE(refused.empty() || std::ranges::none_of(suggestions(), is_it)) << refused << suggestion;
         }
         for (auto const& question : get("/api/suggestions").value("questions", Json())) {
             if (question["messages"].size() > 1 || random() % 2 == 0)
