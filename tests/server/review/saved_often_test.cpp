@@ -170,6 +170,7 @@ TEST_F(SavedOften, ChaptersThatComeInPartsKeepTheirPlacesAndWords)
         { "a new one in front, then the second", { added + whole, two }, added + whole },
         { "a new one that is taken back", { one + rain + road + added + two + three + four, one + rain + road + two }, whole },
         { "a paragraph that went to another chapter, then that one", { one + rain + two + three + road + four, three + road }, one + rain + two + three + road + four },
+        { "a chapter alone, with a paragraph of the one before it", { whole, two + road }, one + rain + two + road + three + four },
         { "a corrected chapter, then all the others", { whole, one + rain + road + three + four }, one + rain + road + three + four },
         { "the last one, which was corrected, is cut", { whole, one + rain + road + two + three }, one + rain + road + two + three },
         { "a chapter in two, then its second half alone", { one + rain + later + road + two + three + four, later + road }, one + rain + later + road + two + three + four },

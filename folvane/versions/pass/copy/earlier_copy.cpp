@@ -177,8 +177,9 @@ private:
         };
         auto const has_title = [&](OwnChapter const& own, std::size_t earlier) { return !own.title.empty() && own.title == chapters_[earlier].title; };
         pair_by([&](auto const& own, std::size_t earlier) { return has_title(own, earlier) ? letters(own, earlier) : 0; });
-        pair_by([&](auto const& own, std::size_t earlier) { return std::size_t(own.now.chapter && own.now.chapter == chapters_[earlier].sent); });
-        pair_by([&](auto const& own, std::size_t earlier) { return letters(own, earlier) * 2 > chapters_[earlier].letters ? letters(own, earlier) : 0; });
+        // What stands below another title without one of its own was moved there, even if it is most of its chapter.
+        auto const was_moved = [&](OwnChapter const& own, std::size_t earlier) { return &own != &own_.front() && own.title.empty() && !chapters_[earlier].title.empty(); };
+        pair_by([&](auto const& own, std::size_t earlier) { return letters(own, earlier) * 2 > chapters_[earlier].letters && !was_moved(own, earlier) ? letters(own, earlier) : 0; });
         pair_by([&](auto const& own, std::size_t earlier) { return std::size_t(has_title(own, earlier)); });
         pair_by([&](auto const& own, std::size_t earlier) { return letters(own, earlier) >= a_sentence && own.title == chapters_[earlier].title ? letters(own, earlier) : 0; });
     }
@@ -215,8 +216,7 @@ private:
                 auto const& found = found_[paragraph];
                 auto const was_here = [&](std::size_t text) { return texts_[text].chapter == own.earlier; };
                 auto const& before = homes[origin ? line_up_.sent[*origin].seen : seen];
-                auto const has_stood_here = own.earlier ? std::ranges::any_of(found, was_here) : own.now.chapter && before.contains(*own.now.chapter);
-                if (seen.size() < a_sentence || before.size() > 1 || has_stood_here)
+                if (seen.size() < a_sentence || before.size() > 1 || std::ranges::any_of(found, was_here))
                     continue;
                 for (auto const text : found) // another that only resembles it is no such one
                     if (texts_[text].seen == seen || (origin && texts_[text].seen == line_up_.sent[*origin].seen))
