@@ -186,10 +186,12 @@ private:
     // By how many it is too few there; less than nothing where it is too many.
     int missing(std::uint64_t key, Text const& text) const
     {
-        auto const by_author = text.is_from_pass ? std::max(0, text.mine - text.answered) : text.mine;
-        if (!text.is_sure && (text.mine != text.answered || text.is_open))
+        auto const since = text.mine - text.answered; // what the author, or another editor, has added or cut
+        auto const by_author = text.is_from_pass ? std::max(0, since) : text.mine;
+        if (!text.is_sure && (since != 0 || text.is_open))
             return 0;
-        auto const least = std::max(std::min(text.mine, text.copy), by_author), most = std::max(text.mine, text.copy);
+        auto const least = std::max(std::min(text.mine, text.copy + std::min(0, since)), by_author);
+        auto const most = std::max(text.mine, text.copy + (text.answered > 0 ? std::max(0, since) : 0));
         return count(key) < least ? least - count(key) : std::min(0, most - count(key));
     }
 

@@ -270,6 +270,25 @@ TEST_F(Readers, WhatTwoEditorsCorrectIsAskedOnce)
     EXPECT_EQ(text(), night + "\n\n" + road + "\n");
 }
 
+TEST_F(Readers, OfARefrainTheAuthorAndTheEditorMayEachChangeOne)
+{
+    struct Case {
+        Texts editor, author;
+        std::string card;
+    };
+    for (auto const& [editor, author, card] : {
+             Case { { rain, road, sea, night, sea }, { rain, sea, road, sea, night }, sea + " → " },
+             Case { { rain, sea, road, sea, sea, night, sea }, { sea, rain, sea, road, sea, night, sea }, " → " + sea },
+         }) {
+        send_one({ rain, sea, road, sea, night, sea });
+        bring_in(retyped("# One\n\n" + join(editor, "\n\n")));
+        book.write(storm, "# One\n\n" + join(author, "\n\n") + "\n");
+        EXPECT_THAT(changes(), ElementsAre(card));
+        take_all();
+        EXPECT_EQ(refusal(finish()), "");
+    }
+}
+
 TEST_F(Readers, DifferentWordsOfOneParagraphAreTakenTogether)
 {
     struct Case {
