@@ -38,6 +38,9 @@ Size size(Drawing const& drawing); // in points. An SVG's own width and height, 
 bool is_svg(Drawing const& drawing);
 Result<std::string> to_pdf(Drawing const& drawing, Size size); // a PDF 1.4 of one page; a PDF gives its own file
 
+// The first page of a PDF drawn anew as viewers show it, with all that they lay over it. Lines and words stay what they are.
+Result<std::string> redraw_pdf(std::string_view file);
+
 // The drawing that is printed, as an SVG that every program shows alike: its words are lines.
 Result<std::string> to_plain_svg(Drawing const& drawing);
 bool is_plain(std::string_view svg); // programs show it alike as it is; a quick look

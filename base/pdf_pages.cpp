@@ -1,7 +1,6 @@
 #include "base/pdf_pages.hpp"
 
 #include "base/apart.hpp"
-#include "base/drawing/drawer.hpp"
 #include "base/number.hpp"
 
 #include <algorithm>
@@ -121,14 +120,6 @@ Result<PdfPages> read_pdf_pages(std::string_view file)
     std::memcpy(pages.pages.data(), found.samples.data(), found.samples.size());
     return pages;
 }
-
-static Result<apart::Found> redrawn(apart::Given const& given)
-{
-    auto const drawing = TRY(drawing::open(std::make_shared<std::string const>(given.front()), nullptr));
-    return apart::Found { TRY(drawing::draw_pdf(*drawing, drawing::shape_of(*drawing).size)) };
-}
-
-Result<std::string> redraw_pdf(std::string_view file) { return TRY(apart::run(redrawn, { file })).text; }
 
 static Result<apart::Found> cropped(apart::Given const& given)
 {

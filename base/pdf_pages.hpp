@@ -29,9 +29,6 @@ struct PdfPages {
 
 Result<PdfPages> read_pdf_pages(std::string_view file);
 
-// The first page drawn anew as viewers show it, with all that they lay over it. Lines and words stay what they are.
-Result<std::string> redraw_pdf(std::string_view file);
-
 // The file with no more to see on its first page than this part.
 Result<std::string> crop_pdf(std::string_view file, PdfBox const& part);
 

@@ -60,6 +60,12 @@ Result<Found> drawn_as_pdf(Given const& given)
     return Found { TRY(draw_pdf(*drawing, value_of<Size>(given[1]))) };
 }
 
+Result<Found> redrawn(Given const& given)
+{
+    auto const drawing = TRY(opened(given));
+    return Found { TRY(draw_pdf(*drawing, shape_of(*drawing).size)) };
+}
+
 Result<Found> drawn_as_svg(Given const& given)
 {
     auto const drawing = TRY(opened(given));
@@ -156,6 +162,8 @@ Result<std::string> to_pdf(Drawing const& drawing, Size size)
         return *drawing.file;
     return TRY(draw(drawing, drawn_as_pdf, bytes_of(size))).text;
 }
+
+Result<std::string> redraw_pdf(std::string_view file) { return TRY(apart::run(redrawn, { file })).text; }
 
 Result<std::string> to_plain_svg(Drawing const& drawing) { return TRY(draw(drawing, drawn_as_svg, "")).text; }
 

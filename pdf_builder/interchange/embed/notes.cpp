@@ -1,5 +1,6 @@
 #include "pdf_builder/interchange/embed/notes.hpp"
 
+#include "base/drawing.hpp"
 #include "base/pdf_pages.hpp"
 #include "pdf_builder/interchange/embed/needs.hpp"
 
@@ -56,7 +57,7 @@ std::string with_notes_alone(QPDF& pdf, QPDFObjectHandle::Rectangle const& page_
 // These notes as a viewer shows them, in one.
 QPDFObjectHandle drawn_as_one(QPDF& pdf, QPDFObjectHandle::Rectangle const& page_box, std::vector<QPDFObjectHandle> const& notes)
 {
-    auto const drawn = redraw_pdf(with_notes_alone(pdf, page_box, notes));
+    auto const drawn = drawing::redraw_pdf(with_notes_alone(pdf, page_box, notes));
     if (!drawn)
         return QPDFObjectHandle::newNull();
     QPDF looks;
