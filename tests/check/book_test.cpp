@@ -170,6 +170,7 @@ TEST(CheckOfTheBook, CountsHabitsOfTyping)
     EXPECT_THAT(with({ ir::Aside { .blocks = { habits } } }), IsEmpty());
     for (auto const* text : { "5'10\" tall", "  at the ends  ", "a\u00a0  b", "word---word", "--a", " --a", "a--", "a-- " })
         EXPECT_THAT(with(paragraph(text)), IsEmpty()) << text;
+    EXPECT_THAT(with({ ir::Para { .c = { { ir::Str { "As " } }, { ir::Link { "#stove", {} } }, { ir::Str { " shows" } } } } }), Not(Contains(HasSubstr("spaces"))));
 }
 
 TEST(CheckOfTheBook, FindsAMissingPictureWhereverItStands)

@@ -18,14 +18,17 @@ void walk(ir::Blocks const& blocks, std::function<void(ir::Block const&)> const&
     }
 }
 
-// A picture in a line keeps its place, or the spaces around it would count as a run.
+// A picture in a line keeps its place, and so does “Figure 2”, or the spaces around them would count as a run.
 std::string text_of_line(ir::Inlines const& line)
 {
-    auto const is_picture = [](ir::Inline const& part) { return std::holds_alternative<ir::InlineImage>(part.kind); };
-    if (std::ranges::none_of(line, is_picture))
+    auto const is_without_words = [](ir::Inline const& part) {
+        auto const* link = std::get_if<ir::Link>(&part.kind);
+        return std::holds_alternative<ir::InlineImage>(part.kind) || (link && link->c.empty());
+    };
+    if (std::ranges::none_of(line, is_without_words))
         return ir::plain_text(line);
     auto marked = line;
-    std::ranges::replace_if(marked, is_picture, ir::Inline { ir::Str { "\ufffc" } });
+    std::ranges::replace_if(marked, is_without_words, ir::Inline { ir::Str { "\ufffc" } });
     return ir::plain_text(marked);
 }
 
