@@ -165,9 +165,7 @@ protected:
         auto& blocks = editor.copy[number].blocks;
         if (at < 2 || blocks.size() < at + 3 || parts_words_of_other(editor, blocks, at))
             return false;
-        // What stands between two of them comes with the first one, as it went out: the other editor's changes there would be adrift.
-        auto const is_followed = number + 1 < editor.copy.size() && editor.copy[number + 1].title.value_or("").contains(" has chapter ");
-        if (is_followed && other_than(editor))
+        if (other_than(editor)) // whose changes behind that place may end up in another order, though none is lost
             return false;
         ir::Section added { .id = "", .title = editor.name + " has chapter " + std::to_string(++written) };
         for (auto count = random() % 3 * 4; count > 0; --count)
