@@ -169,6 +169,18 @@ bool run_on_from_one(ir::Blocks& blocks)
     return true;
 }
 
+// Where most others are "Chapter 2", or "Chapter 2: Oak" on one line, no title goes without its number.
+bool most_others_say_theirs(ir::Blocks& blocks, std::vector<NumberLine> const& lines)
+{
+    auto const says_number = [](ir::Block const& block) {
+        auto const* heading = std::get_if<ir::Heading>(&block.kind);
+        auto const number = heading && heading->level == 1 ? number_said(text_of(*heading)) : std::nullopt;
+        return number && !counts_parts(number->counts);
+    };
+    auto const joined = std::ranges::count_if(lines, [](NumberLine const& line) { return line.has_title && !counts_parts(line.counts); });
+    return joined > 0 && std::ranges::count_if(blocks, says_number) > 2 * joined;
+}
+
 void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
 {
     auto& number = *heading_at(blocks, position);
@@ -201,7 +213,7 @@ std::vector<std::string> join_numbers_and_titles(Draft& draft, Holds holds)
     auto const uncounted = only_parts_count ? std::vector<ir::Heading*> {} : uncounted_chapters(draft.blocks, lines);
     constexpr std::size_t fewest_of_book = 3; // beside which another document may hold the acknowledgments
     auto const is_one_of_many = holds == Holds::OneChapter && lines.size() < fewest_of_book; // and only the first could leave its number to the book
-    auto const keeps_numbers = is_one_of_many || uncounted.size() > lines.size() || !run_on_from_one(draft.blocks);
+    auto const keeps_numbers = is_one_of_many || uncounted.size() > lines.size() || !run_on_from_one(draft.blocks) || most_others_say_theirs(draft.blocks, lines);
     if (!keeps_numbers)
         for (auto* heading : uncounted)
             heading->classes.emplace_back("unnumbered");
