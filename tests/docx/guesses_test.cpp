@@ -9,13 +9,14 @@ using namespace word;
 
 std::string const prose = "It was late when the travellers came down from the hills, and not one of the windows of the little town showed a light to them.";
 
-// "…" stands for a paragraph of prose, "**" leads a bold line, "^" a larger one, "#" a heading, "|" one behind a page break.
+// "…" stands for a paragraph of prose, "**" leads a bold line, "^" a larger one, "#" a heading, "|" one behind a page break. "⏎" ends
+// a line within a paragraph.
 std::string body_of(std::string_view lines)
 {
     std::string body;
     for (auto const written : split(lines, " / ")) {
         auto const page_break = written.starts_with('|') ? "<w:r><w:br w:type='page'/></w:r>" : "";
-        auto const text = std::string(written.substr(std::min(written.find_first_not_of("|*^# "), written.size())));
+        auto const text = replace_all(written.substr(std::min(written.find_first_not_of("|*^# "), written.size())), "⏎", "</w:t><w:br/><w:t>");
         if (auto const level = written.find(' ') - (written.starts_with('|')); written.starts_with('#') || written.starts_with("|#"))
             body += (written.starts_with('|') ? paragraph(page_break) : "") + heading(text, static_cast<int>(level));
         else
@@ -104,6 +105,14 @@ TEST(WordGuesses, FindTheStructure)
             "# North {.part} / # Chapter 1 / … / # Chapter 2 / … / # South {.part} / # Chapter 3 / …" },
         { "that the book would count otherwise", "# Chapter 7 / # Ash / … / # Chapter 8 / # Oak / …", "# Chapter 7: Ash / … / # Chapter 8: Oak / …" },
         { "with one that has none", "# 1 / ## Ash / … / # Between / … / # 2 / ## Oak / …", "# Ash / … / # Between {.interlude} / … / # Oak / …" },
+        { "in one heading with them", "# Prologue / … / # Chapter 1⏎The Long⏎Way / … / # Chapter 2⏎Oak / … / # Chapter 3⏎Epilogue / …",
+            "# Prologue / … / # The Long Way / … / # Oak / … / # Epilogue {.chapter} / …" },
+        { "in one bold paragraph with them", "**1⏎Ash / … / **2⏎Oak / … / **3⏎Elm / …", "# **Ash** / … / # **Oak** / … / # **Elm** / …" },
+        { "where most others stand on one line", "# Chapter 1: Ash / … / # Chapter 2⏎Oak / … / # Chapter 3: Elm / …", "# Chapter 1: Ash / … / # Chapter 2: Oak / … / # Chapter 3: Elm / …" },
+        { "titles of two lines", "# The Long⏎Way / … / # Seven⏎Days / … / # 24⏎Hours / … / # Chapter One,⏎in Which It Rains / …",
+            "# The Long Way / … / # Seven Days / … / # 24 Hours / … / # Chapter One, in Which It Rains / …" },
+        { "parts, in one heading with their titles", "# Part One⏎North / # Ash / … / # Oak / … / # Part Two⏎South / # Elm / …", "# North {.part} / # Ash / … / # Oak / … / # South {.part} / # Elm / …" },
+        { "books without chapters", "# Book One⏎North / … / # Book Two⏎South / …", "# Book One North / … / # Book Two South / …" },
         { "chapters below parts", "# Part One / ## Ash / … / ## Oak / … / # Part Two / ## Elm / …", "# Part One / # Ash / … / # Oak / … / # Part Two / # Elm / …" },
         { "a part's title with an ornament below it", "# Part 1: / # North / ⁂ / # Ash / … / # Oak / … / # Part 2: / # South / ⁂ / # Elm / … / # Fir / …",
             "# North {.part} / * * * / # Ash / … / # Oak / … / # South {.part} / * * * / # Elm / … / # Fir / …" },

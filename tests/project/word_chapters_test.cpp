@@ -114,6 +114,30 @@ TEST(WordChapters, EachHasItsTitleAndNumber)
         }
 }
 
+TEST(WordChapters, EachHasItsNumberAndTitleOnTwoLinesOfOneHeading)
+{
+    struct {
+        std::string opening, title;
+    } const cases[] = {
+        { run("Chapter One</w:t><w:br/><w:t>Salt"), "Chapter One: Salt" },
+        { run("Chapter One ") + "<w:r><w:br/></w:r>" + run("The ") + run("Marie", "<w:i/>") + note("1"), "Chapter One: The Marie" },
+        { run("1</w:t><w:br/><w:t>Salt"), "1: Salt" },
+        { run("IV.</w:t><w:br/><w:t>Salt"), "IV. Salt" },
+        { run("The Long</w:t><w:br/><w:t>Way"), "The Long Way" },
+        { run("Seven</w:t><w:br/><w:t>Days"), "Seven Days" },
+    };
+    for (auto const& [opening, title] : cases) {
+        TemporaryFolder const folder;
+        folder.write("book.toml", "");
+        for (std::string const name : { "1", "2" })
+            folder.write("manuscript/" + name + ".docx",
+                document(paragraph(opening, style("Heading1")) + line("It was late."), { { "word/footnotes.xml", element("w:footnotes", element("w:footnote w:id='1'", line("A ship."))) } }));
+        auto const sections = read(folder.path).value();
+        EXPECT_EQ(sections.front().title, title);
+        EXPECT_EQ(render::markdown::blocks_to_markdown(sections.front().blocks), opening.contains("footnote") ? "It was late.[^1]\n\n[^1]: A ship.\n" : "It was late.\n") << title;
+    }
+}
+
 TEST(WordChapters, AWholeBookLeavesItsNumbersToTheCount)
 {
     TemporaryFolder const folder;

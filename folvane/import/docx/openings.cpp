@@ -1,4 +1,4 @@
-// How chapters open: with their number on a line of its own above their title.
+// How chapters open: with their number on a line of its own above their title, in one heading or two.
 #include "folvane/import/docx/guesses.hpp"
 
 #include "base/text.hpp"
@@ -6,9 +6,11 @@
 #include "folvane/import/docx/attachments.hpp"
 #include "folvane/import/docx/lines.hpp"
 #include "folvane/import/sections.hpp"
+#include "folvane/styled_text.hpp"
 #include "folvane/title_number.hpp"
 
 #include <algorithm>
+#include <set>
 
 namespace folvane::import::docx {
 
@@ -115,14 +117,91 @@ bool stands_out(Draft const& draft, std::size_t position)
     return line.is_bold > text.is_bold || line.is_centred > text.is_centred || line.size > text.size;
 }
 
+styled_text::Pieces trimmed_pieces(ir::Inlines const& inlines)
+{
+    auto pieces = styled_text::flatten(inlines);
+    styled_text::settle_white_space(pieces);
+    styled_text::trim(pieces);
+    return pieces;
+}
+
+// "Chapter One" and "Salt" in one heading, with a line end between them
+struct TwoLines {
+    std::size_t position;
+    Counts counts;
+    std::uint32_t number;
+    ir::Inlines above, below;
+};
+
+std::optional<TwoLines> read_two_lines(ir::Blocks& blocks, std::size_t position)
+{
+    using styled_text::Piece;
+    auto const& heading = *heading_at(blocks, position);
+    auto const pieces = trimmed_pieces(heading.c);
+    auto const first = std::ranges::find_if(pieces, &Piece::is_visible);
+    auto const line_end = std::ranges::find(first, pieces.end(), Piece::Kind::Break, &Piece::kind);
+    if (line_end == pieces.end())
+        return std::nullopt;
+    auto const next_end = std::ranges::find(line_end + 1, pieces.end(), Piece::Kind::Break, &Piece::kind);
+    auto above = styled_text::inlines_of({ first, line_end });
+    auto const text = ir::plain_text(above);
+    auto const number = title_number::read(text);
+    auto const goes_on = text.ends_with(','); // "Chapter One, / in Which It Rains"
+    auto const is_ornament = letters_and_digits(ir::plain_text(styled_text::inlines_of({ line_end + 1, next_end }))).empty();
+    if (!number || !number->title.empty() || goes_on || is_ornament)
+        return std::nullopt;
+    auto const may_be_chapter = sections::canonical_kind(text_of(heading)) != ir::SectionKind::Part && begins_with_text(blocks, position + 1);
+    if (counts_parts(number->counts) && may_be_chapter) // "Book One / Salt"
+        return std::nullopt;
+    return TwoLines { position, number->counts, number->number, std::move(above), styled_text::inlines_of({ line_end + 1, pieces.end() }) };
+}
+
+// Makes two headings of each, and gives the places of the numbers.
+std::set<std::size_t> part_numbers_from_titles(Draft& draft)
+{
+    std::vector<TwoLines> found;
+    std::set<std::uint32_t> numbers; // that stand without a word such as "Chapter"
+    std::size_t titles = 0;
+    for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
+        auto const* heading = heading_at(draft.blocks, i);
+        if (!heading || heading->level != 1)
+            continue;
+        ++titles;
+        auto lines = read_two_lines(draft.blocks, i);
+        auto const number = title_number::read(lines ? ir::plain_text(lines->above) : text_of(*heading));
+        if (number && number->title.empty() && number->counts == Counts::Unsaid)
+            numbers.insert(number->number);
+        if (lines)
+            found.push_back(std::move(*lines));
+    }
+    // "Seven / Days" is one title where no other number is next to it. In a document of one chapter a numeral is enough.
+    std::erase_if(found, [&](TwoLines const& lines) {
+        auto const is_next_to_one = numbers.contains(lines.number - 1) || numbers.contains(lines.number + 1);
+        auto const is_lone_numeral = titles == 1 && read_number_alone(without_number_ending(ir::plain_text(lines.above)));
+        return lines.counts == Counts::Unsaid && !is_next_to_one && !is_lone_numeral;
+    });
+
+    std::set<std::size_t> positions;
+    for (auto& lines : found) {
+        auto const position = lines.position + positions.size(); // each before it has become two
+        heading_at(draft.blocks, position)->c = std::move(lines.above);
+        draft.insert(position + 1, { ir::Heading { .c = std::move(lines.below) } });
+        positions.insert(position);
+    }
+    return positions;
+}
+
 std::vector<NumberLine> find_number_lines(Draft& draft)
 {
+    auto const parted = part_numbers_from_titles(draft);
     std::vector<NumberLine> lines;
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
         auto const* heading = heading_at(draft.blocks, i);
         auto const text = heading ? text_of(*heading) : "";
         if (auto const number = title_number::read(text); number && number->title.empty())
-            lines.push_back({ i, number->counts, number->number });
+            lines.push_back({ i, number->counts, number->number, parted.contains(i) });
+        if (parted.contains(i))
+            ++i; // its title may say a number, too
     }
     auto const is_title_below = [&](NumberLine const& line) { return !counts_parts(line.counts) && is_title_line(draft, line.position + 1); };
     auto const says_year_or_time = [&](NumberLine const& line) { return is_title_below(line) && paragraph_text(draft.blocks[line.position + 1])->find_first_of("0123456789") != std::string::npos; };
@@ -132,7 +211,7 @@ std::vector<NumberLine> find_number_lines(Draft& draft)
     // Below a number that stands out, its title does too: else it says when and where, or the text begins there.
     for (auto& line : lines) {
         auto const is_plain = !draft.standings[line.position].has_style && !stands_out(draft, line.position);
-        line.has_title = is_title_heading(draft.blocks, line.position + 1, line.counts)
+        line.has_title = line.has_title || is_title_heading(draft.blocks, line.position + 1, line.counts)
             || (may_be_title(line) && ((most_have_one && is_plain) || stands_out(draft, line.position + 1)));
     }
     return lines;
@@ -186,9 +265,10 @@ void join(ir::Blocks& blocks, std::size_t position, bool keeps_number)
     auto& number = *heading_at(blocks, position);
     auto* below = heading_at(blocks, position + 1);
     auto title = std::move(below ? below->c : std::get<ir::Para>(blocks[position + 1].kind).c);
-    if (keeps_number)
-        number.c.push_back({ ir::Str { ends_with_any(text_of(number), U".:–—-") ? " " : ": " } });
-    else {
+    if (keeps_number) {
+        number.c = styled_text::inlines_of(trimmed_pieces(number.c));
+        number.c.push_back({ ir::Str { ends_with_any(text_of(number), U".:)–—-") ? " " : ": " } });
+    } else {
         Attachments attachments;
         take_attachments(number.c, attachments);
         number.c = std::move(attachments.notes);
