@@ -24,7 +24,7 @@ struct Text {
     int mine = 0, copy = 0;
     int answered = 0; // in the book that went out, as the answers have left it
     bool is_from_pass = false; // it went out, or was taken of an earlier copy: the author has not written it since
-    bool is_open = false; // a change of it was left, or its place was rewritten
+    int not_taken = 0; // how often the copy has it more than once all its changes are answered: they were left, or their place was rewritten
     bool is_told = false; // by a step, whatever that says of it
 };
 
@@ -110,10 +110,12 @@ private:
         for (auto const& suggestion : offer_.suggestions) {
             if (suggestion.taken == true || suggestion.is_waiting() || suggestion.is_done())
                 continue;
-            for (auto const step : steps_of(suggestion))
-                for (auto const* parts : { &review_.steps[step].was, &review_.steps[step].now })
-                    for (auto const& part : *parts)
-                        text(part).is_open = true;
+            for (auto const step : steps_of(suggestion)) {
+                for (auto const& part : review_.steps[step].was)
+                    --text(part).not_taken;
+                for (auto const& part : review_.steps[step].now)
+                    ++text(part).not_taken;
+            }
         }
     }
 
@@ -188,10 +190,11 @@ private:
     {
         auto const since = text.mine - text.answered; // what the author, or another editor, has added or cut
         auto const by_author = text.is_from_pass ? std::max(0, since) : text.mine;
-        if (!text.is_sure && (since != 0 || text.is_open))
+        if (!text.is_sure && since != 0)
             return 0;
-        auto const least = std::max(std::min(text.mine, text.copy + std::min(0, since)), by_author);
-        auto const most = std::max(text.mine, text.copy + (text.answered > 0 ? std::max(0, since) : 0));
+        auto const wanted = text.copy - text.not_taken;
+        auto const least = std::max(std::min(text.mine, wanted + std::min(0, since)), by_author);
+        auto const most = std::max(text.mine, wanted + (text.answered > 0 ? std::max(0, since) : 0));
         return count(key) < least ? least - count(key) : std::min(0, most - count(key));
     }
 

@@ -345,6 +345,18 @@ TEST_F(SavedOften, WhatTheAuthorJoinedToAnotherParagraphIsNotCut)
     EXPECT_EQ(card["mine"], road + " " + sea);
 }
 
+TEST_F(SavedOften, AShortLineStaysWithTheOthersWhoseNewChapterIsNotWanted)
+{
+    std::string const rain = "It rained all day on the hills behind the town.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n";
+    std::string const what = "“What?”\n\n", sea = "Behind it lay the sea, and it was calm at last.\n\n";
+    std::string const later = "# Later\n\nHere is a chapter that nobody had ever asked her for.\n\nIt is much longer than all that stood here before, as such chapters are.\n\n";
+    send_one(what + rain + what + road + what + sea);
+    save(what + rain + road + later + what + sea);
+    EXPECT_EQ(leave(find("Later")), "");
+    EXPECT_EQ(leave(suggestions().at(0)), "") << "the first of them is cut";
+    EXPECT_THAT(changes(), ElementsAre("“What?” → ", " → Later"));
+}
+
 TEST_F(SavedOften, EqualLinesAreAnsweredEachForItself)
 {
     auto const with = [](std::string const& first, std::string const& second, std::string const& third) {
