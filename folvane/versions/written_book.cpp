@@ -226,36 +226,6 @@ bool has_come_into(ir::Section const& section, ir::Section const& other, ir::Sec
     return !texts.empty() && std::ranges::all_of(texts, has_come);
 }
 
-// A title and much new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
-bool has_end_of(ir::Section const& earlier, ir::Section const& rest, ir::Section const& section)
-{
-    auto const texts_of = [](ir::Section const& one) {
-        std::vector<std::string> texts;
-        diff::paragraph_texts(one.blocks, texts);
-        std::erase(texts, "[scene break]"); // any chapter has those
-        return texts;
-    };
-    auto const was = texts_of(earlier), still = texts_of(rest), now = texts_of(section);
-    for (auto const& text : was | std::views::reverse) {
-        if (std::ranges::count(still, text) >= std::ranges::count(was, text))
-            return false;
-        if (std::ranges::find(now, text) != now.end())
-            return true;
-    }
-    return false;
-}
-
-// Breaks, lists, pictures and the like: they never leave a chapter by themselves.
-bool took_blocks_from(ir::Section const& earlier, ir::Section const& rest, ir::Section const& section)
-{
-    return std::ranges::any_of(earlier.blocks, [&](ir::Block const& block) {
-        auto const is_picture = std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind);
-        auto const is_it = [&](ir::Block const& other) { return is_picture ? other.kind.index() == block.kind.index() : other == block; };
-        return !std::holds_alternative<ir::Para>(block.kind) && std::ranges::any_of(section.blocks, is_it)
-            && std::ranges::count_if(rest.blocks, is_it) < std::ranges::count_if(earlier.blocks, is_it);
-    });
-}
-
 // A Word document that an editor changed goes on as Markdown.
 std::string_view without_extension(std::string_view name) { return name.substr(0, name.rfind('.')); }
 
@@ -390,15 +360,6 @@ ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
                 paths.went_to[chapter] = pair.after;
     }
     paths.came_from = homes_of(later, earlier, paths.pairs, &diff::SectionPair::after, &diff::SectionPair::before);
-    std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
-    for (std::size_t chapter = 0; chapter < later.size(); ++chapter) {
-        if (rest && !paths.came_from[chapter]) {
-            auto const &was = earlier[*paths.came_from[*rest]], &before_it = later[*rest], &section = later[chapter];
-            if (took_blocks_from(was, before_it, section) && has_end_of(was, before_it, section))
-                paths.came_from[chapter] = paths.came_from[*rest];
-        }
-        rest = paths.came_from[chapter] ? chapter : rest;
-    }
     return paths;
 }
 

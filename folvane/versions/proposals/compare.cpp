@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 #include <set>
 #include <tuple>
 
@@ -47,6 +48,49 @@ void follow_what_was_taken(AnsweredRow const& row, Parts const& copy, written_bo
         auto const most = std::ranges::max_element(known, {}, [](auto const& one) { return one.second; });
         if (!paths.came_from[chapter] && most != known.end() && most->second * 3 >= letters)
             paths.came_from[chapter] = most->first;
+    }
+}
+
+// A new break, list, picture or the like comes with a new chapter, and never by itself; an old one never leaves its chapter by itself.
+bool has_no_others_or_old_ones(ir::Section const& earlier, ir::Section const& rest, ir::Section const& section)
+{
+    auto others = section.blocks | std::views::filter([](ir::Block const& block) { return !std::holds_alternative<ir::Para>(block.kind); });
+    return others.empty() || std::ranges::any_of(others, [&](ir::Block const& block) {
+        auto const is_picture = std::holds_alternative<ir::Image>(block.kind) || std::holds_alternative<ir::Plate>(block.kind);
+        auto const is_it = [&](ir::Block const& other) { return is_picture ? other.kind.index() == block.kind.index() : other == block; };
+        return std::ranges::count_if(rest.blocks, is_it) < std::ranges::count_if(earlier.blocks, is_it);
+    });
+}
+
+// A title and new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
+void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& sections, written_book::ChapterPaths& paths)
+{
+    constexpr std::size_t least_length = 20; // a "No." is anybody's
+    std::map<std::uint64_t, std::size_t> counts, places;
+    for (auto const& part : answered)
+        ++counts[part.key];
+    for (auto const& part : copy)
+        places.emplace(part.key, part.chapter);
+    auto const has_end_of = [&](std::size_t chapter, std::size_t earlier) {
+        auto const [first, end] = std::ranges::equal_range(answered, earlier, {}, &Part::chapter);
+        for (auto part = end; part-- != first;) {
+            auto const place = places.find(part->key);
+            if (part->text.size() < least_length || counts[part->key] > 1 || place == places.end())
+                continue;
+            if (place->second == chapter || paths.came_from[place->second] == earlier)
+                return place->second == chapter;
+        }
+        return false;
+    };
+    std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
+    for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
+        auto& from = paths.came_from[chapter];
+        if (rest && !from) {
+            auto const earlier = *paths.came_from[*rest];
+            if (has_no_others_or_old_ones(sent.sections[earlier], sections.sections[*rest], sections.sections[chapter]) && has_end_of(chapter, earlier))
+                from = earlier;
+        }
+        rest = from ? chapter : rest;
     }
 }
 
@@ -100,6 +144,26 @@ void pair_titles(written_book::ChapterPaths const& paths, Side& sent, Side& copy
         else if (theirs)
             copy.parts[std::size_t(*theirs)].kind = Part::Kind::Other;
     }
+}
+
+// A chapter that the author has taken stands in the midst of another one, and stays there when the editor puts it elsewhere.
+void keep_in_order(Side const& answered, Side const& copy, Group& group)
+{
+    std::vector<std::pair<std::size_t, std::size_t>> known; // where its title stands among the answered parts, and in the copy
+    std::vector<std::size_t*> places;
+    for (auto& chapter : group.copy) {
+        auto const title = std::ranges::find(copy.parts, chapter, &Part::chapter);
+        if (title == copy.parts.end() || title->kind != Part::Kind::Title)
+            continue;
+        auto const own = std::ranges::find(answered.keys, copy.keys[std::size_t(title - copy.parts.begin())]);
+        if (own == answered.keys.end() || std::ranges::find(group.sent, answered.parts[std::size_t(own - answered.keys.begin())].chapter) == group.sent.end())
+            continue;
+        known.emplace_back(own - answered.keys.begin(), chapter);
+        places.push_back(&chapter);
+    }
+    std::ranges::sort(known);
+    for (std::size_t at = 0; at < known.size(); ++at)
+        *places[at] = known[at].second;
 }
 
 // ---- The steps of one group ----
@@ -250,7 +314,8 @@ private:
         };
         for (auto const& pairing : pair_by_words(was, now)) {
             auto const changed = removed.subspan(pairing.was, pairing.was_end - pairing.was);
-            if (changed.size() == 1 && pairing.now == pairing.now_end && was[pairing.was].kind != Part::Kind::Paragraph) {
+            auto const is_from_copy = changed.size() == 1 && was[pairing.was].kind == Part::Kind::Title && !was[pairing.was].sent; // an earlier one
+            if (changed.size() == 1 && pairing.now == pairing.now_end && was[pairing.was].kind != Part::Kind::Paragraph && !is_from_copy) {
                 add_same(changed.front(), std::nullopt); // none of them leaves, and two chapters are joined in the contents
                 continue;
             }
@@ -419,11 +484,13 @@ Result<Steps> compare(written_book::Shared const& sent, written_book::Shared con
     Side own(row.parts, sent->typography), theirs(parts_of(copy, sent->typography), sent->typography);
     auto paths = written_book::trace_versions(sent, copy);
     follow_what_was_taken(row, theirs.parts, paths);
+    follow_what_stands_behind(row.parts, theirs.parts, sent->book, copy->book, paths);
     pair_titles(paths, own, theirs);
 
-    auto const groups = groups_of(paths);
+    auto groups = groups_of(paths);
     std::vector<Places> was, now;
-    for (auto const& group : groups) {
+    for (auto& group : groups) {
+        keep_in_order(own, theirs, group);
         was.push_back(places_of(own.parts, group.sent));
         now.push_back(places_of(theirs.parts, group.copy));
     }

@@ -165,8 +165,6 @@ protected:
         auto& blocks = editor.copy[number].blocks;
         if (at < 2 || blocks.size() < at + 3 || parts_words_of_other(editor, blocks, at))
             return false;
-        if (other_than(editor)) // whose changes behind that place may end up in another order, though none is lost
-            return false;
         ir::Section added { .id = "", .title = editor.name + " has chapter " + std::to_string(++written) };
         for (auto count = random() % 3 * 4; count > 0; --count)
             added.blocks.push_back({ ir::Para { .c = { { ir::Str { new_words(editor.name) } } } } });

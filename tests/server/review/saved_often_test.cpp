@@ -349,12 +349,82 @@ TEST_F(SavedOften, AShortLineStaysWithTheOthersWhoseNewChapterIsNotWanted)
 {
     std::string const rain = "It rained all day on the hills behind the town.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n";
     std::string const what = "“What?”\n\n", sea = "Behind it lay the sea, and it was calm at last.\n\n";
-    std::string const later = "# Later\n\nHere is a chapter that nobody had ever asked her for.\n\nIt is much longer than all that stood here before, as such chapters are.\n\n";
+    std::string const later = "# Later\n\nHere is a chapter that nobody had ever asked her for.\n\n1. It is much longer\n2. than all that stood here before.\n\n";
     send_one(what + rain + what + road + what + sea);
     save(what + rain + road + later + what + sea);
     EXPECT_EQ(leave(find("Later")), "");
     EXPECT_EQ(leave(suggestions().at(0)), "") << "the first of them is cut";
     EXPECT_THAT(changes(), ElementsAre("“What?” → ", " → Later"));
+}
+
+// What stands behind it belongs to the new chapter, with all that the other editor has done there.
+TEST_F(SavedOften, OneEditorMayPutAChapterWhereTheOtherCorrects)
+{
+    auto const waited = [](std::string const& who, std::string const& season = "winter") { return who + " had waited all the " + season + " for a letter from the harbour."; };
+    Texts const sent_texts = { waited("Anna"), waited("Ben"), waited("Clara"), waited("Dora"), waited("Emil") };
+    Texts const new_texts = { "# Later", "Here is a chapter that nobody had ever asked her for.", "It is much longer than all that stood here before, as such chapters are.",
+        "There is more in it about the ships and their captains, and about the women who never wrote.", "Then it was over." };
+    std::string const end = "\n\n# Two\n\nThe end came soon.\n";
+    struct {
+        std::string why;
+        Texts jon; // his copy
+        Texts rest; // what the new chapter has behind its own text
+    } const cases[] = {
+        { "rewords", { waited("Anna"), waited("Ben"), waited("Clara"), waited("Dora", "summer"), waited("Emil") }, { waited("Clara"), waited("Dora", "summer"), waited("Emil") } },
+        { "adds", { waited("Anna"), waited("Ben"), waited("Clara"), "None came.", waited("Dora"), waited("Emil") }, { waited("Clara"), "None came.", waited("Dora"), waited("Emil") } },
+        { "cuts", { waited("Anna"), waited("Ben"), waited("Clara"), waited("Emil") }, { waited("Clara"), waited("Emil") } },
+        { "moves", { waited("Anna"), waited("Ben"), waited("Clara"), waited("Emil"), waited("Dora") }, { waited("Clara"), waited("Emil"), waited("Dora") } },
+        { "puts one there, too", { waited("Anna"), waited("Ben"), waited("Clara"), "# Last", "A letter came.", waited("Dora"), waited("Emil") },
+            { waited("Clara"), "# Last", "A letter came.", waited("Dora"), waited("Emil") } },
+    };
+    for (auto const is_first : { true, false }) {
+        for (auto const& [why, jon, rest] : cases) {
+            write_book({ { storm, "# One\n\n" + join(sent_texts, "\n\n") + "\n" }, { morning, "# Two\n\nThe end came soon.\n" } });
+            send("copyedit", "Mara");
+            send("proofread", "Jon");
+            auto mara = sent_texts;
+            mara.insert(mara.begin() + 2, new_texts.begin(), new_texts.end());
+            bring_in(retyped("# One\n\n" + join(mara, "\n\n") + end), "copyedit");
+            bring_in(retyped("# One\n\n" + join(jon, "\n\n") + end), "proofread");
+            auto cards = suggestions();
+            if (!is_first)
+                std::ranges::reverse(cards);
+            for (auto const& card : cards)
+                EXPECT_EQ(take(card), "") << why << card;
+            for (auto const* pass : { "copyedit", "proofread" })
+                EXPECT_EQ(refusal(finish(Json::object(), pass)), "") << why;
+            auto all = Texts { "# One", waited("Anna"), waited("Ben") };
+            all.insert(all.end(), new_texts.begin(), new_texts.end());
+            all.insert(all.end(), rest.begin(), rest.end());
+            EXPECT_EQ(read(storm), join(all, "\n\n") + "\n") << why;
+            run("rm -rf passes review .git manuscript");
+        }
+    }
+}
+
+TEST_F(SavedOften, AChapterThatWasTakenInTheMidstOfAnotherCanMoveAndLeave)
+{
+    std::string const one = "# One\n\nIt rained all day on the hills.\n\nThe road was long and wet.\n\n", rest = "Behind it lay the sea, and it was calm.\n\n", two = "# Two\n\nThe end came soon.\n\n";
+    std::string const later = "# Later\n\nHere is a chapter that nobody had ever asked her for.\n\nIt is much longer than all that stood here before.\n\n";
+    struct {
+        std::string why, copy, book;
+    } const cases[] = {
+        { "to the front, which is no correction of the text", later + rest + one + two, one + later + rest + two },
+        { "to the end", one + two + later + rest, one + two + later + rest },
+        { "out again", one + rest + two, one + rest + two },
+        { "with another title", one + "# Much Later" + later.substr(7) + rest + two, one + "# Much Later" + later.substr(7) + rest + two },
+    };
+    for (auto const& [why, copy, expected] : cases) {
+        write_book({ { storm, one + rest }, { morning, two } });
+        send();
+        for (auto const& saved : { one + later + rest + two, copy }) {
+            bring_in(retyped(saved), "", "same");
+            take_all();
+        }
+        EXPECT_EQ(refusal(finish()), "") << why;
+        EXPECT_EQ(run("cat manuscript/* | grep ."), replace_all(expected, "\n\n", "\n")) << why;
+        run("rm -rf passes review .git manuscript");
+    }
 }
 
 TEST_F(SavedOften, EqualLinesAreAnsweredEachForItself)
