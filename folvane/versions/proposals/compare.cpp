@@ -63,31 +63,24 @@ bool has_no_others_or_old_ones(ir::Section const& earlier, ir::Section const& re
 }
 
 // A title and new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
-void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& sections, written_book::ChapterPaths& paths)
+void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& now, written_book::ChapterPaths& paths)
 {
     constexpr std::size_t least_length = 20; // a "No." is anybody's
-    std::map<std::uint64_t, std::size_t> counts, places;
+    std::map<std::uint64_t, std::vector<std::size_t>> homes;
     for (auto const& part : answered)
-        ++counts[part.key];
-    for (auto const& part : copy)
-        places.emplace(part.key, part.chapter);
-    auto const has_end_of = [&](std::size_t chapter, std::size_t earlier) {
-        auto const [first, end] = std::ranges::equal_range(answered, earlier, {}, &Part::chapter);
-        for (auto part = end; part-- != first;) {
-            auto const place = places.find(part->key);
-            if (part->text.size() < least_length || counts[part->key] > 1 || place == places.end())
-                continue;
-            if (place->second == chapter || paths.came_from[place->second] == earlier)
-                return place->second == chapter;
-        }
-        return false;
+        homes[part.key].push_back(part.chapter);
+    auto const has_part_of = [&](std::size_t chapter, std::size_t earlier) {
+        return std::ranges::any_of(std::ranges::equal_range(copy, chapter, {}, &Part::chapter), [&](Part const& part) {
+            auto const home = homes.find(part.key);
+            return part.text.size() >= least_length && home != homes.end() && home->second == std::vector { earlier };
+        });
     };
     std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
     for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
         auto& from = paths.came_from[chapter];
         if (rest && !from) {
             auto const earlier = *paths.came_from[*rest];
-            if (has_no_others_or_old_ones(sent.sections[earlier], sections.sections[*rest], sections.sections[chapter]) && has_end_of(chapter, earlier))
+            if (has_part_of(chapter, earlier) && has_no_others_or_old_ones(sent.sections[earlier], now.sections[*rest], now.sections[chapter]))
                 from = earlier;
         }
         rest = from ? chapter : rest;
