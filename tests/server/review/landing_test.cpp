@@ -63,6 +63,20 @@ TEST_F(Landing, ABookInOneFileStaysInIt)
     EXPECT_THAT(read("novel.md"), HasSubstr(seals));
 }
 
+TEST_F(Landing, AChapterThatStandsInPlaceOfAnotherIsNew)
+{
+    auto const book_with = [&](std::string const& middle) { return opening + "\n" + middle + "\n" + ending; };
+    write_book({ { "novel.md", book_with("# Summer\n\nThe heat came.\n\nNobody worked.\n") } }, "manuscript = \"novel.md\"\n");
+    send();
+    bring_in(retyped(book_with("# The Doctor\n\nHe came over the sea.\n\nNobody knew him.\n")));
+    take_all();
+    auto const plan = get("/api/review/plan")["plan"];
+    EXPECT_THAT(plan["from_editor"], ElementsAre("The Doctor"));
+    ASSERT_EQ(plan["conflicts"].size(), 1) << plan;
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "Opening, The Doctor, Summer, Ending");
+}
+
 // As a synchroniser may at any moment.
 TEST_F(Landing, ReplacesNothingThatAnotherProgramHasJustWritten)
 {
