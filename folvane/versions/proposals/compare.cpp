@@ -98,11 +98,12 @@ std::vector<Group> groups_of(written_book::ChapterPaths const& paths)
     std::map<std::size_t, Group> groups;
     for (std::size_t chapter = 0; chapter < leaders.size(); ++chapter)
         groups[leaders[leaders[chapter]]].sent.push_back(chapter);
-    std::size_t last = 0;
+    // Paragraphs can be moved into a new chapter: it belongs to the one that it follows, or stands before, wherever they come from.
+    auto const first = std::ranges::min_element(paths.pairs, {}, &diff::SectionPair::after);
+    auto last = first == paths.pairs.end() ? groups.begin()->first : leaders[leaders[first->before]];
     for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
         auto const& from = paths.came_from[chapter];
-        // Paragraphs can be moved into a new chapter: it belongs to the one that it follows, wherever they come from.
-        if (from && (chapter == 0 || paths.is_paired_after(chapter)))
+        if (paths.is_paired_after(chapter))
             last = leaders[leaders[*from]];
         (from ? groups[last].copy : groups[last].added).push_back(chapter);
     }

@@ -427,6 +427,18 @@ TEST_F(SavedOften, AChapterThatWasTakenInTheMidstOfAnotherCanMoveAndLeave)
     }
 }
 
+TEST_F(SavedOften, ASceneCanBecomeThePrologue)
+{
+    std::string const one = "# One\n\nIt rained all day on the hills.\n\n", two = "# Two\n\nThe road was long and wet.\n\n";
+    std::string const scene = "Behind it lay the sea, and it was calm.\n\nA lamp burned in the empty school.\n\n", end = "Then they went home.\n";
+    write_book({ { storm, one }, { morning, two + scene + end } });
+    send();
+    bring_in(retyped("# Prologue\n\n" + scene + one + two + end));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(run("cat manuscript/* | grep ."), replace_all("# Prologue\n\n" + scene + one + two + end, "\n\n", "\n"));
+}
+
 TEST_F(SavedOften, EqualLinesAreAnsweredEachForItself)
 {
     auto const with = [](std::string const& first, std::string const& second, std::string const& third) {
