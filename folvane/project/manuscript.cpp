@@ -72,10 +72,9 @@ static bool is_high(Path const& folder, std::string const& picture)
     return size && size->height > several_lines;
 }
 
-Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, Beginnings const& others, import::sections::Neighbours const& neighbours)
+Sections sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours)
 {
     auto const source = valid_utf8(file.lexically_relative(project.root).generic_string());
-    add_missing_title(project, file, blocks, others);
     auto sections = import::sections::classify(std::move(blocks), split_level(project), source, {}, neighbours);
     if (project.picture_sources != PictureSources::AsWritten) {
         import::sections::resolve_picture_sources(sections, file.parent_path());
@@ -95,7 +94,9 @@ std::vector<Result<Sections>> read_manuscript_files(Project const& project, std:
 {
     Beginnings const beginnings(project);
     auto const read_file = [&](Path const& file, import::sections::Neighbours const& neighbours) -> Result<Sections> {
-        return sections_of_file(project, file, TRY(blocks_of_file(project, file)), beginnings, neighbours);
+        auto blocks = TRY(blocks_of_file(project, file));
+        add_missing_title(project, file, blocks, beginnings);
+        return sections_of_file(project, file, std::move(blocks), neighbours);
     };
     std::vector<Result<Sections>> read(files.size());
     tbb::parallel_for(std::size_t { 0 }, files.size(), [&](std::size_t i) { read[i] = read_file(files[i], {}); });

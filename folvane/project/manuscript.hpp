@@ -35,7 +35,7 @@ bool is_markdown_file(Path const& file);
 std::uint8_t split_level(Project const& project); // headings down to this one open a section
 
 Result<ir::Blocks> blocks_of_file(Project const& project, Path const& file);
-// With the book's typography.
-std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, Beginnings const& others, import::sections::Neighbours const& neighbours = {});
+// Of blocks that have their title in front. With the book's typography.
+std::vector<ir::Section> sections_of_file(Project const& project, Path const& file, ir::Blocks blocks, import::sections::Neighbours const& neighbours = {});
 
 }

@@ -155,13 +155,11 @@ static void take_kind_from_name(std::optional<page_names::PageName> const& name,
         title.classes.emplace_back(Kind(name->kind).name());
 }
 
-TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
+static TitleFrom add_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
 {
     auto const title_level = split_level(project);
     auto const file_title = import::sections::title_from_file_name(file);
     auto const page = page_names::read(file_title.value_or(""));
-    if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind) && others.stands_above_chapters(*heading))
-        blocks.erase(blocks.begin());
     auto* heading = first_line(blocks);
     if (heading && heading->level <= title_level) {
         if (!is_markdown_file(file))
@@ -194,6 +192,19 @@ TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks
         line.classes.emplace_back(Kind(page->kind).name());
     blocks.insert(blocks.begin(), { std::move(line) });
     return from;
+}
+
+TitleLine add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
+{
+    TitleLine title;
+    if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind) && others.stands_above_chapters(*heading)) {
+        title.above.push_back(std::move(blocks.front()));
+        blocks.erase(blocks.begin());
+    }
+    auto const lines = blocks.size();
+    title.from = add_title(project, file, blocks, others);
+    title.is_added = blocks.size() > lines;
+    return title;
 }
 
 }

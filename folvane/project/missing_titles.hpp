@@ -41,7 +41,12 @@ enum class TitleFrom {
     FileName,
     Nowhere
 };
-// Puts the title in front, as a heading, and tells where it was found.
-TitleFrom add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others);
+struct TitleLine {
+    TitleFrom from = TitleFrom::Text;
+    ir::Blocks above = {}; // the heading that was taken away before it, if one was: it is no chapter's, and stays in the file
+    bool is_added = false; // a line that the file hasn't got
+};
+// Puts the title in front, as a heading.
+TitleLine add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others);
 
 }

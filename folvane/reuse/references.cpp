@@ -51,7 +51,8 @@ std::vector<ir::Section> sections_as_they_stand(project::Project const& project,
         blocks = project::blocks_of_file(project, file).value_or(ir::Blocks {});
     else if (auto document = project::read_word_document(project, file))
         blocks = std::move(document->blocks);
-    return project::sections_of_file(project, file, std::move(blocks), project::Beginnings(project));
+    project::add_missing_title(project, file, blocks, project::Beginnings(project));
+    return project::sections_of_file(project, file, std::move(blocks));
 }
 
 std::string resolve_references(std::string page, Path const& lender)

@@ -51,38 +51,38 @@ Result<File> read_blocks(project::Project const& project, Path const& path)
     return File { std::move(name), std::move(text), std::move(blocks) };
 }
 
-// From one heading to the next there is one section as a rule, and its blocks are the last of them.
+// From one title to the next there is one section as a rule, and its blocks are the last of them.
 ReadFile with_sections(project::Project const& project, File file, std::size_t number, project::Beginnings const& beginnings)
 {
     auto const path = project.root / file.name;
-    ReadFile read { std::move(file) };
-    auto const& blocks = read.file.blocks;
+    auto titled = file.blocks;
+    auto const title = project::add_missing_title(project, path, titled, beginnings);
+    auto const place_in_file = [&](std::size_t at) { return title.above.size() + (title.is_added && at > 0 ? at - 1 : at); };
     auto const opens_section = [level = project::split_level(project)](ir::Block const& block) {
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         return heading && heading->level <= level;
     };
-    std::size_t first = 0, end = 0;
-    do { // a chapter without a word still has the title in its metadata
-        first = end;
-        for (end = std::min(first + 1, blocks.size()); end < blocks.size() && !opens_section(blocks[end]);)
+    ReadFile read { std::move(file) };
+    for (std::size_t first = 0, end = 0; first < titled.size(); first = end) {
+        for (end = first + 1; end < titled.size() && !opens_section(titled[end]);)
             ++end;
-        auto sections = project::sections_of_file(project, path, blocks_between(blocks, first, end), beginnings);
-        auto body = end;
+        auto sections = project::sections_of_file(project, path, blocks_between(titled, first, end));
+        auto start = place_in_file(first), body = place_in_file(end);
         for (auto const& section : sections)
             body -= section.blocks.size();
-        for (auto start = first; auto& section : sections) {
-            auto const has_heading = start == first && first < end && opens_section(blocks[first]);
+        auto has_heading = opens_section(titled[first]) && !(title.is_added && first == 0);
+        for (auto& section : sections) {
             read.chapters.push_back({
                 .file = number,
                 .first = start,
-                .behind_heading = has_heading ? start + 1 : start,
+                .behind_heading = std::exchange(has_heading, false) ? start + 1 : start,
                 .body = body,
                 .end = body + section.blocks.size(),
             });
             start = body = read.chapters.back().end;
             read.sections.push_back(std::move(section));
         }
-    } while (end < blocks.size());
+    }
     ir::make_section_ids_unique(read.sections);
     return read;
 }

@@ -27,7 +27,7 @@ struct File {
 
 struct Chapter { // among the blocks of its file
     std::size_t file;
-    std::size_t first; // its heading, if it has one
+    std::size_t first; // its heading, if it has one. The book's title above it belongs to the file alone
     std::size_t behind_heading; // subtitle and author
     std::size_t body; // the blocks of its section
     std::size_t end;

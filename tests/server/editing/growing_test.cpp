@@ -142,6 +142,13 @@ TEST(Growing, TheBooksTitleAboveAChapterChangesNothing)
     EXPECT_EQ(book.folder.read("manuscript/01-rain.md"), "# Rain {#rain}\n\nB.");
     book.ask("/api/element/kind", { { "path", "manuscript/02-morning.md" }, { "kind", "interlude" } });
     EXPECT_EQ(titles(), "chapter Dawn chapter Rain interlude Noon ");
+
+    book.write("manuscript/03-arrival.md", above + "## Home\n\nA.\n");
+    book.write("manuscript/04-x.md", above + "## Garden\n\nB.\n");
+    EXPECT_EQ(book.refusal("/api/chapter/split", { { "path", "manuscript/04-x.md" }, { "at", 1 } }), "there is nothing after that point to make a chapter from.");
+    book.ask("/api/chapter/join", { { "path", "manuscript/04-x.md" } });
+    EXPECT_EQ(book.folder.read("manuscript/03-arrival.md"), above + "# Home\n\nA.\n\n## Garden\n\nB.\n");
+    EXPECT_EQ(titles(), "chapter Dawn chapter Rain interlude Noon chapter Home ");
 }
 
 TEST(Growing, JoinedChaptersKeepTheirNotes)

@@ -75,6 +75,29 @@ TEST_F(RoundTrip, AChangedWordLeavesTheRestOfItsParagraph)
     EXPECT_TRUE(chapter::says_the_same(import::markdown::read(read(storm)), import::markdown::read(text))) << read(storm);
 }
 
+// A smaller heading can be a chapter's title, and another line can stand above it.
+TEST_F(RoundTrip, AnEditorMeetsATitleWhereverItStands)
+{
+    std::string const dawn = "The first morning came slowly over the hills.\n", noon = "At noon the bells of the harbour rang twice.\n";
+    auto const copy = retyped("# Daybreak\n\nA motto.\n\n" + dawn + "\n# Noon\n\n" + noon + "\n# Night\n\nAll the lamps were lit when she returned.\n");
+    for (std::string const title : { "# ", "## ", "# The Long Road\n\n## ", "# The Long Road\n\n# " }) {
+        write_book({ { "manuscript/01-dawn.md", title + "Dawn\n\n" + dawn }, { "manuscript/02-noon.md", title + "Noon\n\n" + noon } });
+        send();
+        EXPECT_EQ(bring_in(document())["changed"], false) << title;
+        bring_in(copy);
+        EXPECT_EQ(on_line("manuscript/01-dawn.md"), title + "Daybreak\n\nA motto.\n\n" + dawn);
+        EXPECT_EQ(on_line("manuscript/02-noon.md"), title + "Noon\n\n" + noon);
+        EXPECT_THAT(changes(), ElementsAre(" → A motto.", " → Night")) << title;
+        auto const by_hand = get("/api/review/plan")["plan"]["by_hand"];
+        ASSERT_EQ(by_hand.size(), 1u) << title << by_hand;
+        EXPECT_THAT(by_hand[0].value("before", ""), testing::EndsWith("# Dawn")) << title;
+        take_all();
+        EXPECT_EQ(read("manuscript/01-dawn.md"), title + "Dawn\n\nA motto.\n\n" + dawn);
+        finish();
+        EXPECT_THAT(titles(), testing::EndsWith("Dawn, Noon, Night")) << title;
+    }
+}
+
 TEST_F(RoundTrip, ItalicsThatTheEditorDidNotTouchStay)
 {
     struct Case {

@@ -89,18 +89,20 @@ ir::Heading* title_of(ir::Blocks& blocks)
 }
 
 // A smaller heading names a chapter, or leaves that to the file's name, by what else stands there. Before that changes, the title is
-// written down. Tells whether a line was added.
-bool write_title_down(project::Project const& project, Path const& file, ir::Blocks& blocks)
+// written down.
+project::TitleLine write_title_down(project::Project const& project, Path const& file, ir::Blocks& blocks)
 {
     if (blocks.empty() || !std::holds_alternative<ir::Heading>(blocks.front().kind))
-        return false;
+        return {};
     auto titled = blocks;
-    auto const from = project::add_missing_title(project, file, titled, project::Beginnings(project));
-    auto const stands_below_books = titled.size() < blocks.size(); // and needs no other place
-    if (stands_below_books || (from != project::TitleFrom::SmallerHeading && from != project::TitleFrom::FileName))
-        return false;
-    std::swap(blocks, titled);
-    return blocks.size() > titled.size();
+    auto title = project::add_missing_title(project, file, titled, project::Beginnings(project));
+    if (title.from != project::TitleFrom::SmallerHeading && title.from != project::TitleFrom::FileName) {
+        title.is_added = false;
+        return title;
+    }
+    titled.insert(titled.begin(), title.above.begin(), title.above.end());
+    blocks = std::move(titled);
+    return title;
 }
 
 // The first title in a file says what its chapter is. One in the metadata stays there, and a dedication needs none from the file's name.
@@ -111,27 +113,23 @@ std::string mark_kind(project::Project const& project, Path const& file, ir::Sec
         auto const* heading = std::get_if<ir::Heading>(&block.kind);
         return heading && heading->level <= level;
     };
-    auto from = TitleFrom::Text;
-    ir::Blocks books_title; // which may stand above the chapter's, and stays there
+    project::TitleLine found;
     auto line = std::ranges::find_if(blocks, is_title);
     if (line == blocks.end() || line == blocks.begin()) {
-        auto const old = blocks;
-        from = project::add_missing_title(project, file, blocks, project::Beginnings(project));
-        if (from == TitleFrom::Nowhere)
+        found = project::add_missing_title(project, file, blocks, project::Beginnings(project));
+        if (found.from == TitleFrom::Nowhere)
             blocks.insert(blocks.begin(), { ir::Heading {} });
-        if (blocks.size() < old.size())
-            books_title = { old.front() };
         line = blocks.begin();
     }
     auto& heading = std::get<ir::Heading>(line->kind);
     auto title = ir::plain_text(heading.c);
     auto const needs_none = kind == ir::SectionKind::Dedication || kind == ir::SectionKind::Epigraph;
-    if (from == TitleFrom::Metadata || (from == TitleFrom::FileName && needs_none))
+    if (found.from == TitleFrom::Metadata || (found.from == TitleFrom::FileName && needs_none))
         heading.c.erase(heading.c.begin());
     chapter::set_kind(heading, kind);
-    if (from != TitleFrom::Text && !chapter::named_kind(heading))
+    if (found.from != TitleFrom::Text && !chapter::named_kind(heading))
         heading.classes.emplace_back(kind.name());
-    blocks.insert(blocks.begin(), books_title.begin(), books_title.end());
+    blocks.insert(blocks.begin(), found.above.begin(), found.above.end());
     return title;
 }
 
@@ -233,10 +231,11 @@ Result<Json> split_chapter(BookContext& context, std::string_view path, std::uin
         auto const file = TRY(find_chapter(context, path)).file();
         auto const text = TRY(read_chapter(file));
         auto head = import::markdown::read(text);
-        if (at == 0 || at >= head.size())
+        auto const end = head.size();
+        auto const heading = write_title_down(TRY(open_project(context)), file, head);
+        if (at <= heading.above.size() || at >= end)
             return fail("there is nothing after that point to make a chapter from.");
-        auto const is_added = write_title_down(TRY(open_project(context)), file, head);
-        auto const cut = head.begin() + static_cast<std::ptrdiff_t>(at + (is_added ? 1 : 0));
+        auto const cut = head.begin() + static_cast<std::ptrdiff_t>(at + (heading.is_added ? 1 : 0));
         ir::Blocks tail(cut, head.end());
         head.erase(cut, head.end());
 

@@ -7,6 +7,7 @@
 #include "folvane/chapter.hpp"
 #include "folvane/import/markdown.hpp"
 #include "folvane/printing/book_pictures.hpp"
+#include "folvane/project/manuscript.hpp"
 #include "folvane/release/screen.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/pass/copy/line_up.hpp"
@@ -151,9 +152,10 @@ void drop_pictures(ir::Blocks& blocks, std::map<std::string, std::string> const&
 
 class ChapterBuilder {
 public:
-    ChapterBuilder(LineUp const& line_up, std::size_t number, Path const& book_folder)
+    ChapterBuilder(LineUp const& line_up, std::size_t number, project::Project const& project)
         : line_up_(line_up)
-        , book_folder_(book_folder)
+        , book_folder_(project.root)
+        , title_level_(project::split_level(project))
         , number_(number)
         , chapter_(line_up.chapters[number])
         , groups_(groups_of(line_up, chapter_))
@@ -236,7 +238,7 @@ private:
             auto const has_words = before && line_up_.book.chapters[*before].first < line_up_.book.chapters[*before].end;
             auto const* heading = has_words ? std::get_if<ir::Heading>(&line_up_.book.file_of(*before).blocks[line_up_.book.chapters[*before].first].kind) : nullptr;
             if (heading)
-                return heading->level;
+                return std::min(heading->level, title_level_); // a smaller one is a title only where its file begins
         }
         return 1;
     }
@@ -587,6 +589,7 @@ private:
 
     LineUp const& line_up_;
     Path const& book_folder_; // as it went out
+    std::uint8_t title_level_;
     std::size_t number_; // among the copy's chapters
     CopyChapter const& chapter_;
     std::vector<Group> groups_;
@@ -612,11 +615,11 @@ std::string title_of(LineUp const& line_up, CopyChapter const& chapter)
     return collapse_whitespace(ir::plain_text(with_lead(title.stands ? line_up.sent[*title.origin].written : title.written)));
 }
 
-ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, Path const& book_folder)
+ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, project::Project const& project)
 {
     if (auto const& kept = line_up.chapters[chapter].kept)
         return *kept;
-    ChapterBuilder builder(line_up, chapter, book_folder);
+    ChapterBuilder builder(line_up, chapter, project);
     return line_up.chapters[chapter].chapter ? builder.of_old_chapter() : builder.of_new_chapter();
 }
 

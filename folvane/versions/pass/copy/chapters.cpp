@@ -38,7 +38,7 @@ Result<NewChapters> new_chapters(project::Project const& project, LineUp const& 
             last_file = file;
             continue;
         }
-        std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, place, project.root) } };
+        std::vector<ir::Section> sections { { .id = {}, .blocks = blocks_of(line_up, place, project) } };
         Texts sources;
         ir::collect_picture_sources(sections.front().blocks, sources);
         std::map<std::string, std::string> used;
@@ -64,7 +64,8 @@ std::optional<ir::Blocks> blocks_of_file(project::Project const& project, LineUp
     auto const& old_blocks = book.files[file].blocks;
     if (book.chapters_in(file) == 0)
         return old_blocks;
-    ir::Blocks blocks;
+    auto const first = static_cast<std::size_t>(std::ranges::find(book.chapters, file, &written_book::Chapter::file) - book.chapters.begin());
+    ir::Blocks blocks { old_blocks.begin(), old_blocks.begin() + std::ptrdiff_t(book.chapters[first].first) };
     auto is_left = false;
     auto const add = [&](ir::Blocks const& more) {
         blocks.insert(blocks.end(), more.begin(), more.end());
@@ -78,14 +79,14 @@ std::optional<ir::Blocks> blocks_of_file(project::Project const& project, LineUp
             add({ old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].first), old_blocks.begin() + std::ptrdiff_t(book.chapters[chapter].end) });
         }
     };
-    add_unsent_from(static_cast<std::size_t>(std::ranges::find(book.chapters, file, &written_book::Chapter::file) - book.chapters.begin()));
+    add_unsent_from(first);
     for (std::size_t place = 0; place < line_up.chapters.size(); ++place) {
         auto const added = new_chapters.find(place);
         if (added != new_chapters.end() && added->second.file == file)
             add(added->second.blocks);
         if (file_of(line_up, place) != file)
             continue;
-        add(blocks_of(line_up, place, project.root));
+        add(blocks_of(line_up, place, project));
         add_unsent_from(*line_up.chapters[place].chapter + 1);
     }
     return is_left ? std::optional(std::move(blocks)) : std::nullopt;

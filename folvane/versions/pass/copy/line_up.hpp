@@ -88,7 +88,7 @@ std::vector<CopyChapter> chapters_of(LineUp const& line_up);
 // ---- blocks.cpp ----
 
 // The chapter as the editor left it, from its heading on: the author's own blocks wherever they still stand.
-ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, Path const& book_folder); // by its place among the copy's
+ir::Blocks blocks_of(LineUp const& line_up, std::size_t chapter, project::Project const& project); // by its place among the copy's
 std::string title_of(LineUp const& line_up, CopyChapter const& chapter); // as the copy has it
 
 // ---- earlier_copy.cpp ----
