@@ -90,12 +90,22 @@ Sections sections_of_file(Project const& project, Path const& file, ir::Blocks b
     return sections;
 }
 
-std::vector<Result<Sections>> read_manuscript_files(Project const& project, std::vector<Path> const& files)
+static ir::Block page_of_part(ir::Block const& line, std::uint8_t title_level)
+{
+    auto heading = std::get<ir::Heading>(line.kind);
+    heading.level = std::min(heading.level, title_level);
+    heading.classes = { std::string(ir::SectionKind(ir::SectionKind::Part).name()) };
+    return { std::move(heading) };
+}
+
+std::vector<Result<Sections>> read_manuscript_files(Project const& project, std::vector<Path> const& files, PartPages pages)
 {
     Beginnings const beginnings(project);
     auto const read_file = [&](Path const& file, import::sections::Neighbours const& neighbours) -> Result<Sections> {
         auto blocks = TRY(blocks_of_file(project, file));
-        add_missing_title(project, file, blocks, beginnings);
+        auto const title = add_missing_title(project, file, blocks, beginnings);
+        if (pages == PartPages::Added && !title.above.empty() && beginnings.begins_part(file))
+            blocks.insert(blocks.begin(), page_of_part(title.above.front(), split_level(project)));
         return sections_of_file(project, file, std::move(blocks), neighbours);
     };
     std::vector<Result<Sections>> read(files.size());
@@ -131,10 +141,10 @@ std::vector<Result<Sections>> read_manuscript_files(Project const& project, std:
     return read;
 }
 
-Result<Sections> read_manuscript(Project const& project, Unreadable unreadable)
+Result<Sections> read_manuscript(Project const& project, Unreadable unreadable, PartPages pages)
 {
     auto const files = TRY(expected_files(project));
-    auto read = read_manuscript_files(project, files);
+    auto read = read_manuscript_files(project, files, pages);
 
     std::vector<std::span<ir::Section>> groups;
     for (std::size_t i = 0; i < files.size(); ++i) {

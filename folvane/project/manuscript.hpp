@@ -23,9 +23,14 @@ bool has_build_order(Project const& project); // the author put the files in an 
 // What a pattern such as "manuscript/**/*.md" finds below a folder, sorted. A refusal says where the pattern is at fault.
 Result<std::vector<Path>> expand_manuscript_pattern(Path const& folder, std::string_view pattern);
 
-Result<std::vector<ir::Section>> read_manuscript(Project const& project, Unreadable unreadable = Unreadable::Refused);
+// Of parts that are named above each of their chapters. No file has such a page to itself, and editors get what the files have.
+enum class PartPages {
+    Added,
+    LeftOut
+};
+Result<std::vector<ir::Section>> read_manuscript(Project const& project, Unreadable unreadable = Unreadable::Refused, PartPages pages = PartPages::Added);
 // Each file by itself: its ids may be those of other files too. One that can't be read stops none of the others.
-std::vector<Result<std::vector<ir::Section>>> read_manuscript_files(Project const& project, std::vector<Path> const& files);
+std::vector<Result<std::vector<ir::Section>>> read_manuscript_files(Project const& project, std::vector<Path> const& files, PartPages pages = PartPages::Added);
 
 // ---- The steps of reading ----
 

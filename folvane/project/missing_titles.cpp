@@ -8,6 +8,7 @@
 #include "folvane/page_names.hpp"
 #include "folvane/project/book_file.hpp"
 #include "folvane/project/manuscript.hpp"
+#include "folvane/project/part_pages.hpp"
 #include "folvane/project/unreadable.hpp"
 #include "folvane/title_number.hpp"
 
@@ -52,6 +53,14 @@ bool is_chapter_number(ir::Block const& block)
     auto const number = title_number::read(words);
     return number && number->counts == title_number::Counts::Chapters
         && std::ranges::none_of(scenes, [&](std::string_view scene) { return words.substr(0, words.size() - number->title.size()).contains(scene); });
+}
+
+bool names_part(ir::Heading const& heading)
+{
+    auto const words = words_of_heading(heading);
+    auto const number = title_number::read(words);
+    return heading.classes.empty() ? import::sections::canonical_kind(words) == Kind::Part || (number && number->counts == title_number::Counts::Parts)
+                                   : heading.classes == std::vector { std::string(Kind(Kind::Part).name()) };
 }
 
 // "Part 1 Chapter 2", "The Long Way Chapter One"
@@ -103,6 +112,7 @@ void Beginnings::read() const
 {
     auto const files = manuscript_files(project_).value_or(std::vector<Path> {});
     file_count_ = files.size();
+    std::vector<PartLine> parts;
     for (auto const& file : files) {
         names_.push_back(import::sections::title_from_file_name(file).value_or(""));
         auto const text = is_markdown_file(file) ? read_chapter_text(file).value_or("") : "";
@@ -110,9 +120,16 @@ void Beginnings::read() const
             titles_.push_back(*std::move(title));
         auto const words = trim_start(std::string_view(text).substr(import::markdown::length_of_metadata(text)));
         auto line = import::markdown::read(words.substr(0, words.find('\n')));
-        if (auto const* heading = first_line(line))
+        auto const* heading = first_line(line);
+        if (heading)
             headings_.push_back(words_of_heading(*heading));
+        if (heading && names_part(*heading) && !is_books_title(*heading)) {
+            auto const blocks = import::markdown::read(words);
+            auto const has_chapter = blocks.size() > 2 && std::holds_alternative<ir::Heading>(blocks[1].kind);
+            parts.push_back({ file, letters_and_digits(words_of_heading(*heading)), has_chapter });
+        }
     }
+    behind_part_pages_ = files_behind_part_pages(parts);
 }
 
 // All that have one. Unless it is known as the book's they are most of the book: two letters in a novel may well be called the same.
@@ -139,11 +156,27 @@ bool Beginnings::are_counted_after(std::string_view name) const
     return std::ranges::any_of(names_, counts);
 }
 
-bool Beginnings::stands_above_chapters(ir::Heading const& heading) const
+bool Beginnings::repeat_their_part() const
+{
+    read_once();
+    return !behind_part_pages_.empty();
+}
+
+bool Beginnings::begins_part(Path const& file) const
+{
+    read_once();
+    return behind_part_pages_.contains(file);
+}
+
+bool Beginnings::is_books_title(ir::Heading const& heading) const
 {
     auto const* title = setting<std::string>(project_, "book", "title");
-    auto const words = words_of_heading(heading);
-    return title && heading.classes.empty() && letters_and_digits(words) == letters_and_digits(*title) && several_have_heading(words);
+    return title && heading.classes.empty() && letters_and_digits(words_of_heading(heading)) == letters_and_digits(*title);
+}
+
+bool Beginnings::stands_above_chapters(ir::Heading const& heading) const
+{
+    return is_books_title(heading) && several_have_heading(words_of_heading(heading));
 }
 
 // Nobody can mark a Word document, so its name says what the chapter in it is.
@@ -194,10 +227,20 @@ static TitleFrom add_title(Project const& project, Path const& file, ir::Blocks&
     return from;
 }
 
+// A part above the title of one of its chapters. Where smaller headings count several, the file is the part.
+static bool begins_with_part(Path const& file, ir::Blocks const& blocks, std::uint8_t title_level, Beginnings const& others)
+{
+    if (title_level == 0 || !is_markdown_file(file) || !names_part(std::get<ir::Heading>(blocks[0].kind)) || !others.repeat_their_part())
+        return false;
+    auto const name = import::sections::title_from_file_name(file).value_or("");
+    return is_heading_above(blocks[1], title_level) || (std::ranges::count_if(blocks, is_chapter_number) < 2 && names_chapter(file, name, { blocks.begin() + 1, blocks.end() }, title_level, others));
+}
+
 TitleLine add_missing_title(Project const& project, Path const& file, ir::Blocks& blocks, Beginnings const& others)
 {
     TitleLine title;
-    if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind) && others.stands_above_chapters(*heading)) {
+    if (auto const* heading = first_line(blocks); heading && blocks.size() > 1 && std::holds_alternative<ir::Heading>(blocks[1].kind)
+        && (others.stands_above_chapters(*heading) || begins_with_part(file, blocks, split_level(project), others))) {
         title.above.push_back(std::move(blocks.front()));
         blocks.erase(blocks.begin());
     }

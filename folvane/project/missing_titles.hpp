@@ -6,6 +6,7 @@
 #include "folvane/project.hpp"
 
 #include <mutex>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -24,13 +25,18 @@ public:
     bool stands_above_chapters(ir::Heading const& heading) const; // the book's title, in several files
     bool are_counted_after(std::string_view name) const; // "Recipe", beside "Recipe 2"
 
+    bool repeat_their_part() const; // "Part 1", above the title of each chapter
+    bool begins_part(Path const& file) const; // the page of the part stands before this one
+
 private:
+    bool is_books_title(ir::Heading const& heading) const;
     void read_once() const;
     void read() const;
 
     Project const& project_;
     mutable std::once_flag is_read_;
     mutable std::vector<std::string> titles_, headings_, names_;
+    mutable std::set<Path> behind_part_pages_;
     mutable std::size_t file_count_ = 0;
 };
 

@@ -147,7 +147,7 @@ Result<BookOfToday> book_of_today(project::Project const& project, vcs::Repo con
     auto files = TRY(vcs::take_snapshot(repo, read_before));
     auto with_pictures_in_lines = project;
     with_pictures_in_lines.picture_sources = project::PictureSources::FoundInLines;
-    auto sections = TRY(project::read_manuscript(with_pictures_in_lines));
+    auto sections = TRY(project::read_manuscript(with_pictures_in_lines, project::Unreadable::Refused, project::PartPages::LeftOut));
     return BookOfToday { std::move(files), std::move(sections) };
 }
 

@@ -97,6 +97,20 @@ TEST(Chapters, KeepPartsWhatTheyAre)
     EXPECT_EQ(chapter::chapter_text("# Part One\n", heading("The Beginning"), chapter::Kind::FromTitle).value_or("refused"), "# The Beginning\n");
 }
 
+TEST(Chapters, StayChaptersWhereTheTitleOfTheirPartGoes)
+{
+    SmallBook const book;
+    for (std::string const title : { "# Dawn\n\nA.\n", "## Dawn\n\nA.\n" }) {
+        book.write(storm, "# Part 1\n\n" + title);
+        book.write("manuscript/02-morning.md", "# Part 1\n\n" + title);
+        book.get("/api/state");
+        auto blocks = blocks_of(book, storm)["blocks"];
+        blocks.erase(0);
+        EXPECT_EQ(save(book, storm, blocks).value("error", ""), "");
+        EXPECT_EQ(book.folder.read(storm), title);
+    }
+}
+
 TEST(ProjectFiles, AreThoseOfTheBookFolder)
 {
     SmallBook const book;

@@ -151,6 +151,55 @@ TEST(Growing, TheBooksTitleAboveAChapterChangesNothing)
     EXPECT_EQ(titles(), "chapter Dawn chapter Rain interlude Noon chapter Home ");
 }
 
+TEST(Growing, APartAboveItsChaptersHasOnePageWhateverBecomesOfThem)
+{
+    GrowingBook const book;
+    std::string const dawn = "manuscript/01-dawn.md", noon = "manuscript/02-noon.md", night = "manuscript/03-night.md", late = "manuscript/04-late.md";
+    auto const write = [&] {
+        std::filesystem::remove_all(book.folder.path / "manuscript");
+        book.ask("/api/order", { { "reset", true } });
+        book.write(dawn, "# Part 1\n\n## Dawn\n\nA.\n\nB.\n");
+        book.write(noon, "# Part 1\n\n## Noon\n\nC.\n");
+        book.write(night, "# Part 2\n\n## Night\n\nD.\n");
+        book.write(late, "# Part 2\n\n## Late\n\nE.\n");
+    };
+    auto const titles = [&] {
+        std::string titles;
+        auto const state = parse_json(book.get("/api/state").body).value();
+        for (auto const& section : state["sections"])
+            if (!section["source"].is_null())
+                titles += (section["kind"] == "part" ? "| " : "") + section["title"].get<std::string>() + " ";
+        return titles;
+    };
+    struct {
+        std::string path;
+        Json body;
+        std::string_view titles;
+    } const cases[] = {
+        { "/api/order", { { "files", { noon, dawn, night, late } } }, "| Part 1 Noon Dawn | Part 2 Night Late " },
+        { "/api/order", { { "files", { late, dawn, noon, night } } }, "Late | Part 1 Dawn Noon | Part 2 Night " },
+        { "/api/order", { { "files", { dawn, night, noon, late } } }, "| Part 1 Dawn | Part 2 Night Noon Late " },
+        { "/api/order", { { "files", { dawn, late, noon, night } } }, "| Part 1 Dawn Late Noon | Part 2 Night " },
+        { "/api/order", { { "files", { dawn, night, late, noon } } }, "| Part 1 Dawn | Part 2 Night Late Noon " },
+        { "/api/chapter/split", { { "path", dawn }, { "at", 3 }, { "title", "Rain" } }, "| Part 1 Dawn Rain Noon | Part 2 Night Late " },
+        { "/api/chapter/join", { { "path", noon } }, "| Part 1 Dawn | Part 2 Night Late " },
+        { "/api/chapter/join", { { "path", night } }, "| Part 1 Dawn Noon | Part 2 Late " },
+        { "/api/chapter/remove", { { "path", dawn } }, "| Part 1 Noon | Part 2 Night Late " },
+        { "/api/element/kind", { { "path", dawn }, { "kind", "interlude" } }, "| Part 1 Dawn Noon | Part 2 Night Late " },
+    };
+    for (auto const& [path, body, expected] : cases) {
+        write();
+        EXPECT_EQ(titles(), "| Part 1 Dawn Noon | Part 2 Night Late ");
+        EXPECT_EQ(book.refusal(path, body), "(none)") << path;
+        EXPECT_EQ(titles(), expected) << path << body;
+    }
+
+    write();
+    book.ask("/api/chapter/remove", { { "path", late } });
+    book.ask("/api/chapter/join", { { "path", night } });
+    EXPECT_EQ(book.folder.read(noon), "# Part 1\n\n# Noon\n\nC.\n\n## Part 2\n\n## Night\n\nD.\n") << "no other chapter names the part";
+}
+
 TEST(Growing, JoinedChaptersKeepTheirNotes)
 {
     GrowingBook const book;

@@ -80,7 +80,7 @@ TEST_F(RoundTrip, AnEditorMeetsATitleWhereverItStands)
 {
     std::string const dawn = "The first morning came slowly over the hills.\n", noon = "At noon the bells of the harbour rang twice.\n";
     auto const copy = retyped("# Daybreak\n\nA motto.\n\n" + dawn + "\n# Noon\n\n" + noon + "\n# Night\n\nAll the lamps were lit when she returned.\n");
-    for (std::string const title : { "# ", "## ", "# The Long Road\n\n## ", "# The Long Road\n\n# " }) {
+    for (std::string const title : { "# ", "## ", "# The Long Road\n\n## ", "# The Long Road\n\n# ", "# Part 1\n\n## " }) {
         write_book({ { "manuscript/01-dawn.md", title + "Dawn\n\n" + dawn }, { "manuscript/02-noon.md", title + "Noon\n\n" + noon } });
         send();
         EXPECT_EQ(bring_in(document())["changed"], false) << title;

@@ -55,15 +55,22 @@ Error in_file(Error error, std::string_view path)
 }
 
 // The kind that a chapter has in the book that was loaded last, where its neighbours count too.
-std::optional<ir::SectionKind> kind_in_book(BookContext& context, Path const& file)
+std::optional<ir::SectionKind> kind_in_book(BookContext& context, Path const& file, ir::Blocks const& blocks)
 {
     std::lock_guard const lock(context.loaded.mutex);
     if (!context.loaded.book)
         return std::nullopt;
     auto const source = file.lexically_relative(context.folder).generic_string();
     auto const& sections = context.loaded.book->sections;
-    auto const section = std::ranges::find(sections, source, [](ir::Section const& section) { return section.source.value_or(""); });
-    return section == sections.end() ? std::nullopt : std::optional(section->kind);
+    auto section = std::ranges::find(sections, source, [](ir::Section const& section) { return section.source.value_or(""); });
+    if (section == sections.end())
+        return std::nullopt;
+    // The author takes away the title of a part, and the file begins with that of its first chapter.
+    auto const next = section + 1;
+    auto const* heading = blocks.empty() ? nullptr : std::get_if<ir::Heading>(&blocks.front().kind);
+    if (heading && next != sections.end() && next->source == source && letters_and_digits(ir::plain_text(heading->c)) == letters_and_digits(next->title.value_or("")))
+        section = next;
+    return section->kind;
 }
 
 // Words or pictures. A scene break, an empty title and an empty table say nothing.
@@ -106,7 +113,7 @@ Result<Json> save_into(BookContext& context, Path const& file, std::string_view 
         return conflict(file, path);
     auto const blocks = TRY(in_context("the editor sent content this build does not understand", ir::read_blocks(sent)));
     auto const old_text = valid_utf8(old_bytes);
-    chapter::Known const known { &context.earlier_texts[file], [&] { return kind_in_book(context, file); } };
+    chapter::Known const known { &context.earlier_texts[file], [&] { return kind_in_book(context, file, blocks); } };
     auto const written = chapter::chapter_text(old_text, blocks, chapter::Kind::Stays, known);
     if (!written)
         return fail(in_file(written.error(), path));

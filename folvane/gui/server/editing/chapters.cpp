@@ -281,11 +281,18 @@ Result<Json> join_chapter(BookContext& context, std::string_view path)
 
         auto const project = TRY(open_project(context));
         auto blocks = import::markdown::read(text);
-        project::add_missing_title(project, chapter.file(), blocks, project::Beginnings(project));
+        project::Beginnings const others(project);
+        auto const title = project::add_missing_title(project, chapter.file(), blocks, others);
         Json was_called;
         if (auto* heading = title_of(blocks)) {
             heading->level = 2;
             was_called = ir::plain_text(heading->c);
+        }
+        for (auto line : title.above) {
+            auto& part = std::get<ir::Heading>(line.kind);
+            part.level = 2;
+            if (!others.several_have_heading(trim(ir::plain_text(part.c)))) // else another chapter still names it
+                blocks.insert(blocks.begin(), std::move(line));
         }
         auto joined = import::markdown::read(text_before);
         write_title_down(project, before, joined);
