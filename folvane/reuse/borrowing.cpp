@@ -39,12 +39,12 @@ struct Taking {
     std::string const& version;
     Borrowed borrowed = {};
 
-    // Page and copy as taken are the same bytes, and those of the source too unless that refers to what stays behind.
+    // Page and copy as taken are the same bytes, and those of the source too unless something of it stays behind.
     // Gives the page's record as it is from now on.
     Result<Element> take(Element element, std::string const& text)
     {
         auto const brought = TRY(bring_pictures(import::markdown::read(text), { lender, element.take }, { book_folder, element.into }, element.pictures, changes));
-        auto const page = with_pictures_named(resolve_references(text, lender), brought.new_sources);
+        auto const page = with_pictures_named(as_lent(text, lender, element.take), brought.new_sources);
         if (auto written = changes.write(element.into, page); !written) {
             written.error().message = "writing " + element.into; // as the author knows it, not by its full path
             return fail(written.error());

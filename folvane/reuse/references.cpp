@@ -55,8 +55,18 @@ std::vector<ir::Section> sections_as_they_stand(project::Project const& project,
     return project::sections_of_file(project, file, std::move(blocks));
 }
 
-std::string resolve_references(std::string page, Path const& lender)
+static std::string without_line_above(std::string page, Path const& lender, std::string const& name)
 {
+    auto const project = project::open(lender);
+    auto blocks = import::markdown::read(page);
+    if (!project || project::add_missing_title(*project, lender / name, blocks, project::Beginnings(*project)).above.empty())
+        return page;
+    return chapter::chapter_text(page, blocks, chapter::Kind::FromTitle).value_or(page);
+}
+
+std::string as_lent(std::string page, Path const& lender, std::string const& name)
+{
+    page = without_line_above(std::move(page), lender, name);
     constexpr std::uint8_t any_level = 6;
     auto blocks = import::markdown::read(page);
     Names own;

@@ -101,7 +101,7 @@ Result<Drift> page_drift(Path const& book_folder, Element const& element, Sides 
         drift.here = diff::paragraph_changes(as_taken.blocks, page_section(*sides.copy.text, element.into).blocks);
     if (sides.source.text && sides.source.has_changed) {
         auto const lender = lender_of(book_folder, element);
-        auto const source = lender ? resolve_references(*sides.source.text, *lender) : *sides.source.text; // as the copy has it
+        auto const source = lender ? as_lent(*sides.source.text, *lender, element.take) : *sides.source.text; // as the copy has it
         drift.in_source = diff::paragraph_changes(as_taken.blocks, page_section(source, element.into).blocks);
     }
     return drift;

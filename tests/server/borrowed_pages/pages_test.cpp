@@ -30,6 +30,23 @@ TEST_F(BorrowedPages, AreTheSameBytesAndLeaveNothingBehindWhenLetGo)
     EXPECT_EQ(refusal(send("detach", { { "page", about } })), about + " is not a page this book borrows");
 }
 
+TEST_F(BorrowedPages, LeaveTheTitleOfTheirBookBehind)
+{
+    for (std::string const above : { "# Night Crossing\n\n", "# Part 1\n\n" }) {
+        lender.write(arrival, above + "## Arrival\n\nThey came by night.\n");
+        lender.write(ship, above + "## The Ship\n\nIt was old.\n");
+        borrow({ arrival });
+        EXPECT_EQ(folder.read(arrival), "# Arrival\n\nThey came by night.\n");
+        EXPECT_EQ(shown()["pages"][0]["title"], "Arrival");
+        EXPECT_EQ(standing(), "in-step");
+
+        lender.write(arrival, above + "## Arrival\n\nThey came at noon.\n");
+        EXPECT_EQ(answer(get("/api/reuse/drift", "page=" + arrival))["theirs"].size(), 1u);
+        EXPECT_EQ(refusal(update(arrival)), "");
+        EXPECT_EQ(folder.read(arrival), "# Arrival\n\nThey came at noon.\n");
+    }
+}
+
 TEST_F(BorrowedPages, TellEachSideApartAndNeverCostWordsUnasked)
 {
     lender.write(about, about_text + "\n\n# Also by\n\nOne book and a story.\n");
