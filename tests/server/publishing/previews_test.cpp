@@ -77,6 +77,10 @@ TEST(Previews, ShowTheEbookOnEveryOtherDevice)
     auto const alone = book.get("/api/preview", "source=manuscript/03-map.md&alone=1").body;
     EXPECT_EQ(count(alone, "class=\"vp-section"), 1u);
     EXPECT_EQ(count(alone, "<img"), 1u);
+
+    book.write("manuscript/04-dawn.md", "# Part One\n\n# Dawn\n\nIt was early.\n");
+    for (std::string const device : { "print", "kindle" })
+        EXPECT_GE(count(book.get("/api/preview", "source=manuscript/04-dawn.md&alone=1&device=" + device).body, "early"), 1u) << "the chapter shows more than the page of its part";
 }
 
 TEST(Previews, KeepFiveStyles)

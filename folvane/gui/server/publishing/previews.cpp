@@ -12,6 +12,15 @@ namespace {
 
 constexpr std::uint64_t words_of_a_sample = 1201; // enough to judge a style by, and set at once
 
+// A file can begin with the page of a part. Its chapter shows more.
+std::optional<std::string> chapter_for_source(std::span<ir::Section const> sections, std::string_view source)
+{
+    auto const id = section_id_for_source(sections, source);
+    auto const section = id ? std::ranges::find(sections, *id, &ir::Section::id) : sections.end();
+    auto const is_part_page = section != sections.end() && section->kind == ir::SectionKind::Part && section->blocks.empty();
+    return is_part_page && section + 1 != sections.end() && section[1].source == section->source ? section[1].id : id;
+}
+
 Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& question)
 {
     auto const turn = context.pending->next_turn();
@@ -38,7 +47,7 @@ Result<std::string> printed_pages(BookContext& context, PreviewQuestion const& q
         });
 
     // Until the whole book is set, the author sees the chapter.
-    auto const id = question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
+    auto const id = question.source ? chapter_for_source(whole->sections, *question.source) : std::nullopt;
     auto const section = id ? std::ranges::find(whole->sections, *id, &ir::Section::id) : whole->sections.end();
     auto book = *whole;
     if (section != whole->sections.end() && section->source) {
@@ -70,7 +79,7 @@ Result<std::string> reading_page(BookContext& context, PreviewQuestion const& qu
         .at = question.alone ? std::nullopt : question.at,
         .picture_base = "/api/media?t=" + context.window_token + (question.round ? "&round=" + *question.round : "") + "&path=",
     };
-    auto const id = question.alone && question.source ? section_id_for_source(whole->sections, *question.source) : std::nullopt;
+    auto const id = question.alone && question.source ? chapter_for_source(whole->sections, *question.source) : std::nullopt;
     if (!id)
         return render::epub::write_book_html(*whole, design, project.root, options);
     auto book = *whole;
