@@ -37,6 +37,18 @@ Texts signatures_in(copy::LineUp const& line_up, std::vector<Pass> records)
     return signatures;
 }
 
+Texts paragraphs_without_changes(ImportedDocument const& document)
+{
+    Texts paragraphs;
+    for (auto const& paragraph : document.paragraphs) {
+        auto& text = paragraphs.emplace_back();
+        for (auto const& run : paragraph.runs)
+            if (run.change != "ins")
+                text += run.text;
+    }
+    return paragraphs;
+}
+
 // The name that the author typed goes on naming the editor: "Mara" signs as "Mara Lind".
 void name_editor(Pass& record, std::string const& signature)
 {
@@ -189,6 +201,7 @@ Result<ReadInOutcome> read_in(project::Project const& project, vcs::Repo const& 
         return fail(path.string() + " has no chapters in it");
     auto const as_it_came = TRY(write_their_book(project, repo, copy.start, line_up, asked.name));
     copy.theirs = as_it_came.book;
+    copy.unmarked = paragraphs_without_changes(document);
     copy.signatures = signatures_in(line_up, TRY(all_records(project.root, asked.name)));
     auto const reader = TRY(reader_of(project, repo, asked, copy, whose));
     if (reader.doubt)

@@ -6,6 +6,7 @@
 #include "base/text.hpp"
 
 #include <algorithm>
+#include <array>
 #include <ranges>
 #include <span>
 #include <unordered_set>
@@ -16,18 +17,27 @@ namespace {
 
 // ---- What was changed between two texts, wherever it stands ----
 
-// A book as runs of words, across its paragraphs: whatever is changed, added, cut or moved breaks some of them.
+Texts paragraphs_of(written_book::WrittenBook const& book)
+{
+    Texts paragraphs;
+    for (auto const& section : book.book.sections) {
+        paragraphs.push_back(section.title.value_or(""));
+        diff::paragraph_texts(section.blocks, paragraphs);
+    }
+    return paragraphs;
+}
+
+// A text as runs of words, across its paragraphs: whatever is changed, added, cut or moved breaks some of them.
 class Runs {
 public:
     explicit Runs(written_book::WrittenBook const& book)
+        : Runs(paragraphs_of(book))
+    {
+    }
+    explicit Runs(Texts const& paragraphs)
     {
         constexpr std::size_t length = 4;
-        Keys words { 0 }; // an end of the book is a neighbour like any other
-        Texts paragraphs;
-        for (auto const& section : book.book.sections) {
-            paragraphs.push_back(section.title.value_or(""));
-            diff::paragraph_texts(section.blocks, paragraphs);
-        }
+        Keys words { 0 }; // an end of the text is a neighbour like any other
         for (auto const& paragraph : paragraphs) {
             for (auto const word : words_of(paragraph))
                 words.push_back(fnv1a_64(word));
@@ -43,6 +53,11 @@ public:
     }
 
     Keys const& in_order() const { return in_order_; }
+    std::array<std::uint64_t, 2> around(std::span<std::uint64_t const> place) const // the runs before and behind it
+    {
+        auto const first = static_cast<std::size_t>(place.data() - in_order_.data()), end = first + place.size();
+        return { in_order_[first > 0 ? first - 1 : first], in_order_[std::min(end, in_order_.size() - 1)] };
+    }
     bool has(std::uint64_t run) const { return all_.contains(run); }
     std::size_t count(std::span<std::uint64_t const> runs) const
     {
@@ -66,6 +81,19 @@ std::vector<std::span<std::uint64_t const>> places_unknown_to(Runs const& text, 
             places.push_back(runs.subspan(first, end - first));
     }
     return places;
+}
+
+std::unordered_set<std::uint64_t> runs_beside(Runs const& text, auto const& is_wanted)
+{
+    std::unordered_set<std::uint64_t> beside;
+    auto const& runs = text.in_order();
+    for (std::size_t at = 0; at < runs.size(); ++at) {
+        if (!is_wanted(runs[at]))
+            continue;
+        beside.insert(runs[at > 0 ? at - 1 : at]);
+        beside.insert(runs[std::min(at + 1, runs.size() - 1)]);
+    }
+    return beside;
 }
 
 struct Changes {
@@ -114,6 +142,7 @@ public:
         , copy_(copy)
         , sent_runs_(*copy.sent)
         , copy_runs_(*copy.theirs)
+        , unmarked_runs_(copy.unmarked)
     {
     }
 
@@ -177,23 +206,33 @@ public:
     }
 
     // A copy of an earlier round, or of another document that is out, has nothing of what the author wrote before this one
-    // went out. The latest round after which something was written tells.
-    Result<std::optional<Doubt>> doubt_about_round() const
+    // went out, and goes on there as it did then. The latest round after which something was written tells, however much the
+    // editor has written since. What the copy before this one lacks, too, the author has been asked about.
+    Result<std::optional<Doubt>> doubt_about_round(Pass const& asked) const
     {
+        auto const latest = TRY(runs_of(line_name(repo_, asked.name)));
         auto rounds = TRY(list_passes(project_.root));
         std::ranges::sort(rounds, std::greater {}, &Pass::sent_at);
         for (auto const& round : rounds) {
-            auto texts = TRY(texts_of(round));
-            auto const since = texts.empty() ? Changes {} : news_missing(sent_runs_, texts, copy_runs_);
-            auto const reads_as_then = [&](std::uint64_t run) {
-                return !sent_runs_.has(run) && std::ranges::any_of(texts, [&](Runs const& text) { return text.has(run); });
-            };
-            // In a copy of this round, the editor has written something else in its place.
-            texts.push_back(sent_runs_);
-            auto const written = news_missing(copy_runs_, texts, sent_runs_).places;
-            if (since.missing * 2 > since.places && since.missing > written && std::ranges::any_of(copy_runs_.in_order(), reads_as_then))
-                return Doubt { .is_older = true, .lacks = since.missing };
-            if (since.places > 0)
+            auto const texts = TRY(texts_of(round));
+            if (texts.empty())
+                continue;
+            auto const is_known = [&](std::uint64_t run) { return std::ranges::any_of(texts, [&](Runs const& text) { return text.has(run); }); };
+            auto const reads_as_then = [&](std::uint64_t run) { return !sent_runs_.has(run) && is_known(run); };
+            auto beside_old_words = runs_beside(copy_runs_, reads_as_then);
+            beside_old_words.merge(runs_beside(unmarked_runs_, reads_as_then));
+            auto const written = places_unknown_to(sent_runs_, is_known);
+            std::uint64_t has = 0, lacks = 0;
+            for (auto const& place : written) {
+                auto const is_in = [&](Runs const& text) { return text.count(place) * 4 >= place.size(); };
+                if (is_in(copy_runs_) || is_in(unmarked_runs_))
+                    ++has;
+                else if (is_in(latest) && std::ranges::any_of(sent_runs_.around(place), [&](std::uint64_t run) { return beside_old_words.contains(run); }))
+                    ++lacks;
+            }
+            if (lacks > has)
+                return Doubt { .is_older = true, .lacks = lacks };
+            if (!written.empty())
                 break;
         }
         return std::nullopt;
@@ -220,7 +259,7 @@ private:
     project::Project const& project_;
     vcs::Repo const& repo_;
     ReturnedCopy const& copy_;
-    Runs sent_runs_, copy_runs_;
+    Runs sent_runs_, copy_runs_, unmarked_runs_;
 };
 
 std::string free_name(project::Project const& project, vcs::Repo const& repo, std::string const& wanted)
@@ -242,7 +281,7 @@ Result<Reader> reader_of(project::Project const& project, vcs::Repo const& repo,
         return Reader { asked.name };
     ReaderFinder const finder(project, repo, copy);
     auto const is_said = whose == WhoseCopy::AnotherReaders;
-    if (auto const doubt = is_said ? std::nullopt : TRY(finder.doubt_about_round()))
+    if (auto const doubt = is_said ? std::nullopt : TRY(finder.doubt_about_round(asked)))
         return Reader { .pass = asked.name, .doubt = doubt };
     auto const passes = TRY(finder.passes_with_this_document(asked));
     for (auto const& pass : passes | std::views::drop(is_said ? 1 : 0)) {

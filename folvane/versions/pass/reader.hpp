@@ -11,6 +11,7 @@ struct ReturnedCopy {
     std::string held; // see held_by
     std::string start; // the version that went out
     written_book::Shared sent = {}, theirs = {};
+    Texts unmarked = {}; // its paragraphs without the tracked changes: as they went out, where all are tracked
     Texts signatures = {}; // of those who marked it, but for the author
 };
 

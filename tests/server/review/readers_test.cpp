@@ -150,6 +150,39 @@ TEST_F(Readers, AnOlderCopyIsNotTakenForTheNewest)
     expect_doubt(first);
 }
 
+TEST_F(Readers, ADocumentOfAnEarlierRoundIsKnownHoweverMuchWasWrittenInIt)
+{
+    std::string const ship = "A ship came in at dawn.", tower = "Nobody saw it from the tower.", gull = "A gull sat on the gate and slept.";
+    std::string const mill = "The mill stood still that week.", boat = "Two boats lay on the sand.";
+    struct Case {
+        std::string why;
+        Texts copy;
+        bool is_older;
+    };
+    Case const cases[] = {
+        { "the old one, as it was", { rain, road, sea }, true },
+        { "the old one, and more was written than the author wrote", { rain, gull, mill, road, sea, boat }, true },
+        { "the old one, and she tracked what she wrote in the same place", { rain, road, "{|" + gull + "}", sea }, true },
+        { "the new one", { rain, road, ship, tower, sea, gull }, false },
+        { "there she struck out what the author wrote", { rain, gull, road, "{" + ship + "|}", "{" + tower + "|}", sea }, false },
+        { "there she wrote something else in its place", { night, road, gull, sea }, false },
+    };
+    for (auto const& [why, copy, is_older] : cases) {
+        run("rm -rf .git review passes");
+        send_one({ rain, road, sea });
+        bring_in(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea }));
+        EXPECT_EQ(leave(suggestions()[0]), "");
+        EXPECT_EQ(refusal(finish()), "");
+        send_one({ rain, road, ship, tower, sea });
+        auto const answer = try_to_bring_in(copy_by("Anna", copy));
+        EXPECT_EQ(answer.value("doubt", Json::object()).value("older", false), is_older) << why << answer;
+        if (is_older) { // once it has been said, she may go on
+            bring_in(copy_by("Anna", copy), "", "same");
+            EXPECT_FALSE(bring_in(copy_by("Anna", { rain, road, sea, "It was {a calm|another} day." })).contains("doubt")) << why;
+        }
+    }
+}
+
 TEST_F(Readers, ACopyInTheReviewFolderIsAskedAboutToo)
 {
     send_one({ rain, road, sea });
