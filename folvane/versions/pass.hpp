@@ -212,7 +212,8 @@ enum class WhoseCopy {
     SameReaders, // and their newest
     AnotherReaders,
 };
-struct Doubt { // whether a copy is the newest of its reader
+struct Doubt { // whether it is a copy at all, and the newest of its reader
+    bool is_another_text = false; // next to nothing of the book stands in it
     bool is_older = false; // it says what the book, or an earlier copy, said before
     std::uint64_t lacks = 0; // changes that were made since, or by somebody else
 };

@@ -17,12 +17,12 @@ namespace {
 
 // ---- What was changed between two texts, wherever it stands ----
 
-Texts paragraphs_of(written_book::WrittenBook const& book)
+Texts paragraphs_of(std::span<ir::Section const> chapters)
 {
     Texts paragraphs;
-    for (auto const& section : book.book.sections) {
-        paragraphs.push_back(section.title.value_or(""));
-        diff::paragraph_texts(section.blocks, paragraphs);
+    for (auto const& chapter : chapters) {
+        paragraphs.push_back(chapter.title.value_or(""));
+        diff::paragraph_texts(chapter.blocks, paragraphs);
     }
     return paragraphs;
 }
@@ -31,7 +31,7 @@ Texts paragraphs_of(written_book::WrittenBook const& book)
 class Runs {
 public:
     explicit Runs(written_book::WrittenBook const& book)
-        : Runs(paragraphs_of(book))
+        : Runs(paragraphs_of(book.book.sections))
     {
     }
     explicit Runs(Texts const& paragraphs)
@@ -146,6 +146,15 @@ public:
     {
     }
 
+    // Another book, or a letter that quotes a paragraph of this one. A copy has a good part of one chapter at least, as it went
+    // out or as it last came back.
+    Result<bool> is_another_text(Pass const& asked) const
+    {
+        if (sent_runs_.in_order().size() < 20) // words: too few to know a book by
+            return false;
+        return !is_copy_of(*copy_.sent) && !is_copy_of(*TRY(book_at(line_name(repo_, asked.name))));
+    }
+
     // The one that was asked for comes first.
     Result<std::vector<Pass>> passes_with_this_document(Pass const& asked) const
     {
@@ -239,6 +248,17 @@ public:
     }
 
 private:
+    bool is_copy_of(written_book::WrittenBook const& book) const
+    {
+        std::size_t known = 0;
+        for (auto const& chapter : book.book.sections) {
+            Runs const runs(paragraphs_of({ &chapter, 1 }));
+            auto const found = std::max(copy_runs_.count(runs.in_order()), unmarked_runs_.count(runs.in_order()));
+            known += found * 4 < runs.in_order().size() ? 0 : found;
+        }
+        return known * 10 >= copy_runs_.in_order().size();
+    }
+
     // As it went out, and as it came back in the end.
     Result<std::vector<Runs>> texts_of(Pass const& round) const
     {
@@ -251,10 +271,11 @@ private:
         return texts;
     }
 
-    Result<Runs> runs_of(std::string const& version) const
+    Result<written_book::Shared> book_at(std::string const& version) const
     {
-        return Runs(*TRY(written_book::at_version(repo_, project_, TRY(vcs::resolve_version(repo_, version)))));
+        return written_book::at_version(repo_, project_, TRY(vcs::resolve_version(repo_, version)));
     }
+    Result<Runs> runs_of(std::string const& version) const { return Runs(*TRY(book_at(version))); }
 
     project::Project const& project_;
     vcs::Repo const& repo_;
@@ -281,6 +302,8 @@ Result<Reader> reader_of(project::Project const& project, vcs::Repo const& repo,
         return Reader { asked.name };
     ReaderFinder const finder(project, repo, copy);
     auto const is_said = whose == WhoseCopy::AnotherReaders;
+    if (!is_said && TRY(finder.is_another_text(asked)))
+        return Reader { .pass = asked.name, .doubt = Doubt { .is_another_text = true } };
     if (auto const doubt = is_said ? std::nullopt : TRY(finder.doubt_about_round(asked)))
         return Reader { .pass = asked.name, .doubt = doubt };
     auto const passes = TRY(finder.passes_with_this_document(asked));

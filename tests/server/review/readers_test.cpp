@@ -183,6 +183,35 @@ TEST_F(Readers, ADocumentOfAnEarlierRoundIsKnownHoweverMuchWasWrittenInIt)
     }
 }
 
+TEST_F(Readers, ATextThatIsNoCopyIsOnlyReadIfTheAuthorSaysSo)
+{
+    std::string const gull = "A gull sat on the gate and slept.", mill = "The mill stood still that week.", fair = "Nobody went to the fair without a hat.";
+    std::string const one = "# One\n\n" + join(Texts { rain, gull, road, mill, sea }, "\n\n") + "\n\n", two = "# Two\n\n" + join(Texts { fair, night, rough }, "\n\n") + "\n";
+    struct Case {
+        std::string why, text;
+        bool is_copy;
+    };
+    Case const cases[] = {
+        { "a letter that quotes a sentence", "Dear Anna,\n\nI have read your book with joy. You write:\n\n" + gull + "\n\nDo gulls sleep there? Yours, Mara", false },
+        { "another book", "# One\n\nCall it a beginning, if you like; the horses had left before anybody woke.\n\n# Two\n\nThey came back in spring, all but the grey one.", false },
+        { "a new chapter by itself", "# Winter\n\nSnow lay on the roofs until the end of March, and the baker gave up his shop.", false },
+        { "one chapter", two, true },
+        { "one chapter, and much that is new", two + "\n" + join(Texts(9, "Snow lay on the roofs until the end of March, and the baker gave up."), "\n\n"), true },
+        { "all of it, with other words everywhere", "# One\n\nIt rained all week on the hills.\n\nA gull sat on the wall and slept.\n\nThe road was long and dry.\n\n" + mill + "\n\nBehind it lay the lake, and it was calm.\n\n" + two, true },
+    };
+    write_book({ { storm, one }, { "manuscript/02.md", two } });
+    send();
+    auto const before = run("git status --short; git for-each-ref; ls review");
+    for (auto const& [why, text, is_copy] : cases) {
+        auto const answer = try_to_bring_in(retyped(text));
+        EXPECT_EQ(answer.value("doubt", Json::object()).contains("another_text"), !is_copy) << why << answer;
+        if (!is_copy) {
+            EXPECT_EQ(replace_all(run("git status --short; git for-each-ref; ls review"), "~retyped\n", ""), before) << why;
+        }
+    }
+    EXPECT_EQ(bring_in(retyped(cases[2].text), "", "same")["changed"], true);
+}
+
 TEST_F(Readers, ACopyInTheReviewFolderIsAskedAboutToo)
 {
     send_one({ rain, road, sea });

@@ -150,6 +150,7 @@ export const giveUpPass = (pass: string): Promise<Answer<unknown>> => post("/api
 export type WhoseCopy = "same" | "another" | "nobody" // the last one's newest; another's; not to be read
 
 export interface Doubt {
+  another_text?: true // next to nothing of the book stands in it
   older: boolean // it says what the book, or an earlier copy, said before
   lacks: number // changes that were made since, or by somebody else
 }

@@ -143,7 +143,13 @@ void add_corrections_by_hand(Json& answer, OpenedBook const& book, std::string_v
         answer["by_hand"] = std::move(corrections);
 }
 
-Json doubt_to_json(pass::Doubt const& doubt) { return { { "lacks", doubt.lacks }, { "older", doubt.is_older } }; }
+Json doubt_to_json(pass::Doubt const& doubt)
+{
+    Json json { { "lacks", doubt.lacks }, { "older", doubt.is_older } };
+    if (doubt.is_another_text)
+        json["another_text"] = true;
+    return json;
+}
 
 // In the pass of its reader; and where it lies in the place of another reader's document, in that one's too.
 Result<void> note_as_read(OpenedBook const& book, std::string const& asked, pass::Pass const& reader, Path const& file, Texts const& unread)

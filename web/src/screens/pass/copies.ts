@@ -23,8 +23,13 @@ export async function whichPass(question: string, ...others: Option<string>[]): 
   return (await chooseAmong(question, [...options, ...others])) || null
 }
 
-const whoseIsIt = (document: string, { older, lacks }: Doubt): Promise<WhoseCopy | ""> =>
-  older
+function whoseIsIt(document: string, { another_text, older, lacks }: Doubt): Promise<WhoseCopy | ""> {
+  if (another_text) {
+    return chooseAmong(`${document} has next to nothing of this book.\nRead as an editor’s copy, it would ask you to cut whatever it lacks.`, [
+      { value: "same", label: "Read it all the same" },
+    ])
+  }
+  return older
     ? chooseAmong(`${document} is older than what Folvane knows.\nRead as the newest, it would take back ${lacks} change(s) that came since.`, [
         { value: "same", label: "Read it all the same" },
         { value: "another", label: "It is another reader’s" },
@@ -33,6 +38,7 @@ const whoseIsIt = (document: string, { older, lacks }: Doubt): Promise<WhoseCopy
         { value: "another", label: "Another reader’s: keep both" },
         { value: "same", label: "The same reader’s: they took these back" },
       ])
+}
 
 const anothers = "another reader’s" // no pass is called so: its name would be cut into a slug
 
