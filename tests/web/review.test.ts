@@ -101,6 +101,41 @@ test("A copy saved in the review folder is read in once, and a pass can be given
   assert.deepEqual(await page.locator(".fv-note .fv-turns p").allTextContents(), ["Which road?"])
 })
 
+test("What they save last is read before a pass is finished, and a letter is no copy", async t => {
+  const evening = chapter("The boats came in at dusk, one behind the other, and nobody counted them.").replace("The Storm", "Evening")
+  const book = await openBook(t, { files: { ...threeChapters, "manuscript/04-evening.md": evening } })
+  const { page } = book
+  const document = await send(book)
+  const edits = [...threeChanges]
+  const saveOnceMore = (): void => copyFileSync(markUp(document, edits.splice(0, 1)), document)
+  const takeIt = async (): Promise<void> => {
+    await press(page, "Go to the first undecided change")
+    await press(page, "Take it")
+    await toastSays(page, "Taken into the chapter.")
+    await openReview(page)
+  }
+  saveOnceMore()
+  await comeBack(page)
+  await takeIt()
+  saveOnceMore()
+  await press(page, "Finish the review")
+  await toastSays(page, "1 suggestion(s) came back.")
+  await takeIt()
+  await press(page, "See the whole pass")
+  saveOnceMore()
+  await press(page, "Finish the pass")
+  await page.getByText("1 suggestion(s) still to answer, in Noon").waitFor()
+  await page.keyboard.press("Escape")
+
+  const letter = join(book.folder, "letter.docx")
+  const words = "Dear Anna, I have read your book with joy, and would rather have it in fewer words. Shall we speak about the end on Monday?"
+  run(book, `echo "${words}" | pandoc -o "${letter}"`)
+  await drop(page, letter)
+  await page.getByText("From Mara.docx has next to nothing of this book.").waitFor()
+  await press(page, "Never mind")
+  await toastSays(page, "was not read. Nothing has changed.")
+})
+
 test("Two passes are told apart, also one that is called Line Edit", async t => {
   const book = await openBook(t, { files: threeChapters })
   const { page } = book

@@ -274,6 +274,26 @@ TEST_F(Readers, ACopyThatIsDroppedTakesThePlaceInWhichTheEditorSaves)
     EXPECT_EQ(changes().size(), 3);
 }
 
+TEST_F(Readers, WhatAnEditorSavedLastIsReadBeforeThePassIsFinished)
+{
+    send_one({ rain, road, sea });
+    auto const save = [&](std::string const& copy) { ASSERT_TRUE(files::write(sent.value("path", ""), copy)); };
+    save(copy_by("Anna", { "It rained all {day|night} on the hills.", road, sea }));
+    post("/api/review/catch-up");
+    take_all();
+    save(copy_by("Anna", { "It rained all {day|night} on the hills.", "The road was long and very {wet|dry}.", sea }));
+    EXPECT_THAT(refusal(finish()), HasSubstr("copyedit.docx has been saved again, and not been read yet."));
+    EXPECT_EQ(start("elsewhere"), "");
+    EXPECT_THAT(refusal(finish()), HasSubstr("go to main first."));
+    EXPECT_EQ(go("main"), "");
+    EXPECT_EQ(post("/api/review/catch-up")["read_in"].size(), 1);
+    take_all();
+    save("no document"); // which can't be read, and stands in nobody's way once that has been said
+    EXPECT_EQ(post("/api/review/catch-up")["trouble"].size(), 1);
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(text(), night + "\n\n" + dry + "\n\n" + sea + "\n");
+}
+
 TEST_F(Readers, ACopyThatNobodyHasReadYetIsReadThoughAnotherOneComes)
 {
     auto const by_mara = copy_by("Mara", { "It rained all {day|night} on the hills.", road, sea });

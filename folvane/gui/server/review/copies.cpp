@@ -74,26 +74,6 @@ Result<std::string> bytes_of_copy(std::string const& name, std::string_view data
     return *std::move(bytes);
 }
 
-// Where the readers of a pass save: the document that went out, or the copy that came last.
-Result<Path> place_of_copies(OpenedBook const& book, std::string const& name)
-{
-    auto const document = TRY(pass::load_pass(book.project.root, name)).document;
-    if (auto const place = pass::review_document_path(book.project.root, document))
-        return *place;
-    return pass::document_path(book.project.root, name, TRY(project::read_metadata(book.project)).title);
-}
-
-// By their names in the folder "review", the latest last.
-Result<Texts> unread_copies(OpenedBook const& book, std::string const& name)
-{
-    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
-    auto const place = TRY(place_of_copies(book, name));
-    auto unread = noted.waiting;
-    if (pass::holds_news(place, TRY(pass::load_pass(book.project.root, name)), noted) && std::ranges::find(unread, place.filename().string()) == unread.end())
-        unread.insert(unread.begin(), place.filename().string());
-    return unread;
-}
-
 // A copy that came earlier may hold marks, so it stays, under another name: the editor goes on saving in this place. Only the
 // document that went out, and is as it was, makes room.
 Result<Path> place_for_copy(

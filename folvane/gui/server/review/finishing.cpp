@@ -79,6 +79,17 @@ std::string still_waiting(Tally const& tally, std::string const& elsewhere)
         + (elsewhere.empty() ? "" : ", on the line of work " + elsewhere);
 }
 
+// What an editor saved last would be lost with the pass. It is read when the author comes back to the window, or presses again.
+Result<void> check_all_is_read(OpenedBook const& book, std::string const& name, std::string const& draft)
+{
+    auto const unread = TRY(unread_copies(book, name));
+    if (unread.empty())
+        return {};
+    if (vcs::current_line(book.repo) != draft)
+        return fail(unread.front() + " has not been read yet. It is read in on the line of work that the pass went out from: go to " + draft + " first.");
+    return fail(unread.front() + " has been saved again, and not been read yet. Finish the pass once more, and it is read first.");
+}
+
 // Only the last step keeps the author from writing. Whatever they wrote until then is recorded, and lands too.
 Result<pass::Landed> land_here(BookContext& context, vcs::Repo const& repo, std::string const& name, pass::Choices const& choices)
 {
@@ -164,6 +175,7 @@ Result<Json> finish_pass(BookContext& context, std::string_view asked, Json cons
     auto const name = which_pass(book.repo, asked);
     auto const choices = TRY(pass::read_choices(asked_choices));
     auto const sides = TRY(pass::landing_sides(book.project, book.repo, name));
+    TRY(check_all_is_read(book, name, sides.draft));
     if (auto const tally = TRY(tally_of(book.project, book.repo, name)); tally.waiting > 0)
         return fail(std::to_string(tally.waiting) + " suggestion(s) in " + waiting_chapters(tally) + " have not been answered yet."
             + " Take or leave each one in the margin of the chapter it is about, then finish the pass.");

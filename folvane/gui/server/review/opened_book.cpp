@@ -3,6 +3,7 @@
 #include "base/files.hpp"
 #include "base/text.hpp"
 #include "folvane/gui/server/history.hpp"
+#include "folvane/project/details.hpp"
 
 #include <algorithm>
 
@@ -33,6 +34,28 @@ std::string which_pass(vcs::Repo const& repo, std::string_view asked)
     if (stood_on != open.end())
         return *stood_on;
     return open.size() == 1 ? open.front() : "editorial";
+}
+
+Result<Path> place_of_copies(OpenedBook const& book, std::string const& name)
+{
+    auto const document = TRY(pass::load_pass(book.project.root, name)).document;
+    if (auto const place = pass::review_document_path(book.project.root, document))
+        return *place;
+    return pass::document_path(book.project.root, name, TRY(project::read_metadata(book.project)).title);
+}
+
+Result<pass::Texts> unread_copies(OpenedBook const& book, std::string const& name)
+{
+    auto const noted = pass::read_note(book.repo, name).value_or(pass::NotedDocument {}); // none on another machine
+    auto const place = TRY(place_of_copies(book, name));
+    auto unread = noted.waiting;
+    if (!pass::holds_news(place, TRY(pass::load_pass(book.project.root, name)), noted) || std::ranges::find(unread, place.filename().string()) != unread.end())
+        return unread;
+    // Copies of two readers may have one name. What the other's pass has read is no news here.
+    auto const records = TRY(pass::list_passes(book.project.root));
+    if (std::ranges::find(records, pass::held_by(place), &pass::Pass::held) == records.end())
+        unread.insert(unread.begin(), place.filename().string());
+    return unread;
 }
 
 std::uint64_t unanswered_queries(pass::Pass const& record)

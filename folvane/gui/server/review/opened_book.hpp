@@ -25,6 +25,10 @@ Result<RecordsLock> lock_records(BookContext& context);
 // The one that the request names. Else the one whose line the book stands on, or the only one that is open.
 std::string which_pass(vcs::Repo const& repo, std::string_view asked);
 
+// Where the readers of a pass save: the document that went out, or the copy that came last.
+Result<Path> place_of_copies(OpenedBook const& book, std::string const& pass);
+Result<pass::Texts> unread_copies(OpenedBook const& book, std::string const& pass); // by their names in the folder "review", the latest last
+
 std::uint64_t unanswered_queries(pass::Pass const& record);
 Json corrections_by_hand(OpenedBook const& book, std::string_view pass); // none where they can't be told
 

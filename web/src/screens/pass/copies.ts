@@ -81,16 +81,22 @@ async function sayWhatCameBack({ read_in, trouble }: CaughtUp): Promise<void> {
   toast(listed([some, byHand], " ") || "Their copy came back with nothing to decide.", byHand ? 9000 : 7000)
 }
 
-async function readWhatWasTouched(pass?: string, whose?: WhoseCopy): Promise<void> {
+async function readWhatWasTouched(pass?: string, whose?: WhoseCopy): Promise<boolean> {
   const answer = await readTouchedCopies(pass, whose)
-  if ("error" in answer) return toast(answer.error, 6000)
+  if ("error" in answer) {
+    toast(answer.error, 6000)
+    return false
+  }
+  const { read_in, trouble, doubts } = answer.value
   await sayWhatCameBack(answer.value)
-  const next = answer.value.doubts?.[0] // the answer to it brings the others again
-  if (next) await readWhatWasTouched(next.pass, (await whoseIsIt(next.document, next.doubt)) || "nobody")
+  const next = doubts?.[0] // the answer to it brings the others again
+  const more = next && (await readWhatWasTouched(next.pass, (await whoseIsIt(next.document, next.doubt)) || "nobody"))
+  return more || read_in.length + trouble.length > 0
 }
 
-let catchingUp: Promise<void> | null = null
-export const catchUp = (): Promise<void> => (catchingUp ??= readWhatWasTouched().finally(() => (catchingUp = null)))
+// Gives whether something came, and the author has been told.
+let catchingUp: Promise<boolean> | null = null
+export const catchUp = (): Promise<boolean> => (catchingUp ??= readWhatWasTouched().finally(() => (catchingUp = null)))
 
 // Whoever saves a copy is in another program, and comes back afterwards.
 export function watchForPasses(): void {

@@ -8,6 +8,7 @@ import { hint } from "../../ui/sentences.js"
 import { toast } from "../../ui/toast.js"
 import { chapterFile, goToTheChapter } from "../../workspace/go-to-chapter.js"
 import { compare } from "../history/comparison.js"
+import { catchUp } from "./copies.js"
 import { beyondTheMargin, land } from "./landing.js"
 import { readItNow } from "./panes.js"
 import { checksFor, owed, planFor, type PassPage } from "./state.js"
@@ -33,6 +34,7 @@ async function isReady(page: PassPage, plan: Plan): Promise<boolean> {
 }
 
 async function finish(page: PassPage, button: HTMLButtonElement): Promise<unknown> {
+  if (await catchUp()) return page.showAgain()
   const plan = await planFor(page)
   if ("error" in plan || !(await isReady(page, plan.value))) return plan
   button.textContent = "Finishing…"

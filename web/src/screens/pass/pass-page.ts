@@ -88,6 +88,9 @@ function open(name: string, view: PassView, record?: PassRecord): PassPage {
     },
     async readItNow() {
       await catchUp()
+      await page.showAgain()
+    },
+    async showAgain() {
       close()
       await openPass(name)
     },

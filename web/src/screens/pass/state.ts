@@ -15,6 +15,7 @@ export interface PassPage {
   show(tab: Tab): void
   drawAround(): void // the tabs and the foot
   readItNow(): Promise<void>
+  showAgain(): Promise<void> // with what has come meanwhile
   close(): void
 }
 

@@ -11,7 +11,7 @@ import { pill, standingCard, unfoldCard } from "../../ui/standing.js"
 import { toast } from "../../ui/toast.js"
 import { load } from "../../workspace/book.js"
 import { showInFolder } from "../../workspace/reveal.js"
-import { showThePassesAgain } from "../pass/copies.js"
+import { catchUp, showThePassesAgain } from "../pass/copies.js"
 import { passIsOver } from "../pass/landing.js"
 import { openPass } from "../pass/pass-page.js"
 import { button, buttons, cameBack, field, primary } from "./buttons.js"
@@ -83,7 +83,7 @@ function readIn(stage: Stage, crowded: boolean): HTMLElement[] {
     banner(`${crowded ? `${title} — their` : "Their"} changes are on the `, stage, " line of work. Your own draft has not been touched yet."),
     h("h3", { dir: "auto" }, `${crowded ? `${title}'s` : "The"} pass has come back`),
     h("p", {}, listed([next, unanswered && `${unanswered} question(s) still to answer.`], " ")),
-    buttons(button("Finish the pass", () => openPass(pass, "conflicts"), primary), wholePass(stage)),
+    buttons(button("Finish the pass", () => catchUp().then(() => openPass(pass, "conflicts")), primary), wholePass(stage)),
   ]
 }
 

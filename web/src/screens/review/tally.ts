@@ -10,7 +10,7 @@ import { toast } from "../../ui/toast.js"
 import { oneAtATime } from "../../ui/turns.js"
 import { book } from "../../workspace/book.js"
 import { chapterFile, pathOf } from "../../workspace/go-to-chapter.js"
-import { whichPass } from "../pass/copies.js"
+import { catchUp, whichPass } from "../pass/copies.js"
 import { beyondTheMargin, land, planOf } from "../pass/landing.js"
 import { openPass } from "../pass/pass-page.js"
 import { button, buttons, primary } from "./buttons.js"
@@ -32,6 +32,7 @@ function whatFinishingDoes({ summary, plan }: Finishing, { taken, left }: Return
 }
 
 async function finishTheReview(suggestions: Suggestion[]): Promise<void> {
+  if (await catchUp()) return // the author has not seen it yet
   const slug = await whichPass("Which pass do you want to finish?")
   if (slug === null) return
   const passes = await getPasses()
