@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 #include "base/unicode.hpp"
 #include "folvane/import/docx/lines.hpp"
+#include "folvane/import/markdown.hpp"
 #include "folvane/import/scene_breaks.hpp"
 #include "folvane/title_number.hpp"
 
@@ -361,6 +362,24 @@ std::set<std::size_t> numbered_without_list(std::vector<std::string_view> const&
     return without_list;
 }
 
+// "*", "~~~" or ">>", however long, as Markdown reads it too: else it would be an empty list, program code or an empty quotation.
+std::optional<std::string> typed_scene_break(std::vector<std::string_view> const& lines, std::size_t i)
+{
+    constexpr std::size_t longest = 20;
+    auto const is_touched = i > 0 && !lines[i - 1].empty(), touches = i + 1 < lines.size() && !lines[i + 1].empty();
+    if (!is_touched && !touches && lines[i].starts_with('>') && lines[i].find_first_not_of("<> ") == std::string_view::npos)
+        return "\\" + std::string(lines[i]) + "\n";
+    auto const signs = characters_of(lines[i]);
+    auto const first = signs.substr(0, longest);
+    auto const written = text_of(first);
+    if (!is_scene_break(written) || signs.find_first_not_of(first) != signs.npos || (is_touched && written.starts_with('=')))
+        return std::nullopt;
+    if (signs.size() > longest && signs.find_first_not_of(U".… ") == signs.npos) // to be filled in
+        return std::nullopt;
+    auto const is_understood = std::holds_alternative<ir::SceneBreak>(markdown::read(written).front().kind);
+    return (is_touched ? "\n" : "") + std::string(is_understood ? "" : "\\") + written + (touches ? "\n\n" : "\n");
+}
+
 // "[Narrator]: Silence." would say where a link leads, and "[^1]: …" is a note only where something calls it.
 bool begins_definition(std::string_view words, std::string_view text)
 {
@@ -416,15 +435,21 @@ std::string as_markdown(std::string_view text)
     auto const lines = lines_of(paragraphs);
     auto const dashes_are_speech = are_spoken(lines);
     auto const without_list = numbered_without_list(lines);
+    auto const begins_code = [](std::string_view line) { return line.starts_with("```"); };
+    auto const has_code = std::ranges::count_if(lines, begins_code) % 2 == 0; // else it would have no end
     std::string written;
     for (std::size_t i = 0; i < lines.size(); ++i) {
         auto const line = lines[i];
+        if (auto const scene_break = typed_scene_break(lines, i)) {
+            written += *scene_break;
+            continue;
+        }
         if (without_list.contains(i)) {
             auto const mark = line.find_first_of(".)");
             written += std::string(line.substr(0, mark)) + "\\" + replace_all(line.substr(mark), "<", "\\<") + "\n";
             continue;
         }
-        auto const is_sign = line.starts_with(":::") || (dashes_are_speech && line.starts_with("- "));
+        auto const is_sign = line.starts_with(":::") || (dashes_are_speech && line.starts_with("- ")) || (begins_code(line) && !has_code);
         auto const first_word = line.substr(0, line.find_first_not_of(" >-*+0123456789.)"));
         auto const is_definition = !is_sign && begins_definition(line.substr(first_word.size()), paragraphs);
         written += (is_sign ? "\\" : "") + std::string(first_word) + (is_definition ? "\\" : "") + replace_all(line.substr(first_word.size()), "<", "\\<") + "\n";

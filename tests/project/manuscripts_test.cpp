@@ -266,6 +266,22 @@ TEST_F(Manuscripts, OfPlainTextHaveNoSigns)
         "# Chapter One\n\n\\[Narrator]: Silence.\n\n\\<sigh>\n\n\\[^1]: Nobody calls this.\n\n- Open the window.\n- Close it.\n\n1. Eggs\n2. Milk\n\nSo on\n\n12\\. Mai 1944\n\n15\\. Mai 1944\n\nThey went on.[^1]\n\n[^1]: In May.\n");
 }
 
+TEST_F(Manuscripts, OfPlainTextHaveScenesWhateverPartsThem)
+{
+    std::string const text = "The road went on between wet hedges, and they walked it in silence until the rain stopped and somebody began to sing a song that all of them knew.";
+    auto const chapters = [](std::string const& typed) {
+        std::string written;
+        for (auto const& chapter : imported_chapter_files(import_source("novel.txt", typed, {}).value().sections))
+            written += chapter.second;
+        return written;
+    };
+    for (auto const& signs : std::vector<std::string> { "~~~", "*", "-", "* *", ">>", std::string(40, '~'), std::string(40, '#') })
+        for (std::string const end : { "\n", "\n\n" })
+            EXPECT_EQ(chapters("Chapter 1\n\n" + text + end + signs + end + text + "\n\nChapter 2\n\n" + text), "# Chapter 1\n\n" + text + "\n\n* * *\n\n" + text + "\n# Chapter 2\n\n" + text + "\n") << signs;
+    EXPECT_TRUE(chapters("Name:\n\n" + std::string(40, '.')).contains(std::string(40, '.'))) << "to be filled in";
+    EXPECT_TRUE(chapters("Chapter 1\n\n" + text + "\n\n```\n\nChapter 2\n\n" + text).contains("# Chapter 2")) << "code without an end";
+}
+
 TEST_F(Manuscripts, BringThePicturesBesideThem)
 {
     auto const picture = files::read(FOLVANE_SOURCE "/tests/data/pictures/opaque.png").value();
