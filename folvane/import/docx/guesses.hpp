@@ -18,6 +18,7 @@ void correct_titles(Draft& draft); // where they were typed wrong
 // Makes headings of level 1 of what begins a chapter, a part or a page that is known by its name.
 void guess_chapter_titles(Draft& draft, Guesses const& guesses, Holds holds, std::vector<std::size_t> const& titles_in_contents, ImportReport& report);
 
+std::vector<ImportReport::RepeatedLine> guess_lines_above_chapters(Draft& draft); // gives what it has taken out
 void mark_scenes(Draft& draft); // that nothing but a gap or a drawn line parts
 std::vector<std::string> join_numbers_and_titles(Draft& draft, Holds holds); // gives the lines with the numbers
 std::optional<std::string> take_closing_line(Draft& draft);
