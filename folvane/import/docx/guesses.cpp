@@ -50,9 +50,9 @@ void guess_structure(ir::Blocks& blocks, Guesses const& guesses, std::span<Line 
         report.numbers_above_titles = join_numbers_and_titles(draft, holds);
     if (guesses.headings)
         report.closing_line = take_closing_line(draft);
-    mark_scenes(draft);
     if (guesses.lines_above_chapters)
         report.lines_above_chapters = guess_lines_above_chapters(draft);
+    mark_scenes(draft);
     if (guesses.typed_lists)
         report.typed_lists = guess_typed_lists(draft.blocks);
     blocks = std::move(draft.blocks);

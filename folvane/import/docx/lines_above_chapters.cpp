@@ -22,7 +22,8 @@ std::optional<std::size_t> short_line_above(Draft const& draft, std::size_t posi
     if (position > 0 && draft.standings[position].opens_page)
         return std::nullopt;
     while (position-- > 0) {
-        auto const text = paragraph_text(draft.blocks[position]);
+        auto const* gap = std::get_if<ir::SceneBreak>(&draft.blocks[position].kind);
+        auto const text = gap && gap->style == "blank" ? "" : paragraph_text(draft.blocks[position]);
         if (text != "")
             return text && has_at_most_words(*text, most_words) ? std::optional(position) : std::nullopt;
     }
@@ -31,8 +32,10 @@ std::optional<std::size_t> short_line_above(Draft const& draft, std::size_t posi
 
 bool has_words(std::string_view line) { return !letters_and_digits(line).empty(); }
 
-struct LineAbove { // a chapter
-    std::size_t position;
+bool reads_like_title(std::string_view line) { return has_words(line) && !ends_with_any(line, U".,;:!?…”’\"'«»–—-"); }
+
+struct LineAbove {
+    std::size_t position, heading;
     bool is_above_named_page; // "About the Author"
 };
 using LinesAbove = std::map<std::string, std::vector<LineAbove>>; // by their text
@@ -41,18 +44,51 @@ using LinesAbove = std::map<std::string, std::vector<LineAbove>>; // by their te
 bool differ(std::string const& text, LinesAbove const& places, std::size_t chapters)
 {
     auto const count = [&](std::string const& line) { return static_cast<std::size_t>(std::ranges::count(places.at(line), false, &LineAbove::is_above_named_page)); };
-    auto const is_other = [&](std::string const& line) { return line != text && has_words(line) && !ends_with_any(line, U".,;:!?…”’\"'«»–—-") && count(line) > 0; };
+    auto const is_other = [&](std::string const& line) { return line != text && reads_like_title(line) && count(line) > 0; };
     return 4 * count(text) < 3 * chapters || std::ranges::any_of(places | std::views::keys, is_other);
 }
+
+bool begins_page(Draft const& draft, std::size_t position) { return position == 0 || draft.standings[position].opens_page || std::holds_alternative<ir::PageBreak>(draft.blocks[position - 1].kind); }
+
+bool is_written(ir::Block const& block) { return ir::count_words(block) > 0; }
+
+std::string last_line(Draft const& draft) { return paragraph_text(*std::ranges::find_if(draft.blocks | std::views::reverse, is_written)).value_or(""); }
 
 // The name below each letter may stand on the title page, too. The book's title begins it, or a page of its own.
 bool is_signature(Draft const& draft, std::size_t first_place)
 {
-    auto const& blocks = draft.blocks;
-    auto const text = paragraph_text(blocks[first_place]);
-    auto const is_written = [](ir::Block const& block) { return ir::count_words(block) > 0; };
-    auto const begins_page = draft.standings[first_place].opens_page || (first_place > 0 && std::holds_alternative<ir::PageBreak>(blocks[first_place - 1].kind));
-    return paragraph_text(*std::ranges::find_if(blocks | std::views::reverse, is_written)) == text || (!begins_page && paragraph_text(*std::ranges::find_if(blocks, is_written)) != text);
+    auto const text = paragraph_text(draft.blocks[first_place]);
+    return last_line(draft) == text || (!begins_page(draft, first_place) && paragraph_text(*std::ranges::find_if(draft.blocks, is_written)) != text);
+}
+
+// "Anna", and below it "Chapter 2": on top of a page, or nearer to its chapter than to the one that ends there.
+bool begins_chapter(Draft const& draft, LineAbove const& line)
+{
+    auto const has_gap = [&](std::size_t position) {
+        auto const* gap = position > 0 ? std::get_if<ir::SceneBreak>(&draft.blocks[position - 1].kind) : nullptr;
+        return draft.standings[position].blank_lines > 0 || (gap && gap->style == "blank");
+    };
+    return reads_like_title(*paragraph_text(draft.blocks[line.position])) && (begins_page(draft, line.position) || (has_gap(line.position) && !has_gap(line.heading)));
+}
+
+// Most chapters have one, the first too, and some come back. Below a letter there may be names as well, but the last one has its own.
+void put_below_titles(Draft& draft, LinesAbove const& places, std::size_t headings)
+{
+    std::map<std::size_t, std::size_t> lines; // with their chapters
+    auto come_back = false;
+    for (auto const& same : places | std::views::values) {
+        auto const known = lines.size();
+        for (auto const& line : same)
+            if (begins_chapter(draft, line))
+                lines.emplace(line.position, line.heading);
+        come_back = come_back || lines.size() > known + 1;
+    }
+    if (!come_back || 2 * lines.size() < headings || !begins_page(draft, lines.begin()->first) || reads_like_title(last_line(draft)))
+        return;
+    for (auto const& [position, heading] : lines | std::views::reverse) {
+        draft.insert(heading + 1, std::move(draft.blocks[position]));
+        draft.take_out(position, position + 1);
+    }
 }
 
 }
@@ -72,7 +108,7 @@ std::vector<ImportReport::RepeatedLine> guess_lines_above_chapters(Draft& draft)
         ++headings;
         chapters += !names_page;
         if (auto const above = short_line_above(draft, position))
-            places[*paragraph_text(blocks[*above])].push_back({ *above, names_page });
+            places[*paragraph_text(blocks[*above])].push_back({ *above, position, names_page });
     }
 
     std::vector<ImportReport::RepeatedLine> lines;
@@ -86,17 +122,15 @@ std::vector<ImportReport::RepeatedLine> guess_lines_above_chapters(Draft& draft)
                 taken_out.insert(line.position);
         }
     }
-    if (lines.empty())
-        return lines;
-
-    ir::Blocks kept;
-    for (std::size_t position = 0; position < blocks.size(); ++position) {
-        if (taken_out.contains(position))
-            keep_attachments(std::move(std::get<ir::Para>(blocks[position].kind).c), kept);
-        else
-            kept.push_back(std::move(blocks[position]));
+    if (taken_out.empty())
+        put_below_titles(draft, places, headings);
+    for (auto const position : taken_out | std::views::reverse) {
+        ir::Blocks kept;
+        keep_attachments(std::move(std::get<ir::Para>(draft.blocks[position].kind).c), kept);
+        draft.take_out(position, position + 1);
+        for (auto& block : kept | std::views::reverse)
+            draft.insert(position, std::move(block));
     }
-    blocks = std::move(kept);
     return lines;
 }
 
