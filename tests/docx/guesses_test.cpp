@@ -160,6 +160,8 @@ TEST(WordGuesses, FindTheStructure)
         { "not a chapter below an introduction that isn't written yet", "|# Introduction / # Ash / … / |# Oak / … / |# Elm / …",
             "<!-- page break --> / # Introduction / # Ash / … / <!-- page break --> / # Oak / … / <!-- page break --> / # Elm / …" },
         { "one title that asks", "**Ash / … / |**Who? / … / |**Elm / …", "# **Ash** / … / <!-- page break --> / # **Who?** / … / <!-- page break --> / # **Elm** / …" },
+        { "behind gaps, too", "Ash / … /  / Who? / … /  / Elm / … /  / Oak / … /  / Fir / …", "# Ash / … / # Who? / … / # Elm / … / # Oak / … / # Fir / …" },
+        { "but no scene that begins with a question", "Ash / … /  / Elm / … /  / … /  / Who? / … /  / Oak / … /  / Fir / …", "# Ash / … / # Elm / … / \n… / \nWho? / … / # Oak / … / # Fir / …" },
         { "a sign that looks like the titles", "**Ash / … / **NO ENTRY / … / |**Oak / … / |**Elm / … / |**Fir / …",
             "# **Ash** / … / **NO ENTRY** / … / <!-- page break --> / # **Oak** / … / <!-- page break --> / # **Elm** / … / <!-- page break --> / # **Fir** / …" },
         { "titles of two levels", "# Chapter 1 / … / # Chapter 2 / … / ## Chapter 3 / … / ## Chapter 4 / …", "# Chapter 1 / … / # Chapter 2 / … / # Chapter 3 / … / # Chapter 4 / …" },

@@ -65,6 +65,7 @@ ShortLines::ShortLines(Draft const& draft)
 {
     constexpr std::size_t most_words = 16, most_words_of_stanza = 120;
     measure_text(draft);
+    bool is_below_text = false;
     for (std::size_t i = 0; i < draft.blocks.size(); ++i) {
         auto const& block = draft.blocks[i];
         has_pages_ = has_pages_ || std::holds_alternative<ir::PageBreak>(block.kind) || (i > 0 && draft.standings[i].opens_page);
@@ -79,6 +80,11 @@ ShortLines::ShortLines(Draft const& draft)
         auto const* line = lines_.size() > known ? &lines_.back() : nullptr;
         auto const may_be_title = heading || (line && line->reads_like_title() && !line->asks), is_marked = heading || (line && (line->stands_out() || line->is_set_off() || line->number));
         auto const words = ir::count_words(block);
+        if (words > 0) {
+            auto const is_text = !heading && (!line || !line->reads_like_title());
+            scenes_behind_gaps_ += is_text && is_below_text && follows_gap(draft, i);
+            is_below_text = is_text;
+        }
         std::uint64_t breaks = 0;
         if (words < most_words_of_stanza)
             ir::visit_inlines({ block }, [&](ir::Inline const& run) { breaks += std::holds_alternative<ir::Break>(run.kind); });
@@ -118,6 +124,12 @@ void ShortLines::measure_text(Draft const& draft)
     text_is_bold_ = 2 * bold > all;
 }
 
+bool ShortLines::follows_gap(Draft const& draft, std::size_t position) const
+{
+    auto const* gap = position > 0 ? std::get_if<ir::SceneBreak>(&draft.blocks[position - 1].kind) : nullptr;
+    return draft.standings[position].blank_lines > usual_gap_ || (gap && gap->style == "blank");
+}
+
 void ShortLines::add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level)
 {
     constexpr std::size_t most_characters = 110;
@@ -128,11 +140,10 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
     ShortLine line { .position = position, .text = std::move(text), .level = level, .standing = draft.standings[position] };
     auto& standing = line.standing;
     auto const* above = position > 0 ? &draft.blocks[position - 1] : nullptr;
-    auto const* gap = above ? std::get_if<ir::SceneBreak>(&above->kind) : nullptr;
     standing.opens_page = !above || standing.opens_page || std::holds_alternative<ir::PageBreak>(above->kind);
     standing.is_bold = standing.is_bold && !text_is_bold_;
     standing.is_centred = standing.is_centred && !text_is_centred_;
-    line.follows_gap = standing.blank_lines > usual_gap_ || (gap && gap->style == "blank");
+    line.follows_gap = follows_gap(draft, position);
     line.is_larger = text_size_ > 0 && std::uint64_t { standing.size } * 100 >= std::uint64_t { text_size_ } * 115;
 
     auto const first = characters_of(line.text).front();

@@ -46,6 +46,7 @@ public:
 
     std::vector<ShortLine> const& lines() const { return lines_; }
     bool has_pages() const { return has_pages_; } // more than one
+    std::size_t scenes_behind_gaps() const { return scenes_behind_gaps_; }
 
     // Words of the text: what is marked as a title may be doesn't count, or a list of contents would have the shortest chapters.
     std::uint64_t words() const { return before_.back().text; }
@@ -62,11 +63,13 @@ private:
         std::uint64_t all = 0, text = 0, sentences = 0, pictures = 0, lines = 0;
     };
     void measure_text(Draft const& draft);
+    bool follows_gap(Draft const& draft, std::size_t position) const;
     void add(Draft const& draft, std::size_t position, std::string text, std::uint8_t level);
 
     std::vector<ShortLine> lines_;
     std::vector<Words> before_ { {} }; // each block
     bool has_pages_ = false;
+    std::size_t scenes_behind_gaps_ = 0;
     std::uint32_t text_size_ = 0, usual_gap_ = 0;
     bool text_is_centred_ = false, text_is_bold_ = false;
 };

@@ -68,6 +68,7 @@ private:
     bool encloses(TitleSeries const& upper, TitleSeries const& styled) const;
     void add_other_levels(Lines& titles) const;
     void gather();
+    void drop_questions_of_text(Lines& titles) const;
     void add_lines_alone();
     std::optional<TitleSeries> best_series();
     void gather_looks(bool has_styled_titles);
@@ -274,10 +275,24 @@ void Finder::gather()
     if (!guesses_.lines_alone || has_styled_titles_)
         return;
     add_by_place(lines_that([](ShortLine const& line) { return line.opens_page() && line.reads_like_title(); }));
-    auto set_off = lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title() && !line.asks; });
+    auto set_off = lines_that([](ShortLine const& line) { return line.is_set_off() && line.reads_like_title(); });
+    drop_questions_of_text(set_off);
     if (repetition_of(set_off) == Repetition::OfSome)
         drop_headings_within(set_off);
     add_by_place(std::move(set_off));
+}
+
+// "Who Fed the Cat?" may be a title as the others are. But many questions are those of an interview, and one may begin a scene.
+void Finder::drop_questions_of_text(Lines& titles) const
+{
+    auto const look = [&](std::size_t i) { return std::pair(lines_[i].look(), lines_[i].standing.blank_lines); };
+    std::map<decltype(look(0)), std::size_t> looks;
+    for (auto const i : titles)
+        ++looks[look(i)];
+    auto const looks_alike = [&](std::size_t i) { return lines_[i].opens_page() || 2 * looks[look(i)] > titles.size(); };
+    auto const asks_plainly = [&](std::size_t i) { return lines_[i].asks && !lines_[i].standing.is_centred; };
+    auto const are_of_text = 4 * (static_cast<std::size_t>(std::ranges::count_if(titles, asks_plainly)) + document_.scenes_behind_gaps()) > titles.size();
+    std::erase_if(titles, [&](std::size_t i) { return lines_[i].asks && (!looks_alike(i) || (are_of_text && asks_plainly(i))); });
 }
 
 // Where nothing else tells the titles.
