@@ -78,6 +78,17 @@ private:
     bool is_missing_number(std::size_t i) const;
     void find_first_numbers();
     bool is_missing_title(ShortLine const& line) const;
+    enum class Likeness {
+        None,
+        Near,
+        Full,
+    };
+    Likeness likeness_of(ShortLine const& line) const;
+    void find_lines_like_titles();
+    bool has_text_around(std::size_t i) const;
+    bool parts_two_chapters(std::size_t i) const;
+    std::pair<std::uint64_t, std::uint64_t> words_around(std::size_t i) const;
+    bool leaves_number_out(std::size_t i) const;
     bool is_title_of_part(std::size_t i) const;
     std::size_t index_of(ShortLine const& line) const { return static_cast<std::size_t>(&line - lines_.data()); }
     void find_groups();
@@ -96,8 +107,9 @@ private:
     std::set<std::size_t> const& in_contents_;
     std::vector<std::size_t> numbered_ = {}; // chapters that say their number
     std::uint8_t level_;
-    std::uint32_t size_;
-    bool are_prominent_, are_centred_;
+    std::uint32_t size_, blank_lines_;
+    bool are_prominent_, are_bold_, are_centred_;
+    std::vector<std::size_t> like_titles_ = {}; // beside the series
     std::vector<Role> roles_;
 };
 
@@ -109,12 +121,15 @@ Roles::Roles(ShortLines const& document, TitleSeries const& series, Guesses cons
     , in_contents_(in_contents)
     , level_(usual([](ShortLine const& line) { return line.level; }))
     , size_(usual([](ShortLine const& line) { return line.standing.size; }))
+    , blank_lines_(usual([](ShortLine const& line) { return line.standing.blank_lines; }))
     , are_prominent_(most([](ShortLine const& line) { return line.is_prominent(); }))
+    , are_bold_(most([](ShortLine const& line) { return line.standing.is_bold; }))
     , are_centred_(most([](ShortLine const& line) { return line.standing.is_centred; }))
     , roles_(lines_.size())
 {
     std::ranges::copy_if(series.lines, std::back_inserter(numbered_), [&](std::size_t i) { return lines_[i].number.has_value(); });
     find_first_numbers();
+    find_lines_like_titles();
     for (std::size_t i = 0; i < lines_.size(); ++i) {
         roles_[i] = is_title_of_part(i) ? Role::Chapter : role_of(i);
         if (auto const place = std::ranges::lower_bound(numbered_, i); roles_[i] == Role::Chapter && lines_[i].number && (place == numbered_.end() || *place != i))
@@ -231,7 +246,7 @@ Role Roles::role_of(std::size_t i) const
     if (i < series_.lines.front())
         return Role::None;
     auto const is_heading_within = level_ > 0 && line.level > level_ && !is_slip(line);
-    return !is_heading_within && is_missing_title(line) ? Role::Chapter : Role::None;
+    return !is_heading_within && (is_missing_title(line) || std::ranges::binary_search(like_titles_, i)) ? Role::Chapter : Role::None;
 }
 
 // A sign or a heading within a chapter may look like the titles, but it stands elsewhere.
@@ -412,8 +427,74 @@ bool Roles::is_missing_title(ShortLine const& line) const
         return false;
     if (series_.on_new_pages < nearly_all || !line.opens_page() || !(line.reads_like_title() || line.asks))
         return false;
-    auto const stands_out = (are_prominent_ || are_centred_) && (line.is_prominent() || line.standing.is_centred);
-    return line.level > 0 || stands_out || series_.pages_opened > most_pages;
+    return line.level > 0 || series_.pages_opened > most_pages;
+}
+
+// In type of the same size, as bold, in the middle of the line, and on a new page or behind a gap as wide. Where the titles are larger,
+// and all of these, one may be missing.
+Roles::Likeness Roles::likeness_of(ShortLine const& line) const
+{
+    auto const open_pages = series_.on_new_pages >= nearly_all, follow_gaps = series_.set_off >= nearly_all;
+    auto const is_apart = open_pages ? line.opens_page() : !follow_gaps || (line.is_set_off() && line.standing.blank_lines >= blank_lines_);
+    auto const marks = line.is_larger + are_bold_ + are_centred_ + (open_pages || follow_gaps);
+    auto const differences = (line.standing.is_bold != are_bold_) + (line.standing.is_centred != are_centred_) + !is_apart;
+    if (line.standing.size != size_ || marks < 2 || differences > (marks == 4))
+        return Likeness::None;
+    return differences == 0 ? Likeness::Full : Likeness::Near;
+}
+
+// Among "Chapter One" and "Chapter Two" stands "The Letter", or "Who?" among other titles. What hardly another line looks like is a title,
+// whatever it says; what many do are headings within chapters, or signs.
+void Roles::find_lines_like_titles()
+{
+    if (level_ > 0)
+        return;
+    std::size_t alike = 0;
+    for (auto i = series_.lines.front() + 1; i < lines_.size(); ++i) {
+        auto const likeness = likeness_of(lines_[i]);
+        if (likeness == Likeness::None || std::ranges::binary_search(series_.lines, i) || lines_[i].names_page || lines_[i].names_part())
+            continue;
+        ++alike;
+        auto const has_type = lines_[i].is_larger && parts_two_chapters(i);
+        if (has_text_around(i) && (leaves_number_out(i) || has_type || (likeness == Likeness::Full && numbered_.size() < 2)))
+            like_titles_.push_back(i);
+    }
+    if (4 * alike > series_.lines.size())
+        like_titles_.clear();
+}
+
+// Else it is of the title above or below.
+bool Roles::has_text_around(std::size_t i) const
+{
+    auto const [above, below] = words_around(i);
+    return above > 0 && below > 0;
+}
+
+// As long as others: a sign stands within one.
+bool Roles::parts_two_chapters(std::size_t i) const
+{
+    constexpr double least = 0.6; // of the usual length
+    std::vector<std::uint64_t> lengths;
+    for (auto const title : series_.lines)
+        lengths.push_back(words_around(title).second);
+    std::ranges::sort(lengths);
+    auto const [above, below] = words_around(i);
+    return static_cast<double>(std::min(above, below)) >= least * static_cast<double>(lengths[lengths.size() / 2]);
+}
+
+// Up to the next titles
+std::pair<std::uint64_t, std::uint64_t> Roles::words_around(std::size_t i) const
+{
+    auto const above = std::ranges::lower_bound(series_.lines, i), below = std::ranges::upper_bound(series_.lines, i);
+    auto const first = above == series_.lines.begin() ? 0 : lines_[*(above - 1)].position + 1, end = below == series_.lines.end() ? document_.blocks() : lines_[*below].position;
+    return { document_.all_words_between(first, lines_[i].position), document_.all_words_between(lines_[i].position + 1, end) };
+}
+
+// "Chatper Five" stands between chapters 4 and 6.
+bool Roles::leaves_number_out(std::size_t i) const
+{
+    auto const next = std::ranges::upper_bound(numbered_, i);
+    return next != numbered_.begin() && next != numbered_.end() && lines_[*next].number->value == lines_[*(next - 1)].number->value + 2;
 }
 
 // "PART ONE", and below it "THE MILL".
@@ -479,8 +560,7 @@ void Roles::name_pages_around(Draft& draft) const
             continue;
         auto const next = std::ranges::upper_bound(numbered_, i);
         auto const is_in_front = next == numbered_.begin(), is_behind = next == numbered_.end();
-        auto const leave_one_out = !is_in_front && !is_behind && lines_[*next].number->value == lines_[*(next - 1)].number->value + 2; // "Chatper Five"
-        if (!leave_one_out)
+        if (!leaves_number_out(i))
             heading->classes.emplace_back(is_in_front ? "preface" : is_behind ? "afterword"
                                                                               : "interlude");
     }
