@@ -50,6 +50,8 @@ TEST(WordGuesses, FindTheStructure)
         { "in other languages", "Erstes Kapitel / … / Kapitel 2: Der Brief / … / Chapitre III / …", "# Erstes Kapitel / … / # Kapitel 2: Der Brief / … / # Chapitre III / …" },
         { "a sentence", "Chapter 2. It was the one that nobody had read, although all of them had it.", "Chapter 2. It was the one that nobody had read, although all of them had it." },
         { "a long title", "Chapter 2. In Which the Travellers Come Down From the Hills at Last / …", "# Chapter 2. In Which the Travellers Come Down From the Hills at Last / …" },
+        { "longer ones", "Chapter 1: In Which the Travellers Come Down From the Hills and Find All Windows Dark but That of the Baker / … / Chapter 2: In Which the Baker Opens His Door to All of Them, Though Not to the Goat, Who Stays Outside / …",
+            "# Chapter 1: In Which the Travellers Come Down From the Hills and Find All Windows Dark but That of the Baker / … / # Chapter 2: In Which the Baker Opens His Door to All of Them, Though Not to the Goat, Who Stays Outside / …" },
         { "a list of chapters", "Chapter 1 / Chapter 2 / So. / Chapter One / … / Chapter II / …", "Chapter 1 / Chapter 2 / So. / # Chapter One / … / # Chapter II / …" },
         { "numerals", "I. / … / II / … / iii) / …", "# I. / … / # II / … / # iii) / …" },
         { "numerals of two kinds", "I / … / II / … / 3 / …", "# I / … / # II / … / # 3 / …" },

@@ -50,6 +50,14 @@ std::optional<ShortLine::Number> read_number(std::string_view text)
     return ShortLine::Number { number->counts, number->number, has_title };
 }
 
+// "Chapter 4: In Which the Lodger Paints the Fence …" may be longer than other titles.
+bool is_long_title(std::string_view text)
+{
+    constexpr std::size_t most_words = 40;
+    auto const number = has_at_most_words(text, most_words) ? title_number::read(text) : std::nullopt;
+    return number && number->counts == Counts::Chapters && number->is_parted;
+}
+
 // Of "1.1 Tools" the first one.
 std::optional<std::uint64_t> chapter_of_section(std::string_view text)
 {
@@ -73,7 +81,7 @@ ShortLines::ShortLines(Draft const& draft)
         auto const known = lines_.size();
         if (heading)
             add(draft, i, std::string(trim(ir::plain_text(heading->c))), heading->level);
-        else if (auto const text = paragraph_text(block); text && has_at_most_words(*text, most_words))
+        else if (auto const text = paragraph_text(block); text && (has_at_most_words(*text, most_words) || is_long_title(*text)))
             add(draft, i, *text, 0);
         else if (auto const* item = i + 1 < draft.blocks.size() && paragraph_text(draft.blocks[i + 1]) ? lone_item(block) : nullptr; item && paragraph_text(*item))
             add(draft, i, std::to_string(std::get<ir::List>(block.kind).start) + ". " + *paragraph_text(*item), 0);
@@ -135,7 +143,7 @@ void ShortLines::add(Draft const& draft, std::size_t position, std::string text,
     constexpr std::size_t most_characters = 110;
     auto const has_words = std::ranges::any_of(characters_of(text), is_letter_or_digit); // ">>" parts scenes
     auto const is_no_title = (!has_words && level == 0) || draft.standings[position].is_code || names_author(position, words(), text);
-    if (is_no_title || (level == 0 && character_count(text) > most_characters))
+    if (is_no_title || (level == 0 && character_count(text) > most_characters && !is_long_title(text)))
         return;
     ShortLine line { .position = position, .text = std::move(text), .level = level, .standing = draft.standings[position] };
     auto& standing = line.standing;
