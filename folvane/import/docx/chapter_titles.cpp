@@ -85,8 +85,7 @@ private:
     };
     Likeness likeness_of(ShortLine const& line) const;
     void find_lines_like_titles();
-    bool has_text_around(std::size_t i) const;
-    bool parts_two_chapters(std::size_t i) const;
+    bool is_as_long_as_chapters(std::uint64_t words) const;
     std::pair<std::uint64_t, std::uint64_t> words_around(std::size_t i) const;
     bool leaves_number_out(std::size_t i) const;
     bool is_title_of_part(std::size_t i) const;
@@ -243,10 +242,12 @@ Role Roles::role_of(std::size_t i) const
         return Role::None;
     if (std::ranges::binary_search(numbered_, i) || (i > series_.lines.front() && is_missing_number(i)))
         return Role::Chapter;
+    if (std::ranges::binary_search(like_titles_, i))
+        return Role::Chapter;
     if (i < series_.lines.front())
         return Role::None;
     auto const is_heading_within = level_ > 0 && line.level > level_ && !is_slip(line);
-    return !is_heading_within && (is_missing_title(line) || std::ranges::binary_search(like_titles_, i)) ? Role::Chapter : Role::None;
+    return !is_heading_within && is_missing_title(line) ? Role::Chapter : Role::None;
 }
 
 // A sign or a heading within a chapter may look like the titles, but it stands elsewhere.
@@ -435,7 +436,7 @@ bool Roles::is_missing_title(ShortLine const& line) const
 Roles::Likeness Roles::likeness_of(ShortLine const& line) const
 {
     auto const open_pages = series_.on_new_pages >= nearly_all, follow_gaps = series_.set_off >= nearly_all;
-    auto const is_apart = open_pages ? line.opens_page() : !follow_gaps || (line.is_set_off() && line.standing.blank_lines >= blank_lines_);
+    auto const is_apart = open_pages ? line.opens_page() : !follow_gaps || line.opens_page() || (line.is_set_off() && line.standing.blank_lines >= blank_lines_);
     auto const marks = line.is_larger + are_bold_ + are_centred_ + (open_pages || follow_gaps);
     auto const differences = (line.standing.is_bold != are_bold_) + (line.standing.is_centred != are_centred_) + !is_apart;
     if (line.standing.size != size_ || marks < 2 || differences > (marks == 4))
@@ -449,37 +450,41 @@ void Roles::find_lines_like_titles()
 {
     if (level_ > 0)
         return;
+    auto const is_like_titles = [&](std::size_t i) {
+        auto const names_page = [&](std::size_t other) { return lines_[other].names_page || lines_[other].names_part(); };
+        auto const is_below_name = i > 0 && names_page(i - 1) && lines_[i - 1].position + 1 == lines_[i].position; // "Prologue", and below it "The Gate"
+        return likeness_of(lines_[i]) != Likeness::None && !names_page(i) && !is_below_name && !std::ranges::binary_search(series_.lines, i);
+    };
     std::size_t alike = 0;
     for (auto i = series_.lines.front() + 1; i < lines_.size(); ++i) {
-        auto const likeness = likeness_of(lines_[i]);
-        if (likeness == Likeness::None || std::ranges::binary_search(series_.lines, i) || lines_[i].names_page || lines_[i].names_part())
+        if (!is_like_titles(i))
             continue;
         ++alike;
-        auto const has_type = lines_[i].is_larger && parts_two_chapters(i);
-        if (has_text_around(i) && (leaves_number_out(i) || has_type || (likeness == Likeness::Full && numbered_.size() < 2)))
+        auto const [above, below] = words_around(i);
+        auto const is_as_long = lines_[i].is_larger && is_as_long_as_chapters(std::min(above, below)); // a sign stands within one
+        auto const is_no_number = numbered_.size() < 2 && likeness_of(lines_[i]) == Likeness::Full;
+        if (std::min(above, below) > 0 && (leaves_number_out(i) || is_as_long || is_no_number))
             like_titles_.push_back(i);
     }
     if (4 * alike > series_.lines.size())
         like_titles_.clear();
+    // "The Night Before", in front of "Chapter One". The book's title may look so, too, but it is the first line, or has no such text below it.
+    for (auto i = series_.lines.front(); i-- > 0;)
+        if (is_like_titles(i)) {
+            if (document_.all_words_between(0, lines_[i].position) > 0 && is_as_long_as_chapters(words_around(i).second))
+                like_titles_.insert(like_titles_.begin(), i);
+            break;
+        }
 }
 
-// Else it is of the title above or below.
-bool Roles::has_text_around(std::size_t i) const
-{
-    auto const [above, below] = words_around(i);
-    return above > 0 && below > 0;
-}
-
-// As long as others: a sign stands within one.
-bool Roles::parts_two_chapters(std::size_t i) const
+bool Roles::is_as_long_as_chapters(std::uint64_t words) const
 {
     constexpr double least = 0.6; // of the usual length
     std::vector<std::uint64_t> lengths;
     for (auto const title : series_.lines)
         lengths.push_back(words_around(title).second);
     std::ranges::sort(lengths);
-    auto const [above, below] = words_around(i);
-    return static_cast<double>(std::min(above, below)) >= least * static_cast<double>(lengths[lengths.size() / 2]);
+    return static_cast<double>(words) >= least * static_cast<double>(lengths[lengths.size() / 2]);
 }
 
 // Up to the next titles
