@@ -164,6 +164,8 @@ TEST(WordGuesses, FindTheStructure)
         { "one title that asks", "**Ash / … / |**Who? / … / |**Elm / …", "# **Ash** / … / <!-- page break --> / # **Who?** / … / <!-- page break --> / # **Elm** / …" },
         { "behind gaps, too", "Ash / … /  / Who? / … /  / Elm / … /  / Oak / … /  / Fir / …", "# Ash / … / # Who? / … / # Elm / … / # Oak / … / # Fir / …" },
         { "but no scene that begins with a question", "Ash / … /  / Elm / … /  / … /  / Who? / … /  / Oak / … /  / Fir / …", "# Ash / … / # Elm / … / \n… / \nWho? / … / # Oak / … / # Fir / …" },
+        { "nor questions of an interview", "Ann / … / **Why? / … / **How? / … /  / Ben / … / **Who? / … / **When? / … /  / Eve / … / **What? / … / **Where? / …",
+            "# Ann / … / **Why?** / … / **How?** / … / # Ben / … / **Who?** / … / **When?** / … / # Eve / … / **What?** / … / **Where?** / …" },
         { "one without a number, where the others have theirs", "^Chapter 1 / … /  / ^Chapter 2 / … /  / ^The Letter / … /  / ^Chapter 4 / … /  / ^Chapter 5 / … /  / ^Chapter 6 / …",
             "# Chapter 1 / … / # Chapter 2 / … / # The Letter / … / # Chapter 4 / … / # Chapter 5 / … / # Chapter 6 / …" },
         { "and one in front of them", "Novel / Ann Lee / |**Before / … / |**Chapter 1 / … / |**Chapter 2 / … / |**Chapter 3 / …",
