@@ -166,6 +166,8 @@ TEST(WordGuesses, FindTheStructure)
         { "but no scene that begins with a question", "Ash / … /  / Elm / … /  / … /  / Who? / … /  / Oak / … /  / Fir / …", "# Ash / … / # Elm / … / \n… / \nWho? / … / # Oak / … / # Fir / …" },
         { "nor questions of an interview", "Ann / … / **Why? / … / **How? / … /  / Ben / … / **Who? / … / **When? / … /  / Eve / … / **What? / … / **Where? / …",
             "# Ann / … / **Why?** / … / **How?** / … / # Ben / … / **Who?** / … / **When?** / … / # Eve / … / **What?** / … / **Where?** / …" },
+        { "not the numbers of pages", "**Ash / … / 8 / … / 9 / **Oak / … / 10 / … / 11 / **Elm / … / 12 / … / 13 / **Fir / … / 14 / …",
+            "# **Ash** / … / 8 / … / 9 / # **Oak** / … / 10 / … / 11 / # **Elm** / … / 12 / … / 13 / # **Fir** / … / 14 / …" },
         { "one without a number, where the others have theirs", "^Chapter 1 / … /  / ^Chapter 2 / … /  / ^The Letter / … /  / ^Chapter 4 / … /  / ^Chapter 5 / … /  / ^Chapter 6 / …",
             "# Chapter 1 / … / # Chapter 2 / … / # The Letter / … / # Chapter 4 / … / # Chapter 5 / … / # Chapter 6 / …" },
         { "and one in front of them", "Novel / Ann Lee / |**Before / … / |**Chapter 1 / … / |**Chapter 2 / … / |**Chapter 3 / …",

@@ -562,6 +562,9 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         series.points += 3 * shares.listed / static_cast<double>(in_contents_.size());
     for (auto const& [share, points] : worth)
         series.points += points * shares.*share / openings;
+    auto const& first = lines_[series.lines.front()];
+    if (first.is_bare_number() && first.number->value > 1 && 2 * shares.set_off < openings)
+        series.points -= 1.5; // they may be those of pages
     auto const most_of_a_level = static_cast<double>(std::ranges::max(levels | std::views::values));
     auto const are_tellers = shares.set_off == openings && 4 * told >= 3 * openings; // "Anna" and "Ben", by turns
     series.points -= repetition == Repetition::OfSome ? (are_tellers ? 0 : 1.5) : repetition == Repetition::OfOneOnPages ? 5
