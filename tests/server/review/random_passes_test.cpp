@@ -174,6 +174,16 @@ protected:
         return true;
     }
 
+    static bool has_comments(Editor const& editor)
+    {
+        auto const is_there = [&](Comment const& comment) {
+            return std::ranges::any_of(editor.copy, [&](ir::Section const& section) {
+                return std::ranges::any_of(section.blocks, [&](ir::Block const& block) { return text_of(block).starts_with(comment.at); });
+            });
+        };
+        return std::ranges::any_of(editor.comments, is_there);
+    }
+
     // With the comments whose paragraphs are still there. A word processor keeps the time when each was written.
     std::string saved_copy(Editor& editor) const
     {
@@ -399,8 +409,6 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
         if (editor.number == 0 || !have_one_document)
             send(editor.pass, editor.name);
         editor.copy = sections();
-        while (editor.comments.empty()) // whose copy it is shows in what they have marked
-            edit_copy(editor);
     }
     for (auto save = 0; save < 5; ++save) {
         auto const is_elsewhere = GetParam().editors == Trial::Editors::Two && save == 2;
@@ -408,7 +416,7 @@ TEST_P(RandomPass, LosesNothingAndDoublesNothing)
             ASSERT_EQ(start("other"), "");
         }
         for (auto& editor : editors) {
-            for (auto count = 0; count < 12; ++count)
+            for (auto count = 0; count < 12 || !has_comments(editor); ++count) // whose copy it is shows in what they have marked
                 edit_copy(editor);
             auto const answer = bring_in_copy_of(editor, save == 0);
             EXPECT_EQ(answer.contains("waits_for"), is_elsewhere);
