@@ -10,6 +10,7 @@
 #include "folvane/project/manuscript.hpp"
 #include "folvane/render/markdown.hpp"
 #include "folvane/versions/book_at_version.hpp"
+#include "folvane/versions/missing_chapters.hpp"
 
 #include <algorithm>
 #include <map>
@@ -226,6 +227,18 @@ bool has_come_into(ir::Section const& section, ir::Section const& other, ir::Sec
     return !texts.empty() && std::ranges::all_of(texts, has_come);
 }
 
+std::vector<missing_chapters::Paragraph> paragraphs_of(std::span<ir::Section const> sections)
+{
+    std::vector<missing_chapters::Paragraph> all;
+    for (std::size_t chapter = 0; chapter < sections.size(); ++chapter) {
+        std::vector<std::string> texts;
+        diff::paragraph_texts(sections[chapter].blocks, texts);
+        for (auto& text : texts)
+            all.push_back({ chapter, std::move(text) });
+    }
+    return all;
+}
+
 // A Word document that an editor changed goes on as Markdown.
 std::string_view without_extension(std::string_view name) { return name.substr(0, name.rfind('.')); }
 
@@ -359,6 +372,29 @@ ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after)
     return paths;
 }
 
+ChapterPaths trace_copy(WrittenBook const& sent, WrittenBook const& copy)
+{
+    auto paths = trace_chapters(sent, copy);
+    auto const &earlier = sent.book.sections, &later = copy.book.sections;
+    std::vector<bool> has_title(earlier.size());
+    for (auto const& pair : paths.pairs)
+        has_title[pair.before] = earlier[pair.before].title == later[pair.after].title;
+    auto const is_unsure = [&](std::size_t chapter) { return !has_title[chapter] && (paths.went_to[chapter] || std::ranges::find(paths.came_from, std::optional(chapter)) != paths.came_from.end()); };
+    if (std::ranges::none_of(std::views::iota(std::size_t { 0 }, earlier.size()), is_unsure))
+        return paths;
+
+    auto const missing = missing_chapters::find(paragraphs_of(earlier), earlier.size(), paragraphs_of(later));
+    auto const is_missing = [&](std::size_t chapter) { return missing[chapter] && !has_title[chapter]; };
+    std::erase_if(paths.pairs, [&](diff::SectionPair const& pair) { return is_missing(pair.before); });
+    for (std::size_t chapter = 0; chapter < earlier.size(); ++chapter) {
+        if (is_missing(chapter)) {
+            paths.went_to[chapter] = std::nullopt;
+            std::ranges::replace(paths.came_from, std::optional(chapter), std::nullopt);
+        }
+    }
+    return paths;
+}
+
 ChapterPaths trace_versions(Shared const& before, Shared const& after)
 {
     using Versions = std::pair<Shared, Shared>;
@@ -366,7 +402,7 @@ ChapterPaths trace_versions(Shared const& before, Shared const& after)
     Versions versions { before, after };
     if (auto paths = known.find(versions))
         return *std::move(paths);
-    auto paths = trace_chapters(*before, *after);
+    auto paths = trace_copy(*before, *after);
     known.add(std::move(versions), paths);
     return paths;
 }

@@ -63,7 +63,9 @@ struct ChapterPaths {
     bool is_paired_after(std::size_t chapter) const { return std::ranges::find(pairs, chapter, &diff::SectionPair::after) != pairs.end(); }
 };
 ChapterPaths trace_chapters(WrittenBook const& before, WrittenBook const& after);
-ChapterPaths trace_versions(Shared const& before, Shared const& after); // that are kept, and asked about again and again
+// In an editor's copy no other chapter takes the place of one that is missing there.
+ChapterPaths trace_copy(WrittenBook const& sent, WrittenBook const& copy);
+ChapterPaths trace_versions(Shared const& sent, Shared const& copy); // that are kept, and asked about again and again
 
 // One chapter as a file of its own, with the author's lines and comments.
 Result<std::string> text_of_chapter(WrittenBook const& book, std::size_t chapter);
