@@ -20,6 +20,7 @@ class ChapterFinder {
 public:
     explicit ChapterFinder(LineUp const& line_up)
         : sent_(line_up.sent)
+        , missing_(line_up.missing)
         , copy_(line_up.copy)
         , titles_(line_up.book.chapters.size())
         , letters_(titles_.size())
@@ -93,7 +94,7 @@ private:
     {
         constexpr std::size_t a_sentence = 40;
         auto const here = letters_of(stretch, chapter);
-        return here > 0 && (here >= a_sentence || here * 4 >= letters_[chapter])
+        return !missing_[chapter] && here > 0 && (here >= a_sentence || here * 4 >= letters_[chapter])
             && std::ranges::none_of(stretches_, [&](Stretch const& other) { return letters_of(other, chapter) > here; });
     }
 
@@ -173,6 +174,7 @@ private:
     }
 
     std::vector<SentParagraph> const& sent_;
+    std::vector<bool> const& missing_;
     std::vector<CopyParagraph> const& copy_;
     Texts titles_; // these three by chapter
     std::vector<std::size_t> letters_;

@@ -3,6 +3,7 @@
 #include "base/hash.hpp"
 #include "base/links.hpp"
 #include "base/text.hpp"
+#include "folvane/versions/missing_chapters.hpp"
 #include "folvane/versions/pass/copy/word_line_up.hpp"
 #include "folvane/versions/pass/copy/words.hpp"
 
@@ -124,6 +125,32 @@ void link_paragraphs(LineUp& line_up)
     }
 }
 
+// ---- Chapters that the copy hasn't got ----
+
+// One that still has its title is there. What stands above the first title of the copy can be the end of a chapter.
+std::vector<bool> missing_chapters_of(LineUp const& line_up)
+{
+    std::vector<bool> is_there(line_up.book.chapters.size());
+    auto is_above_titles = true;
+    for (auto const& paragraph : line_up.copy) {
+        auto const* origin = paragraph.stands ? &line_up.sent[*paragraph.origin] : nullptr;
+        is_above_titles = is_above_titles && !paragraph.is_heading_of_level_1 && !(origin && origin->is_title());
+        if (origin && (is_above_titles || origin->is_title()))
+            is_there[origin->chapter] = true;
+    }
+    if (std::ranges::find(is_there, false) == is_there.end())
+        return std::vector<bool>(is_there.size());
+    std::vector<missing_chapters::Paragraph> sent, copy;
+    for (auto const& paragraph : line_up.sent)
+        sent.push_back({ paragraph.chapter, paragraph.seen });
+    for (auto const& paragraph : line_up.copy)
+        copy.push_back({ 0, paragraph.seen });
+    auto missing = missing_chapters::find(sent, is_there.size(), copy);
+    for (std::size_t chapter = 0; chapter < missing.size(); ++chapter)
+        missing[chapter] = missing[chapter] && !is_there[chapter];
+    return missing;
+}
+
 // ---- Paragraphs of which no word is left ----
 
 bool may_come_back_as(Role sent, Role role)
@@ -136,7 +163,9 @@ bool may_come_back_as(Role sent, Role role)
 // A new paragraph in the very place of one that is gone is that one, written anew.
 void link_by_place(LineUp& line_up)
 {
-    std::vector<bool> is_there(line_up.sent.size());
+    std::vector<bool> is_there;
+    for (auto const& paragraph : line_up.sent)
+        is_there.push_back(line_up.missing[paragraph.chapter]); // nothing was written in its place
     for (auto const& paragraph : line_up.copy) {
         for (auto const source : paragraph.sources)
             is_there[source] = true;
@@ -165,6 +194,7 @@ LineUp line_up(written_book::WrittenBook const& book, import::docx::ImportedDocu
     line_up.copy = copy_paragraphs(document.blocks);
     read_typed_marks(line_up);
     link_paragraphs(line_up);
+    line_up.missing = missing_chapters_of(line_up);
     reword_paragraphs(line_up);
     link_by_place(line_up);
     line_up.chapters = chapters_of(line_up);

@@ -71,6 +71,7 @@ struct LineUp {
     import::docx::ImportedDocument const& document;
     std::vector<SentParagraph> sent = {};
     std::vector<CopyParagraph> copy = {};
+    std::vector<bool> missing = {}; // by chapter of the book that went out
     std::vector<CopyChapter> chapters = {};
     render::docx::ReferenceWords references = {}; // those of the book that went out
 

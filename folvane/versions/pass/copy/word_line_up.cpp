@@ -80,7 +80,7 @@ private:
         for (std::size_t at = 0; at < stands.size(); ++at) {
             auto const& paragraph = line_up_.sent[at];
             std::vector<Word> words;
-            if (!stands[at] && !paragraph.is_title() && paragraph.written.role != Role::SceneBreak)
+            if (!stands[at] && !line_up_.missing[paragraph.chapter] && !paragraph.is_title() && paragraph.written.role != Role::SceneBreak)
                 words = words_of(paragraph.written.lead, paragraph.written.words, paragraph.printed, line_up_.references);
             sent_row_.add_paragraph(sent_.size(), words);
             sent_.add(at, std::move(words));

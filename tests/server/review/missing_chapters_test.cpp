@@ -1,0 +1,70 @@
+// An editor sends a part of the book, or cuts a chapter, and writes a new one. Recipes are much alike: each new one looks like any that is missing.
+#include "tests/server/review/book_with_editor.hpp"
+
+namespace folvane::gui::server {
+namespace {
+
+using testing::ElementsAre;
+
+class MissingChapters : public BookWithEditor {
+protected:
+    static std::string recipe(std::string const& fruit)
+    {
+        return "# " + fruit + " Tart\n\nWe baked it with " + fruit + " every autumn, when the house was cold.\n\n- 200 g flour\n- 1 kg " + fruit
+            + "\n\nPreheat the oven to 180 °C and grease a round tin.\n\nRub the butter into the flour, add salt, and knead quickly.\n\nPut the " + fruit
+            + " on top, and bake it until it smells.\n";
+    }
+    static std::string recipes(Texts const& fruits)
+    {
+        Texts all;
+        std::ranges::transform(fruits, std::back_inserter(all), recipe);
+        return join(all, "\n");
+    }
+
+    enum class Files {
+        One,
+        Several
+    };
+    void send_recipes(Files files)
+    {
+        std::map<std::string, std::string> chapters;
+        for (std::size_t at = 0; at < sent_fruits.size() && files == Files::Several; ++at)
+            chapters["manuscript/" + std::to_string(at) + ".md"] = recipe(sent_fruits[at]);
+        write_book(files == Files::One ? std::map<std::string, std::string> { { storm, recipes(sent_fruits) } } : chapters);
+        send();
+    }
+
+    Texts const sent_fruits { "Apple", "Plum", "Pear", "Quince", "Fig" };
+};
+
+TEST_F(MissingChapters, ANewOneIsNoneOfThem)
+{
+    struct {
+        std::string why;
+        Texts copy;
+        std::string titles; // in the end
+    } const cases[] = {
+        { "the new one alone", { "Cherry" }, "Cherry, Apple, Plum, Pear, Quince, Fig" },
+        { "behind the first two", { "Apple", "Plum", "Cherry" }, "Apple, Plum, Cherry, Pear, Quince, Fig" },
+        { "before the last", { "Cherry", "Fig" }, "Cherry, Apple, Plum, Pear, Quince, Fig" },
+        { "in place of one that was cut", { "Apple", "Plum", "Cherry", "Quince", "Fig" }, "Apple, Plum, Cherry, Pear, Quince, Fig" },
+    };
+    for (auto const files : { Files::One, Files::Several }) {
+        for (auto const has_whole_copy : { false, true }) {
+            for (auto const& [why, copy, expected] : cases) {
+                send_recipes(files);
+                if (has_whole_copy)
+                    bring_in(retyped(recipes(sent_fruits)));
+                bring_in(retyped(recipes(copy)), "", "same");
+                EXPECT_THAT(changes(), ElementsAre(" → Cherry Tart")) << why;
+                take_all();
+                EXPECT_EQ(refusal(finish()), "");
+                EXPECT_EQ(replace_all(titles(), " Tart", ""), expected) << why;
+                run("rm -rf passes review .git manuscript");
+            }
+        }
+    }
+}
+
+}
+}
