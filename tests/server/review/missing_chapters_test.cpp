@@ -1,4 +1,5 @@
 // An editor sends a part of the book, or cuts a chapter, and writes a new one. Recipes are much alike: each new one looks like any that is missing.
+#include "folvane/render/markdown.hpp"
 #include "tests/server/review/book_with_editor.hpp"
 
 namespace folvane::gui::server {
@@ -33,6 +34,13 @@ protected:
         write_book(files == Files::One ? std::map<std::string, std::string> { { storm, recipes(sent_fruits) } } : chapters);
         send();
     }
+    static std::string lines(std::string const& text)
+    {
+        auto const all = lines_of(std::string_view(text));
+        Texts lines(all.begin(), all.end());
+        std::erase(lines, "");
+        return join(lines, "\n");
+    }
 
     Texts const sent_fruits { "Apple", "Plum", "Pear", "Quince", "Fig" };
 };
@@ -62,6 +70,35 @@ TEST_F(MissingChapters, ANewOneIsNoneOfThem)
                 EXPECT_EQ(replace_all(titles(), " Tart", ""), expected) << why;
                 run("rm -rf passes review .git manuscript");
             }
+        }
+    }
+}
+
+TEST_F(MissingChapters, WhatWasAddedInOnePartStaysWhenTheNextComes)
+{
+    auto const with_title = replace_all(recipe("Plum"), "Preheat", "# Dough\n\nPreheat");
+    struct {
+        std::string why;
+        Texts parts;
+    } const cases[] = {
+        { "a new recipe", { recipes({ "Apple", "Plum", "Cherry", "Pear" }), recipes({ "Quince", "Fig" }) } },
+        { "at the end of the part", { recipes({ "Apple", "Plum", "Cherry" }), recipes({ "Pear", "Quince", "Fig" }) } },
+        { "a title within a recipe", { recipe("Apple") + "\n" + with_title, recipes({ "Pear", "Quince", "Fig" }) } },
+    };
+    for (auto const files : { Files::One, Files::Several }) {
+        for (auto const& [why, parts] : cases) {
+            send_recipes(files);
+            bring_in(retyped(parts[0]));
+            take_all();
+            auto const before = changes();
+            bring_in(retyped(parts[1]), "", "same");
+            EXPECT_EQ(changes(), before) << why;
+            EXPECT_EQ(refusal(finish()), "");
+            std::string all;
+            for (auto const& section : sections())
+                all += "# " + section.title.value_or("") + "\n\n" + render::markdown::blocks_to_markdown(section.blocks) + "\n";
+            EXPECT_EQ(lines(all), lines(parts[0] + "\n" + parts[1])) << why;
+            run("rm -rf passes review .git manuscript");
         }
     }
 }

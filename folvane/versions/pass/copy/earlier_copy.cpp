@@ -25,7 +25,7 @@ public:
         , chapters_(earlier.chapters.size())
         , own_(line_up.chapters.size())
     {
-        for (auto const& [before, after] : written_book::pair_chapters(line_up.book, earlier))
+        for (auto const& [before, after] : written_book::trace_copy(line_up.book, earlier).pairs)
             chapters_[after].sent = before;
         read_earlier();
         find_paragraphs();
@@ -190,9 +190,10 @@ private:
             if (own.earlier || own.is_joined)
                 continue;
             std::size_t best = 0;
+            auto const comes_first = own.now.chapter && !find_sent(*own.now.chapter);
             for (std::size_t earlier = 0; earlier < chapters_.size(); ++earlier) {
-                // However much alike two of the author's chapters are.
-                auto const is_another = own.now.chapter && chapters_[earlier].sent && own.now.chapter != chapters_[earlier].sent;
+                // However much alike two of the author's chapters are, or one of them and a new one.
+                auto const is_another = comes_first || (own.now.chapter && chapters_[earlier].sent && own.now.chapter != chapters_[earlier].sent);
                 auto const own_fit = chapters_[earlier].is_in_copy || is_another ? 0 : fit(own, earlier);
                 if (own_fit <= best)
                     continue;
