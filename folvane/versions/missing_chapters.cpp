@@ -4,6 +4,7 @@
 #include "base/text.hpp"
 
 #include <cstdint>
+#include <map>
 #include <string_view>
 #include <unordered_map>
 #include <utility>
@@ -34,10 +35,16 @@ std::vector<bool> find(std::vector<Paragraph> const& book, std::size_t chapters,
     std::vector<std::size_t> runs(book.size() + 1), found(book.size() + 1); // by paragraph, and all others
     for (auto const& [run, home] : homes)
         ++runs[home];
+    std::map<std::size_t, std::size_t> said; // by chapter of the copy
+    std::map<std::pair<std::size_t, std::size_t>, std::size_t> shared; // by chapter of the copy and of the book
     for (auto const& paragraph : copy) {
         for (auto const run : runs_of(paragraph.text)) {
-            if (auto const home = homes.find(run); home != homes.end())
-                ++found[std::exchange(home->second, nowhere)];
+            ++said[paragraph.chapter];
+            auto const home = homes.find(run);
+            if (home == homes.end() || home->second == nowhere)
+                continue;
+            ++shared[{ paragraph.chapter, book[home->second].chapter }];
+            ++found[std::exchange(home->second, nowhere)];
         }
     }
     // Of a paragraph that was reworded, a little is left. Of a chapter, that has to be so with a quarter of its text.
@@ -49,6 +56,10 @@ std::vector<bool> find(std::vector<Paragraph> const& book, std::size_t chapters,
     std::vector<bool> missing;
     for (std::size_t chapter = 0; chapter < chapters; ++chapter)
         missing.push_back(there[chapter] * 4 < all[chapter]);
+    for (auto const& [chapters_of_both, runs_of_both] : shared) {
+        if (runs_of_both * 2 > said[chapters_of_both.first]) // most of it was cut, and what is left has another title
+            missing[chapters_of_both.second] = false;
+    }
     return missing;
 }
 

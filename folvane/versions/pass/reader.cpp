@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <array>
 #include <ranges>
+#include <set>
 #include <span>
 #include <unordered_set>
 
@@ -250,6 +251,14 @@ public:
 private:
     bool is_copy_of(written_book::WrittenBook const& book) const
     {
+        // Some languages have no spaces: a paragraph of theirs is one word.
+        auto const own = paragraphs_of(book.book.sections);
+        Texts theirs;
+        for (auto const& chapter : copy_.theirs->book.sections)
+            diff::paragraph_texts(chapter.blocks, theirs);
+        std::set<std::string_view> const known_paragraphs(own.begin(), own.end());
+        if (std::ranges::count_if(theirs, [&](std::string const& text) { return known_paragraphs.contains(text); }) * 2 > std::ssize(theirs))
+            return true;
         std::size_t known = 0;
         for (auto const& chapter : book.book.sections) {
             Runs const runs(paragraphs_of({ &chapter, 1 }));

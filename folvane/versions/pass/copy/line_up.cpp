@@ -143,8 +143,11 @@ std::vector<bool> missing_chapters_of(LineUp const& line_up)
     std::vector<missing_chapters::Paragraph> sent, copy;
     for (auto const& paragraph : line_up.sent)
         sent.push_back({ paragraph.chapter, paragraph.seen });
-    for (auto const& paragraph : line_up.copy)
-        copy.push_back({ 0, paragraph.seen });
+    std::size_t titles = 0;
+    for (auto const& paragraph : line_up.copy) {
+        titles += paragraph.is_heading_of_level_1 || (paragraph.origin && line_up.sent[*paragraph.origin].is_title()) ? 1 : 0;
+        copy.push_back({ titles, paragraph.seen });
+    }
     auto missing = missing_chapters::find(sent, is_there.size(), copy);
     for (std::size_t chapter = 0; chapter < missing.size(); ++chapter)
         missing[chapter] = missing[chapter] && !is_there[chapter];
