@@ -46,8 +46,11 @@ void follow_what_was_taken(AnsweredRow const& row, Parts const& copy, written_bo
                 paths.came_from[chapter] = found->second;
         }
         auto const most = std::ranges::max_element(known, {}, [](auto const& one) { return one.second; });
-        if (!paths.came_from[chapter] && most != known.end() && most->second * 3 >= letters)
-            paths.came_from[chapter] = most->first;
+        if (paths.came_from[chapter] || most == known.end() || most->second * 3 < letters)
+            continue;
+        paths.came_from[chapter] = most->first;
+        if (std::ranges::find(paths.pairs, most->first, &diff::SectionPair::before) == paths.pairs.end()) // rewritten, and then its title, too
+            paths.pairs.push_back({ most->first, chapter });
     }
 }
 
