@@ -49,12 +49,8 @@ std::set<Path> files_behind_part_pages(Lines const& lines)
 {
     std::set<Path> files;
     auto const runs = repeat_their_part(lines) ? runs_of(lines) : std::vector<Run> {};
-    for (auto const& run : runs) {
-        // A single chapter that was moved away leaves the page to the others.
-        auto const has_page = [&](Run const& other) { return other.part == run.part && (other.chapters > 1 || other.first < run.first); };
-        if (run.chapters > 1 || std::ranges::none_of(runs, has_page))
-            files.insert(run.first);
-    }
+    for (auto const& run : runs)
+        files.insert(run.first);
     return files;
 }
 
