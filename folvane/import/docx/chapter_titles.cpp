@@ -461,9 +461,8 @@ void Roles::find_lines_like_titles()
             continue;
         ++alike;
         auto const [above, below] = words_around(i);
-        auto const is_as_long = lines_[i].is_larger && is_as_long_as_chapters(std::min(above, below)); // a sign stands within one
         auto const is_no_number = numbered_.size() < 2 && likeness_of(lines_[i]) == Likeness::Full;
-        if (std::min(above, below) > 0 && (leaves_number_out(i) || is_as_long || is_no_number))
+        if (std::min(above, below) > 0 && (leaves_number_out(i) || is_no_number))
             like_titles_.push_back(i);
     }
     if (4 * alike > series_.lines.size())
