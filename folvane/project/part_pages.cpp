@@ -13,7 +13,6 @@ using Lines = std::vector<PartLine>;
 struct Run { // of chapters that stand together
     std::string_view part;
     Path first;
-    std::size_t chapters = 0;
 };
 
 bool repeat_their_part(Lines const& lines)
@@ -38,7 +37,6 @@ std::vector<Run> runs_of(Lines const& lines)
             continue;
         if (!goes_on)
             runs.push_back({ part, file });
-        ++runs.back().chapters;
     }
     return runs;
 }
