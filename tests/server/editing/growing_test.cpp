@@ -151,7 +151,7 @@ TEST(Growing, TheBooksTitleAboveAChapterChangesNothing)
     EXPECT_EQ(titles(), "chapter Dawn chapter Rain interlude Noon chapter Home ");
 }
 
-TEST(Growing, APartAboveItsChaptersHasOnePageWhateverBecomesOfThem)
+TEST(Growing, APartAboveItsChaptersHasAPageWhereverItBegins)
 {
     GrowingBook const book;
     std::string const dawn = "manuscript/01-dawn.md", noon = "manuscript/02-noon.md", night = "manuscript/03-night.md", late = "manuscript/04-late.md";
@@ -177,10 +177,10 @@ TEST(Growing, APartAboveItsChaptersHasOnePageWhateverBecomesOfThem)
         std::string_view titles;
     } const cases[] = {
         { "/api/order", { { "files", { noon, dawn, night, late } } }, "| Part 1 Noon Dawn | Part 2 Night Late " },
-        { "/api/order", { { "files", { late, dawn, noon, night } } }, "Late | Part 1 Dawn Noon | Part 2 Night " },
+        { "/api/order", { { "files", { late, dawn, noon, night } } }, "| Part 2 Late | Part 1 Dawn Noon | Part 2 Night " },
         { "/api/order", { { "files", { dawn, night, noon, late } } }, "| Part 1 Dawn | Part 2 Night Noon Late " },
         { "/api/order", { { "files", { dawn, late, noon, night } } }, "| Part 1 Dawn Late Noon | Part 2 Night " },
-        { "/api/order", { { "files", { dawn, night, late, noon } } }, "| Part 1 Dawn | Part 2 Night Late Noon " },
+        { "/api/order", { { "files", { dawn, night, late, noon } } }, "| Part 1 Dawn | Part 2 Night Late | Part 1 Noon " },
         { "/api/chapter/split", { { "path", dawn }, { "at", 3 }, { "title", "Rain" } }, "| Part 1 Dawn Rain Noon | Part 2 Night Late " },
         { "/api/chapter/join", { { "path", noon } }, "| Part 1 Dawn | Part 2 Night Late " },
         { "/api/chapter/join", { { "path", night } }, "| Part 1 Dawn Noon | Part 2 Late " },
