@@ -90,7 +90,7 @@ void Names::give(Steps& steps)
         while (!ids_.insert(step.id).second);
         auto const decision = decisions_.find(step.id);
         step.taken = decision == decisions_.end() ? std::nullopt : std::optional(decision->second);
-        step.is_half_taken = is_half_taken(step);
+        step.is_half_taken = step.taken != true && is_half_taken(step);
         other.id = step.id;
         other.taken = step.taken;
     }

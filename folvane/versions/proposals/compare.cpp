@@ -68,25 +68,33 @@ bool has_no_others_or_old_ones(ir::Section const& earlier, ir::Section const& re
 // A title and new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
 void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& now, written_book::ChapterPaths& paths)
 {
-    constexpr std::size_t least_length = 20; // a "No." is anybody's
+    constexpr std::size_t least_length = 20; // a "No." is anybody's, unless it stands between two parts of its chapter
     std::map<std::uint64_t, std::vector<std::size_t>> homes;
     for (auto const& part : answered)
         homes[part.key].push_back(part.chapter);
-    auto const has_part_of = [&](std::size_t chapter, std::size_t earlier) {
+    auto const has_part_of = [&](std::size_t chapter, std::size_t earlier, bool is_within) {
         return std::ranges::any_of(std::ranges::equal_range(copy, chapter, {}, &Part::chapter), [&](Part const& part) {
             auto const home = homes.find(part.key);
-            return part.text.size() >= least_length && home != homes.end() && home->second == std::vector { earlier };
+            if (home == homes.end())
+                return false;
+            return is_within ? std::ranges::find(home->second, earlier) != home->second.end()
+                             : part.text.size() >= least_length && home->second == std::vector { earlier };
         });
     };
-    std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
-    for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
-        auto& from = paths.came_from[chapter];
-        if (rest && !from) {
-            auto const earlier = *paths.came_from[*rest];
-            if (has_part_of(chapter, earlier) && has_no_others_or_old_ones(sent.sections[earlier], now.sections[*rest], now.sections[chapter]))
+    auto const home_behind = [&](std::size_t chapter) {
+        auto const next = std::find_if(paths.came_from.begin() + std::ptrdiff_t(chapter), paths.came_from.end(), [](auto const& from) { return from.has_value(); });
+        return next == paths.came_from.end() ? std::nullopt : *next;
+    };
+    for (auto const is_within : { false, true }) {
+        std::optional<std::size_t> rest; // the last chapter before it that is an earlier one, or part of one
+        for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
+            auto& from = paths.came_from[chapter];
+            auto const earlier = rest ? paths.came_from[*rest] : std::nullopt;
+            if (earlier && !from && (!is_within || home_behind(chapter) == earlier) && has_part_of(chapter, *earlier, is_within)
+                && has_no_others_or_old_ones(sent.sections[*earlier], now.sections[*rest], now.sections[chapter]))
                 from = earlier;
+            rest = from ? chapter : rest;
         }
-        rest = from ? chapter : rest;
     }
 }
 

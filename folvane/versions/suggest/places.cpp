@@ -67,6 +67,7 @@ void Places::find_steps()
         for (auto const part : step ? step->parts : std::vector<std::size_t> {})
             is_known_[part] = true;
     }
+    find_lone_lines(expected);
     for (std::size_t at = 0; at < steps_.size(); ++at)
         find_mixed(at);
     find_reworded_moves();
@@ -87,6 +88,33 @@ void Places::find_steps()
             standing_[at] = Standing { expected(at), {} };
         else if (parts_on(at, other(expected(at))).empty() && (!place || place->strangers <= place->lost) && !unknown.hold(text_of(parts_on(at, expected(at)))))
             standing_[at] = Standing { other(expected(at)), {} };
+    }
+}
+
+// A "No." is known by its neighbours. Where these were moved or reworded, it still is the only one that it can be.
+void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
+{
+    struct Line {
+        std::vector<std::size_t> steps, parts; // that have no counterpart
+    };
+    std::map<std::uint64_t, Line> lines;
+    for (std::size_t at = 0; at < steps_.size(); ++at) {
+        for (auto const& part : standing_[at] ? Parts {} : parts_on(at, side_of(at)))
+            if (part.kind == Part::Kind::Paragraph)
+                lines[part.key].steps.push_back(at);
+    }
+    for (std::size_t part = 0; part < parts_.size(); ++part) {
+        if (auto const line = lines.find(parts_[part].key); line != lines.end() && !is_known_[part])
+            line->second.parts.push_back(part);
+    }
+    for (auto const& [key, line] : lines) {
+        if (line.steps.size() != 1 || line.parts.size() != 1 || parts_on(line.steps[0], side_of(line.steps[0])).size() != 1)
+            continue;
+        auto const place = gap(line.steps[0]);
+        if (!place || parts_[place->at].chapter != parts_[line.parts[0]].chapter)
+            continue;
+        standing_[line.steps[0]] = Standing { side_of(line.steps[0]), line.parts };
+        is_known_[line.parts[0]] = true;
     }
 }
 
@@ -247,9 +275,8 @@ std::optional<Places::Gap> Places::gap(std::size_t step) const
     std::size_t lost = 0;
     for (auto at = step; at-- > 0 && steps_[at].chapter == steps_[step].chapter;) {
         if (!is_found(at)) {
-            auto const& expected = steps_[at].expected();
-            if (!standing_[at] && !expected.empty() && !expected[0].text.empty())
-                ++lost;
+            if (!standing_[at])
+                lost += std::size_t(std::ranges::count_if(steps_[at].expected(), [](Part const& part) { return !part.text.empty(); }));
             continue;
         }
         Gap gap { .at = standing_[at]->parts.back(), .is_behind = true, .lost = lost };

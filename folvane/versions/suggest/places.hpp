@@ -49,6 +49,7 @@ private:
 
     void pair_titles(written_book::WrittenBook const& sent);
     void find_steps();
+    void find_lone_lines(std::function<Side(std::size_t)> const& side_of);
     void find_mixed(std::size_t step);
     void find_reworded_moves();
     void find_changed_by_others(std::size_t step);

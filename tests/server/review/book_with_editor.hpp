@@ -158,8 +158,10 @@ protected:
     std::string reopen(Json const& suggestion) const { return settle(suggestion, { { "reopen", true } }); }
     void take_all() const
     {
-        for (auto const& suggestion : suggestions())
-            EXPECT_EQ(take(suggestion), "") << suggestion;
+        for (auto const& suggestion : suggestions()) {
+            auto const was_changed_since = suggestion["state"] == "took" && suggestion["anchored"] == false;
+            EXPECT_EQ(was_changed_since ? "" : take(suggestion), "") << suggestion;
+        }
     }
 
     Json finish(Json const& choices = Json::object(), std::string const& pass = "") const

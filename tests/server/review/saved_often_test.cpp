@@ -358,6 +358,21 @@ TEST_F(SavedOften, AShortLineStaysWithTheOthersWhoseNewChapterIsNotWanted)
 }
 
 // What stands behind it belongs to the new chapter, with all that the other editor has done there.
+TEST_F(SavedOften, AShortLineGoesWithTheNewChapterThatIsPutAroundIt)
+{
+    std::string const rain = "It rained all day on the hills behind the town.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n";
+    std::string const what = "“What?”\n\n", sea = "Behind it lay the sea, and it was calm at last.\n";
+    write_book({ { storm, "# One\n\n" + what + rain + what + road + sea } });
+    send("copyedit", "Mara");
+    send("proofread", "Jon");
+    bring_in(retyped("# One\n\n" + what + rain + "# Later\n\nMara wrote this.\n\n" + what + "# Last\n\nMara wrote this, too.\n\n" + road + sea), "copyedit");
+    bring_in(retyped("# One\n\n" + what + rain + "“What now?”\n\n" + road + sea), "proofread");
+    take_all();
+    for (auto const* pass : { "copyedit", "proofread" })
+        EXPECT_EQ(refusal(finish(Json::object(), pass)), "");
+    EXPECT_EQ(text(), what + rain + "# Later\n\nMara wrote this.\n\n“What now?”\n\n# Last\n\nMara wrote this, too.\n\n" + road + sea);
+}
+
 TEST_F(SavedOften, OneEditorMayPutAChapterWhereTheOtherCorrects)
 {
     auto const waited = [](std::string const& who, std::string const& season = "winter") { return who + " had waited all the " + season + " for a letter from the harbour."; };
@@ -507,6 +522,33 @@ TEST_F(SavedOften, OfEqualLinesTheOneBetweenItsNeighboursIsCut)
 }
 
 // Its record knows neither who signed the copies nor which comments stand in them, and counts equal changes in their order.
+TEST_F(SavedOften, AShortLineIsFoundThoughAllAroundItWasMovedOrReworded)
+{
+    std::string const rain = "It rained all day on the hills.\n\n", boy = "Nobody went out but the boy with the dog.\n\n", no = "“No.”\n\n";
+    std::string const road = "The road was long and very wet.\n\n", sea = "Behind it lay the sea.\n";
+    send_one(no + rain + boy + no + road + sea);
+    save(no + rain + boy + road + sea);
+    book.write(storm, "# One\n\n" + no + "It snowed all day on the hills.\n\n" + no + "The road was long and very dry.\n\n" + boy + sea);
+    take_all();
+    EXPECT_EQ(text(), no + "It snowed all day on the hills.\n\nThe road was long and very dry.\n\n" + boy + sea);
+}
+
+TEST_F(SavedOften, WhatWasTakenAsTwoChangesAndRewordedSinceStandsOnce)
+{
+    std::string const what = "“What?”", how = "“How do you know that you were out in the rain?”", dear = "“My dear friend,” said I.";
+    std::string const sea = "\n\nBehind it lay the sea.\n";
+    send_one(what + "\n\n" + how + "\n\n" + dear + sea);
+    save(what + "\n\n" + dear + "\n\n" + how + sea);
+    take_all();
+    save(what + " " + dear + "\n\n" + how + sea);
+    take_all();
+    save(what + " " + dear + "\n\n" + how + "\n\nSo I told him." + sea);
+    book.write(storm, "# One\n\n" + what + " " + dear + "\n\n“How do you know that you were out in the snow?”" + sea);
+    for (auto const& one : suggestions())
+        take(one);
+    EXPECT_EQ(text(), what + " " + dear + "\n\n“How do you know that you were out in the snow?”\n\nSo I told him." + sea);
+}
+
 TEST_F(SavedOften, APassThatAnEarlierProgramBeganCanBeFinished)
 {
     std::string const road = "The road was long and wet.", dry = "The road was long and dry.", sea = "Behind it lay the sea.";
