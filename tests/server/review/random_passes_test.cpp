@@ -119,6 +119,8 @@ protected:
             if (to == at || to == at + 1 || parts_words_of_other(editor, blocks, to))
                 return false;
             editor.moved.insert(beginning_of(text));
+            if (to + 1 == at || to == at + 2) // where two neighbours change places, either can have moved
+                editor.moved.insert(beginning_of(text_of(blocks[to + 1 == at ? to : at + 1])));
             if (random() % 2 == 0 && may_reshape(editor, text))
                 words->v.insert(std::min(middle, words->v.size()), " word" + std::to_string(++written));
             auto const moved = *place;
