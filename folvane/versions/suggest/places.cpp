@@ -6,6 +6,7 @@
 #include "folvane/versions/suggest/merge.hpp"
 
 #include <algorithm>
+#include <array>
 
 namespace folvane::suggest {
 
@@ -91,7 +92,7 @@ void Places::find_steps()
     }
 }
 
-// A "No." is known by its neighbours. Where these were moved or reworded, it still is the only one that it can be.
+// A "No." is known by its neighbours, also where these were reworded. Any other one may be the author's own.
 void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
 {
     struct Line {
@@ -107,11 +108,23 @@ void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
         if (auto const line = lines.find(parts_[part].key); line != lines.end() && !is_known_[part])
             line->second.parts.push_back(part);
     }
+    auto const text_beside = [&](std::size_t step, std::size_t by) {
+        for (auto at = step + by; at < steps_.size() && steps_[at].chapter == steps_[step].chapter; at += by) {
+            if (auto const& parts = parts_on(at, standing_[at] ? standing_[at]->side : side_of(at)); !parts.empty())
+                return std::string_view(at > step ? parts.front().text : parts.back().text);
+        }
+        return std::string_view();
+    };
+    auto const has_reworded_neighbour = [&](std::size_t step, std::size_t part) {
+        return std::ranges::any_of(std::array { std::size_t(-1), std::size_t(1) }, [&](std::size_t by) {
+            auto const beside = part + by; // it may lie outside the book
+            return beside < parts_.size() && !is_known_[beside] && proposals::is_reworded(parts_[beside].text, text_beside(step, by));
+        });
+    };
     for (auto const& [key, line] : lines) {
         if (line.steps.size() != 1 || line.parts.size() != 1 || parts_on(line.steps[0], side_of(line.steps[0])).size() != 1)
             continue;
-        auto const place = gap(line.steps[0]);
-        if (!place || parts_[place->at].chapter != parts_[line.parts[0]].chapter)
+        if (!has_reworded_neighbour(line.steps[0], line.parts[0]))
             continue;
         standing_[line.steps[0]] = Standing { side_of(line.steps[0]), line.parts };
         is_known_[line.parts[0]] = true;
