@@ -68,17 +68,23 @@ bool has_no_others_or_old_ones(ir::Section const& earlier, ir::Section const& re
 // A title and new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
 void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& now, written_book::ChapterPaths& paths)
 {
-    constexpr std::size_t least_length = 20; // a "No." is anybody's, unless it stands between two parts of its chapter
+    constexpr std::size_t least_length = 20; // a "No." is anybody's, unless it stood right there, between two parts of its chapter
     std::map<std::uint64_t, std::vector<std::size_t>> homes;
     for (auto const& part : answered)
         homes[part.key].push_back(part.chapter);
-    auto const has_part_of = [&](std::size_t chapter, std::size_t earlier, bool is_within) {
+    auto const has_part_of = [&](std::size_t chapter, std::size_t earlier) {
         return std::ranges::any_of(std::ranges::equal_range(copy, chapter, {}, &Part::chapter), [&](Part const& part) {
             auto const home = homes.find(part.key);
-            if (home == homes.end())
-                return false;
-            return is_within ? std::ranges::find(home->second, earlier) != home->second.end()
-                             : part.text.size() >= least_length && home->second == std::vector { earlier };
+            return part.text.size() >= least_length && home != homes.end() && home->second == std::vector { earlier };
+        });
+    };
+    auto const has_what_followed = [&](std::size_t chapter, std::size_t rest, std::size_t earlier) {
+        auto const before = std::ranges::equal_range(copy, rest, {}, &Part::chapter);
+        return !before.empty() && std::ranges::any_of(std::ranges::equal_range(copy, chapter, {}, &Part::chapter), [&](Part const& part) {
+            auto const is_it = [&](Part const& one, Part const& next) { return next.chapter == earlier && one.key == before.back().key && next.key == part.key; };
+            auto const stays = [&](Part const& other) { return other.key == part.key && paths.came_from[other.chapter] == earlier; };
+            return std::ranges::adjacent_find(answered, is_it) != answered.end()
+                && std::ranges::count_if(copy, stays) < std::ranges::count(homes[part.key], earlier);
         });
     };
     auto const home_behind = [&](std::size_t chapter) {
@@ -90,7 +96,7 @@ void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Boo
         for (std::size_t chapter = 0; chapter < paths.came_from.size(); ++chapter) {
             auto& from = paths.came_from[chapter];
             auto const earlier = rest ? paths.came_from[*rest] : std::nullopt;
-            if (earlier && !from && (!is_within || home_behind(chapter) == earlier) && has_part_of(chapter, *earlier, is_within)
+            if (earlier && !from && (is_within ? home_behind(chapter) == earlier && has_what_followed(chapter, *rest, *earlier) : has_part_of(chapter, *earlier))
                 && has_no_others_or_old_ones(sent.sections[*earlier], now.sections[*rest], now.sections[chapter]))
                 from = earlier;
             rest = from ? chapter : rest;
