@@ -357,7 +357,6 @@ TEST_F(SavedOften, AShortLineStaysWithTheOthersWhoseNewChapterIsNotWanted)
     EXPECT_THAT(changes(), ElementsAre("“What?” → ", " → Later"));
 }
 
-// What stands behind it belongs to the new chapter, with all that the other editor has done there.
 TEST_F(SavedOften, AShortLineGoesWithTheNewChapterThatIsPutAroundIt)
 {
     std::string const rain = "It rained all day on the hills behind the town.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n";
@@ -373,6 +372,16 @@ TEST_F(SavedOften, AShortLineGoesWithTheNewChapterThatIsPutAroundIt)
     EXPECT_EQ(text(), what + rain + "# Later\n\nMara wrote this.\n\n“What now?”\n\n# Last\n\nMara wrote this, too.\n\n" + road + sea);
 }
 
+TEST_F(SavedOften, ANewChapterBetweenTwoPartsOfAnotherIsOneCardWhateverIsSaidInIt)
+{
+    std::string const rain = "It rained all day on the hills behind the town.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n";
+    std::string const no = "“No.”\n\n", sea = "Behind it lay the sea, and it was calm at last.\n";
+    send_one(rain + no + road + no + sea);
+    bring_in(retyped("# One\n\n" + rain + no + road + "# Later\n\nMara wrote this.\n\n" + no + "And this.\n\n# Last\n\n" + no + sea));
+    EXPECT_THAT(changes(), testing::UnorderedElementsAre(" → Later", " → Last"));
+}
+
+// What stands behind it belongs to the new chapter, with all that the other editor has done there.
 TEST_F(SavedOften, OneEditorMayPutAChapterWhereTheOtherCorrects)
 {
     auto const waited = [](std::string const& who, std::string const& season = "winter") { return who + " had waited all the " + season + " for a letter from the harbour."; };
@@ -521,7 +530,6 @@ TEST_F(SavedOften, OfEqualLinesTheOneBetweenItsNeighboursIsCut)
     EXPECT_EQ(text(), with("No.\n\n", "", "day") + "\n");
 }
 
-// Its record knows neither who signed the copies nor which comments stand in them, and counts equal changes in their order.
 TEST_F(SavedOften, AShortLineIsFoundThoughAllAroundItWasMovedOrReworded)
 {
     std::string const rain = "It rained all day on the hills.\n\n", boy = "Nobody went out but the boy with the dog.\n\n", no = "“No.”\n\n";
@@ -531,6 +539,17 @@ TEST_F(SavedOften, AShortLineIsFoundThoughAllAroundItWasMovedOrReworded)
     book.write(storm, "# One\n\n" + no + "It snowed all day on the hills.\n\n" + no + "The road was long and very dry.\n\n" + boy + sea);
     take_all();
     EXPECT_EQ(text(), no + "It snowed all day on the hills.\n\nThe road was long and very dry.\n\n" + boy + sea);
+}
+
+TEST_F(SavedOften, AnEqualLineThatTheAuthorWroteElsewhereIsNotCut)
+{
+    std::string const rain = "It rained all day on the hills.\n\n", boy = "Nobody went out but the boy with the dog.\n\n", no = "“No.”\n\n";
+    std::string const road = "The road was long and very wet.\n\n", sea = "Behind it lay the sea.\n";
+    send_one(no + rain + no + boy + road + sea);
+    save(rain + no + boy + road + sea);
+    book.write(storm, "# One\n\n" + rain + no + boy + road + no + sea);
+    take_all();
+    EXPECT_EQ(text(), rain + no + boy + road + no + sea);
 }
 
 TEST_F(SavedOften, WhatWasTakenAsTwoChangesAndRewordedSinceStandsOnce)
@@ -549,6 +568,7 @@ TEST_F(SavedOften, WhatWasTakenAsTwoChangesAndRewordedSinceStandsOnce)
     EXPECT_EQ(text(), what + " " + dear + "\n\n“How do you know that you were out in the snow?”\n\nSo I told him." + sea);
 }
 
+// Its record knows neither who signed the copies nor which comments stand in them, and counts equal changes in their order.
 TEST_F(SavedOften, APassThatAnEarlierProgramBeganCanBeFinished)
 {
     std::string const road = "The road was long and wet.", dry = "The road was long and dry.", sea = "Behind it lay the sea.";
