@@ -62,12 +62,12 @@ protected:
         auto const* other = other_than(editor);
         return is_worded_by(editor, text) && !(other && other->moved.contains(beginning_of(text)));
     }
+    static constexpr std::size_t sure_length = 40; // a shorter one is cut here and added there, since it could be any
     bool may_move(Editor const& editor, std::string const& text) const
     {
-        constexpr std::size_t enough = 40; // a short one is cut here and added there, since it could be any
         auto const* other = other_than(editor);
         return is_worded_by(editor, text)
-            || (other && text.size() >= enough && is_worded_by(*other, text) && !other->reshaped.contains(beginning_of(text)));
+            || (other && text.size() >= sure_length && is_worded_by(*other, text) && !other->reshaped.contains(beginning_of(text)));
     }
 
     // The other one may join the paragraphs on both sides.
@@ -343,13 +343,13 @@ protected:
         return texts;
     }
 
-    // The paragraphs that went out and stand once in both, but for those that somebody moved.
+    // The paragraphs that went out and stand once in both, but for those that somebody moved, and short ones.
     Texts in_order(Texts const& all, Texts const& others, Texts const& at_first) const
     {
         Texts texts;
         for (auto const& text : all) {
             auto const is_moved = std::ranges::any_of(editors, [&](Editor const& one) { return one.moved.contains(beginning_of(text)); });
-            if (!is_moved && std::ranges::count(all, text) == 1 && std::ranges::count(others, text) == 1 && std::ranges::count(at_first, text) == 1)
+            if (!is_moved && text.size() >= sure_length && std::ranges::count(all, text) == 1 && std::ranges::count(others, text) == 1 && std::ranges::count(at_first, text) == 1)
                 texts.push_back(text);
         }
         return texts;
