@@ -26,6 +26,7 @@ struct Text {
     bool is_from_pass = false; // it went out, or was taken of an earlier copy: the author has not written it since
     int not_taken = 0; // how often the copy has it more than once all its changes are answered: they were left, or their place was rewritten
     bool is_told = false; // by a step, whatever that says of it
+    int staying = 0; // in chapters that the copy hasn't got, and that stay until the author lets them leave
 };
 
 struct Effect { // of one suggestion
@@ -37,9 +38,10 @@ struct Effect { // of one suggestion
 
 class EndOfPass {
 public:
-    EndOfPass(project::Project const& project, Review const& review, written_book::Shared const& mine, Offer& offer)
+    EndOfPass(project::Project const& project, Review const& review, bool has_ended, written_book::Shared const& mine, Offer& offer)
         : project_(project)
         , review_(review)
+        , has_ended_(has_ended)
         , mine_(mine)
         , offer_(offer)
         , own_(proposals::parts_of(mine, review.sent->typography))
@@ -56,13 +58,17 @@ public:
 
     void settle()
     {
+        if (has_ended_) { // what was kept back until then is asked no more
+            for (auto& effect : effects_)
+                keep_back(effect);
+        }
         // Where no chapter comes, the edits alone tell that all is well, as it nearly always is.
         for (auto const& part : own_ | std::views::filter(has_words))
             ++counts_[part.key];
         for (auto const& effect : effects_)
-            for (auto const& [key, number] : effect.adds)
+            for (auto const& [key, number] : effect.is_kept_back ? Counts {} : effect.adds)
                 counts_[key] += number;
-        if (!offer_.new_chapters.empty() || !wrong_texts().empty()) {
+        if (!offer_.new_chapters.empty() || !kept_back_.empty() || !wrong_texts().empty()) {
             do
                 work_out();
             while (keep_back_some());
@@ -165,7 +171,10 @@ private:
         auto const book = blocks.empty() ? mine_ : written_book::with_blocks(project_, *mine_, std::move(blocks));
         auto const sides = sides_between(review_.sent, book, review_.copy, offer_.new_chapters);
         auto const parts = book == mine_ ? own_ : proposals::parts_of(book, review_.sent->typography);
+        for (auto& [key, text] : texts_)
+            text.staying = 0;
         last_.clear();
+        staying_.clear();
         coming_.clear();
         counts_.clear();
         for (auto const& chapter : plan_landing(sides, {})) {
@@ -174,6 +183,13 @@ private:
             auto const& from = chapter.mine ? parts : theirs_;
             auto const [first, end] = std::ranges::equal_range(from, chapter.mine ? *chapter.mine : *chapter.theirs, {}, &Part::chapter);
             last_.insert(last_.end(), first, end);
+            if (chapter.theirs || chapter.is_joined)
+                continue;
+            for (auto const& part : std::ranges::subrange(first, end)) {
+                staying_.insert(part.block.get());
+                if (auto const text = texts_.find(part.key); text != texts_.end())
+                    ++text->second.staying;
+            }
         }
         for (auto const& part : last_ | std::views::filter(has_words))
             ++counts_[part.key];
@@ -211,6 +227,12 @@ private:
         return wrong;
     }
 
+    void keep_back(Effect& effect)
+    {
+        kept_back_.insert(effect.suggestion->id);
+        effect.is_kept_back = true;
+    }
+
     bool keep_back_some()
     {
         auto wrong = wrong_texts();
@@ -225,8 +247,8 @@ private:
             for (auto const& [key, number] : effect.adds)
                 if (wrong.contains(key))
                     wrong[key] += number;
-            kept_back_.insert(effect.suggestion->id);
-            effect.is_kept_back = is_changed = true;
+            keep_back(effect);
+            is_changed = true;
         }
         return is_changed || (!wrong.empty() && keep_back_chapters(wrong));
     }
@@ -274,8 +296,13 @@ private:
             auto const& step = review_.steps[at];
             for (auto const& part : step.was | std::views::filter([&](Part const& one) { return texts_[one.key].is_from_pass; }))
                 texts_[part.key].copy == 0 ? cut.push_back(part) : tell_place(part);
+            auto const is_nowhere = [&](Part const& part) {
+                auto const& text = texts_[part.key];
+                auto const wanted = text.copy - text.not_taken;
+                return count(part.key) == 0 || (text.is_sure && wanted > 1 && count(part.key) - text.staying < wanted); // as in each recipe
+            };
             for (auto const& part : step.now)
-                count(part.key) == 0 ? added.push_back(part) : tell_place(part);
+                is_nowhere(part) ? added.push_back(part) : tell_place(part);
         }
         if (!cut.empty() || !added.empty())
             offer_.by_hand.push_back({ suggestion.chapter, suggestion.follows, by_hand::written(cut), by_hand::written(added) });
@@ -295,7 +322,7 @@ private:
         if (mine == last_.end() || theirs == theirs_.end() || count(part.key) > 1 || part.kind == Part::Kind::Title || is_left_out(theirs->chapter))
             return;
         auto follows = words_before(theirs_, std::size_t(theirs - theirs_.begin()));
-        if (follows == words_before(last_, std::size_t(mine - last_.begin())))
+        if (!staying_.contains(mine->block.get()) && follows == words_before(last_, std::size_t(mine - last_.begin())))
             return;
         auto const words = by_hand::written({ part });
         if (std::ranges::find(offer_.by_hand, words, &by_hand::Correction::before) == offer_.by_hand.end())
@@ -328,6 +355,7 @@ private:
 
     project::Project const& project_;
     Review const& review_;
+    bool has_ended_;
     written_book::Shared const& mine_;
     Offer& offer_;
     Parts own_, theirs_;
@@ -336,18 +364,19 @@ private:
     std::vector<Effect> effects_;
     std::set<std::string> kept_back_; // suggestions, by their ids
     Parts last_; // of the book at the end
+    std::set<ir::Block const*> staying_; // of them, in chapters that the copy hasn't got
     Counts counts_; // in it
     std::set<std::size_t> coming_; // the editor's chapters that are in it
 };
 
 }
 
-void keep_back_what_loses_words(project::Project const& project, Review const& review, written_book::Shared const& mine, Offer& offer)
+void keep_back_what_loses_words(project::Project const& project, Review const& review, bool has_ended, written_book::Shared const& mine, Offer& offer)
 {
     for (auto const& step : review.steps)
         if (step.kind == Step::Kind::NewChapter && step.taken != false)
             offer.new_chapters.insert(step.now[0].chapter);
-    EndOfPass(project, review, mine, offer).settle();
+    EndOfPass(project, review, has_ended, mine, offer).settle();
 }
 
 }

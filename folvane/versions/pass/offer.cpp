@@ -57,7 +57,8 @@ Offer offer_of(project::Project const& project, vcs::Repo const& repo, Review co
         suggestion.pass = slug_of(review.record.name);
         suggestion.editor = review.record.editor;
     }
-    keep_back_what_loses_words(project, review, mine, offer);
+    auto const has_ended = review.record.landed && !vcs::has_line_of_work(repo, line_name(repo, review.record.name)); // it can go out again
+    keep_back_what_loses_words(project, review, has_ended, mine, offer);
     return offer;
 }
 

@@ -309,5 +309,39 @@ TEST_F(ByHand, WhatMovesFromOrToAWordChapterIsToldAtBothEnds)
     }
 }
 
+// The author may let that chapter leave, and with it what the editor wanted to keep.
+TEST_F(ByHand, WhatAnEditorKeptOfAChapterThatTheyCutIsTold)
+{
+    auto const chapter = [](std::string const& title, std::string const& what) {
+        Texts texts { "# " + title };
+        for (auto const* how : { "Knead it until your arms hurt", "Whisk two eggs", "Fold in the sugar", "Butter a tin", "Wait for an hour or so", "Heat the oven", "Beat the cream", "Serve it warm" })
+            texts.push_back(std::string(how) + ", and think of the " + what + ".");
+        return texts;
+    };
+    auto bread = chapter("Bread", "rye that grew behind the barn"), cake = chapter("Cake", "plums nobody picked");
+    auto const pie = chapter("Pie", "apples from Norway");
+    std::string const cool = "Let it cool on a rack, and keep the dog away from it."; // in several
+    bread.push_back(cool);
+    cake.insert(cake.begin() + 4, cool);
+    auto const text = [](Texts const& paragraphs) { return join(paragraphs, "\n\n") + "\n"; };
+    for (auto const& kept : { cake[3], cool }) {
+        for (auto const leaves : { false, true }) {
+            write_book({ { "manuscript/1.md", text(bread) }, { "manuscript/2.md", text(cake) }, { "manuscript/3.md", text(pie) } });
+            send();
+            auto copy = pie;
+            copy.insert(copy.begin() + 5, kept);
+            bring_in(retyped(text(bread) + "\n" + text(copy)));
+            EXPECT_THAT(changes(), IsEmpty());
+            EXPECT_THAT(told(), ElementsAre("Pie, " + pie[4] + ": " + (kept == cool ? "" : kept) + " → " + kept));
+            EXPECT_EQ(refusal(finish(say_of_missing(leaves ? "theirs" : "mine"))), "");
+            EXPECT_EQ(titles(), leaves ? "Bread, Pie" : "Bread, Cake, Pie");
+            auto const since = get("/api/pass", "name=copyedit")["by_hand"];
+            ASSERT_EQ(since.size(), 1) << since;
+            EXPECT_EQ(since[0]["before"], leaves || kept == cool ? "" : kept);
+            EXPECT_EQ(since[0]["after"], kept);
+            start_again();
+        }
+    }
+}
 }
 }
