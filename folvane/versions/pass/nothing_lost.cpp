@@ -1,5 +1,7 @@
 #include "folvane/versions/pass/nothing_lost.hpp"
 
+#include "folvane/versions/proposals/pairing.hpp"
+
 #include <algorithm>
 #include <limits>
 #include <map>
@@ -58,13 +60,11 @@ public:
 
     void settle()
     {
-        if (has_ended_) { // what was kept back until then is asked no more
-            for (auto& effect : effects_)
-                keep_back(effect);
-        }
         // Where no chapter comes, the edits alone tell that all is well, as it nearly always is.
         for (auto const& part : own_ | std::views::filter(has_words))
             ++counts_[part.key];
+        if (has_ended_)
+            keep_back_what_left();
         for (auto const& effect : effects_)
             for (auto const& [key, number] : effect.is_kept_back ? Counts {} : effect.adds)
                 counts_[key] += number;
@@ -278,7 +278,42 @@ private:
         return !there.empty();
     }
 
+    // An editor can cut a chapter, and keep a part of it in another one. As long as the chapter may stay, that part would stand twice. When
+    // the author has let the chapter leave, it is gone.
+    void keep_back_what_left()
+    {
+        auto const& landed = *review_.record.landed;
+        auto const has_left = [&](std::size_t chapter) {
+            auto const is_it = [&](std::string const& title) { return title == review_.sent->name_of(chapter); };
+            return std::ranges::any_of(landed.from_editor, is_it) || std::ranges::any_of(landed.chose_theirs, is_it);
+        };
+        std::set<std::uint64_t> left;
+        for (auto const& part : proposals::parts_of(review_.sent, review_.sent->typography))
+            if (part.kind == Part::Kind::Paragraph && has_left(part.chapter))
+                left.insert(part.key);
+        if (left.empty())
+            return;
+        std::vector<std::string_view> own; // perhaps what it has become since
+        for (auto const& part : own_)
+            if (auto const text = texts_.find(part.key); text != texts_.end() && text->second.copy == 0 && !text->second.is_from_pass)
+                own.push_back(part.text);
+        proposals::Wordings const since(own);
+        for (auto& effect : effects_) {
+            for (auto const step : steps_of(*effect.suggestion))
+                for (auto const& part : review_.steps[step].now)
+                    if (left.contains(part.key) && is_missing(part) && (count(part.key) > 0 || !since.hold(part.text)) && !effect.is_kept_back)
+                        keep_back(effect);
+        }
+    }
+
     // ---- What the author does by hand ----
+
+    bool is_missing(Part const& part) const
+    {
+        auto const& text = texts_.at(part.key);
+        auto const wanted = text.copy - text.not_taken;
+        return count(part.key) == 0 || (text.is_sure && wanted > 1 && count(part.key) - text.staying < wanted); // as in each recipe
+    }
 
     static std::string words_before(Parts const& parts, std::size_t at)
     {
@@ -296,13 +331,8 @@ private:
             auto const& step = review_.steps[at];
             for (auto const& part : step.was | std::views::filter([&](Part const& one) { return texts_[one.key].is_from_pass; }))
                 texts_[part.key].copy == 0 ? cut.push_back(part) : tell_place(part);
-            auto const is_nowhere = [&](Part const& part) {
-                auto const& text = texts_[part.key];
-                auto const wanted = text.copy - text.not_taken;
-                return count(part.key) == 0 || (text.is_sure && wanted > 1 && count(part.key) - text.staying < wanted); // as in each recipe
-            };
             for (auto const& part : step.now)
-                is_nowhere(part) ? added.push_back(part) : tell_place(part);
+                is_missing(part) ? added.push_back(part) : tell_place(part);
         }
         if (!cut.empty() || !added.empty())
             offer_.by_hand.push_back({ suggestion.chapter, suggestion.follows, by_hand::written(cut), by_hand::written(added) });

@@ -15,7 +15,7 @@
 
 namespace folvane::pass {
 
-// Also tells which new chapters come. Once the pass has ended nothing is asked any more, and all that was kept back is told.
+// Also tells which new chapters come.
 void keep_back_what_loses_words(project::Project const& project, Review const& review, bool has_ended, written_book::Shared const& mine, Offer& offer);
 
 }

@@ -339,6 +339,10 @@ TEST_F(ByHand, WhatAnEditorKeptOfAChapterThatTheyCutIsTold)
             ASSERT_EQ(since.size(), 1) << since;
             EXPECT_EQ(since[0]["before"], leaves || kept == cool ? "" : kept);
             EXPECT_EQ(since[0]["after"], kept);
+            if (leaves) {
+                book.write("manuscript/3.md", text(pie) + "\n" + replace_all(kept, "plums", "cherries") + "\n"); // done, and perhaps reworded
+                EXPECT_EQ(get("/api/pass", "name=copyedit")["by_hand"].size(), 0);
+            }
             start_again();
         }
     }
