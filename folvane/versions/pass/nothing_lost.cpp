@@ -287,9 +287,12 @@ private:
             auto const is_it = [&](std::string const& title) { return title == review_.sent->name_of(chapter); };
             return std::ranges::any_of(landed.from_editor, is_it) || std::ranges::any_of(landed.chose_theirs, is_it);
         };
+        std::set<std::string> in_copy; // such a chapter has come back
+        for (std::size_t chapter = 0; chapter < review_.copy->chapters.size(); ++chapter)
+            in_copy.insert(review_.copy->name_of(chapter));
         std::set<std::uint64_t> left;
         for (auto const& part : proposals::parts_of(review_.sent, review_.sent->typography))
-            if (part.kind == Part::Kind::Paragraph && has_left(part.chapter))
+            if (part.kind == Part::Kind::Paragraph && has_left(part.chapter) && !in_copy.contains(review_.sent->name_of(part.chapter)))
                 left.insert(part.key);
         if (left.empty())
             return;
