@@ -26,8 +26,7 @@ bool is_open_change(Step const& step) { return step.kind == Step::Kind::Change &
 // stand twice.
 void link_moves(Steps& steps)
 {
-    constexpr std::size_t least_length = 20; // a "No." is anybody's
-    auto const is_one = [](Parts const& parts) { return parts.size() == 1 && parts[0].text.size() >= least_length; };
+    auto const is_one = [](Parts const& parts) { return parts.size() == 1 && tells_its_place(parts[0]); };
     std::vector<std::size_t> cut, added;
     for (std::size_t at = 0; at < steps.size(); ++at) {
         if (is_open_change(steps[at]) && is_one(steps[at].was) && steps[at].now.empty())

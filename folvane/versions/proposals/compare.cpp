@@ -68,14 +68,13 @@ bool has_no_others_or_old_ones(ir::Section const& earlier, ir::Section const& re
 // A title and new text were put into the midst of a chapter: what stood behind that place belongs to the new one.
 void follow_what_stands_behind(Parts const& answered, Parts const& copy, ir::Book const& sent, ir::Book const& now, written_book::ChapterPaths& paths)
 {
-    constexpr std::size_t least_length = 20; // a "No." is anybody's, unless it stood right there, between two parts of its chapter
     std::map<std::uint64_t, std::vector<std::size_t>> homes;
     for (auto const& part : answered)
         homes[part.key].push_back(part.chapter);
     auto const has_part_of = [&](std::size_t chapter, std::size_t earlier) {
         return std::ranges::any_of(std::ranges::equal_range(copy, chapter, {}, &Part::chapter), [&](Part const& part) {
             auto const home = homes.find(part.key);
-            return part.text.size() >= least_length && home != homes.end() && home->second == std::vector { earlier };
+            return tells_its_place(part) && home != homes.end() && home->second == std::vector { earlier };
         });
     };
     auto const has_what_followed = [&](std::size_t chapter, std::size_t rest, std::size_t earlier) {
@@ -205,7 +204,8 @@ public:
         }
         // Of several "No." the one between the same neighbours is the same, also where these were reworded. And a scene break or
         // a quotation stays where the author has it, so a paragraph that passed one has moved.
-        // A subheading that became running text is still that one, and the author makes it so.
+        // A subheading that became running text is still that one, and the author makes it so. Where a long paragraph and a "No."
+        // change places, the long one has moved: only that can be told as a move.
         auto const is_restyled = [&](std::size_t one, std::size_t other) {
             return answered_.headings[was[one]] == copy_.keys[now[other]] || copy_.headings[now[other]] == answered_.keys[was[one]];
         };
@@ -215,14 +215,16 @@ public:
         auto const weight = [&](std::size_t one, std::size_t other) {
             auto const kind = answered_.parts[was[one]].kind;
             if (!is_same(one, other))
-                return is_reworded[one * now.size() + other] ? 2U : 0U;
+                return is_reworded[one * now.size() + other] ? 20U : 0U;
             if (is_restyled(one, other))
-                return 8U;
+                return 80U;
             if (kind == Part::Kind::Other && answered_.forms[was[one]] != copy_.forms[now[other]])
-                return missing.contains(answered_.forms[was[one]]) ? 5U : 0U; // a list that was moved is no other one
-            return kind == Part::Kind::Paragraph ? 8U : 12U;
+                return missing.contains(answered_.forms[was[one]]) ? 50U : 0U; // a list that was moved is no other one
+            if (kind != Part::Kind::Paragraph)
+                return 120U;
+            return tells_its_place(answered_.parts[was[one]]) ? 80U : 81U;
         };
-        auto common = common_run(was.size(), now.size(), weight, 8, 100'000'000);
+        auto common = common_run(was.size(), now.size(), weight, 80, 100'000'000);
         if (!common)
             return fail("a chapter has too many paragraphs to be compared with your editor's");
         std::erase_if(*common, [&](CommonItem const& item) { return !is_same(item.before, item.now); });

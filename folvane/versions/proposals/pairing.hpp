@@ -7,6 +7,9 @@
 
 namespace folvane::proposals {
 
+// A "No." is anybody's: it doesn't tell where it has stood.
+inline bool tells_its_place(Part const& part) { return part.text.size() >= 20; }
+
 // Neighbours on each side, by their places in the two spans. A paragraph that was split has two on one side.
 struct Pairing {
     std::size_t was = 0, was_end = 0, now = 0, now_end = 0;

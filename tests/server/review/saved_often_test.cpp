@@ -326,6 +326,24 @@ TEST_F(SavedOften, AMovedParagraphSaysWhatItComesToFollow)
     EXPECT_EQ(find("sea")["moves_behind"], "One");
 }
 
+TEST_F(SavedOften, AParagraphMovesPastAShortLineThatTheOtherEditorCuts)
+{
+    std::string const rain = "It rained all day on the hills.\n\n", road = "The road was long and wet.\n\n", who = "“Who?”\n\n", sea = "Behind it lay the sea.\n";
+    struct {
+        std::string sent, copy;
+    } const cases[] = { { rain + road + who + sea, rain + who + road + sea }, { rain + who + road + sea, rain + road + who + sea } };
+    for (auto const& [sent_text, copy] : cases) {
+        write_book({ { storm, "# One\n\n" + sent_text } });
+        send("copyedit", "Mara");
+        send("proofread", "Jon");
+        bring_in(retyped("# One\n\n" + copy), "copyedit");
+        bring_in(retyped("# One\n\n" + rain + road + sea), "proofread");
+        take_all();
+        EXPECT_EQ(text(), rain + road + sea);
+        run("rm -rf passes review .git manuscript");
+    }
+}
+
 TEST_F(SavedOften, AShortLineWithAnotherNameIsAnotherLine)
 {
     std::string const anna = "“I do not think so,” said Anna.", ben = "“I do not think so,” said Ben.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
