@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <tuple>
 
 namespace folvane::suggest {
 
@@ -326,6 +327,10 @@ std::shared_ptr<written_book::File const> Places::file_of(std::size_t part) cons
 std::optional<Edits> Places::forward(std::size_t step) const
 {
     if (steps_[step].kind == Step::Kind::NewChapter)
+        return Edits {};
+    // What the author has cut since stays cut, wherever the editor has put it.
+    auto const& [was, to] = std::tie(steps_[step].was, steps_[step].moved_to);
+    if (to && steps_[step].taken != true && standing_[step] && standing_[*to] && !half_with_words(step) && was.front().key == steps_[*to].now.front().key)
         return Edits {};
     return edits(step, Side::Now);
 }

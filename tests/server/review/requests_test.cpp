@@ -52,6 +52,7 @@ TEST_F(Review, WhatTheAuthorWroteSinceIsNeverOverwritten)
         { "rewritten, and cut", "A.\n\nB.\n\nC.\n", "A.\n\nC.\n", "A.\n\nMine.\n\nC.\n", "" },
         { "what it follows is gone", "A.\n\nB.\n", "A.\n\nNew.\n\nB.\n", "B.\n", "New.\n\nB.\n" },
         { "moved", "A a.\n\nB.\n\nC.\n", "A b.\n\nB.\n\nC.\n", "B.\n\nC.\n\nA a.\n", "B.\n\nC.\n\nA b.\n" },
+        { "moved, and cut", "A paragraph that moves.\n\nB.\n\nC.\n", "B.\n\nC.\n\nA paragraph that moves.\n", "B.\n\nC.\n", "B.\n\nC.\n" },
         { "an equal paragraph above", "A.\n\nNo.\n\nB.\n", "A.\n\nB.\n", "No.\n\nA.\n\nNo.\n\nB.\n", "No.\n\nA.\n\nB.\n" },
         { "added at the start", "A.\n", "New.\n\nA.\n", "A.\n\nMine.\n", "New.\n\nA.\n\nMine.\n" },
         { "added behind a break", "A.\n\n***\n\nB.\n", "A.\n\n***\n\nNew.\n\nB.\n", "A.\n\n***\n\nMine.\n", "A.\n\n***\n\nNew.\n\nMine.\n" },
