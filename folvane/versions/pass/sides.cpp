@@ -22,7 +22,7 @@ public:
         , new_chapters_(new_chapters)
         , to_mine_(written_book::trace_chapters(*base, *mine))
         , to_theirs_(written_book::trace_versions(base, theirs))
-        , between_(written_book::trace_chapters(*mine, *theirs))
+        , between_(written_book::trace_copy(*mine, *theirs))
     {
     }
 
