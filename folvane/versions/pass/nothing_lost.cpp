@@ -253,7 +253,7 @@ private:
         return is_changed || (!wrong.empty() && keep_back_chapters(wrong));
     }
 
-    // Those that the author's book has already, for the most part.
+    // Those that the author's book has already, for the most part. A refrain doesn't tell.
     bool keep_back_chapters(Counts const& wrong)
     {
         auto const is_there = [&](std::size_t chapter) {
@@ -263,7 +263,7 @@ private:
                     continue;
                 auto const found = wrong.find(part.key);
                 all += part.text.size();
-                twice += found != wrong.end() && found->second < 0 ? part.text.size() : 0;
+                twice += found != wrong.end() && found->second < 0 && texts_.at(part.key).copy == 1 ? part.text.size() : 0;
             }
             return twice * 2 > all;
         };
