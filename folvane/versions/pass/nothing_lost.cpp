@@ -315,7 +315,7 @@ private:
     {
         auto const& text = texts_.at(part.key);
         auto const wanted = text.copy - text.not_taken;
-        return count(part.key) == 0 || (text.is_sure && wanted > 1 && count(part.key) - text.staying < wanted); // as in each recipe
+        return count(part.key) == 0 || (wanted > 1 && count(part.key) - text.staying < wanted); // as in each recipe
     }
 
     static std::string words_before(Parts const& parts, std::size_t at)
