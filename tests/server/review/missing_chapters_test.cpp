@@ -103,5 +103,30 @@ TEST_F(MissingChapters, WhatWasAddedInOnePartStaysWhenTheNextComes)
     }
 }
 
+// A new chapter that has nothing but the refrain of one that was cut.
+TEST_F(MissingChapters, ADayThatWasCutIsAskedAboutThoughAnotherHasItsGreeting)
+{
+    auto const day = [](std::string const& name, std::string const& text) { return "# " + name + "\n\nDear diary, here I am again.\n\n" + text + "\n\nGood night, and sleep well.\n\n"; };
+    auto const monday = day("Monday", "Anna took the rope at night, and Ben found it.") + day("Tuesday", "Clara lost the lantern in spring, and never told us.");
+    auto const sunday = day("Sunday", "Dora washed the ladder before dawn.");
+    write_book({ { storm, monday + day("Friday", "Emil hid a candle in the garden, and Frida lit it.") + sunday } });
+    send();
+    bring_in(retyped(monday + day("Thursday", "I forgot this day, so my editor wrote it for me.") + day("Friday", "Emil hid a candle in the garden, and Frida lit it.")));
+    auto const plan = get("/api/review/plan")["plan"];
+    ASSERT_EQ(plan["conflicts"].size(), 1) << plan;
+    EXPECT_EQ(plan["conflicts"][0]["title"], "Sunday");
+}
+
+// Its paragraphs are cut where they stood, and come back with it. Those that each recipe has are no sign that it is there already.
+TEST_F(MissingChapters, ANewChapterThatTookTextAlongCanBeTakenWhenThatIsCut)
+{
+    send_recipes(Files::Several);
+    auto const text = recipes({ "Apple", "Quince", "Fig" });
+    bring_in(retyped(text.substr(0, text.find("\n\n- ")) + "\n\n# Dough\n\n" + text.substr(text.find("Preheat"))));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "Apple Tart, Dough, Plum Tart, Pear Tart, Quince Tart, Fig Tart");
+}
+
 }
 }
