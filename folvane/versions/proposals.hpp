@@ -84,12 +84,16 @@ struct Step {
     std::optional<bool> taken = {};
     // A paragraph that was moved is one proposal with two steps, also when a word was changed on the way.
     std::optional<std::size_t> moved_to = {}, moved_from = {};
+    // Two paragraphs were joined, and what stood between them was moved; or it came between the halves of one. That is one proposal,
+    // and this is the step that tells of it.
+    std::optional<std::size_t> goes_with = {};
     // The program's first passes had two proposals for a paragraph that was parted, or joined to the next. One of them was taken.
     bool is_half_taken = false;
     std::optional<Target> goes_to = {}; // of a subheading: the editor put its whole section there, which does not land
     Parts latest = {}; // of what was taken of an earlier copy, as the copy has it now: perhaps with other notes, or as a subheading
     std::size_t before_last = 0; // what was added stands before so many of the paragraphs that the last change puts there
 
+    bool is_told_by_another() const { return moved_from || goes_with; }
     Parts const& expected() const { return kind == Kind::Change && taken == true ? now : was; } // in the author's book
 };
 using Steps = std::vector<Step>;

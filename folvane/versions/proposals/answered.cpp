@@ -5,6 +5,7 @@
 #include "folvane/versions/proposals/pairing.hpp"
 
 #include <algorithm>
+#include <tuple>
 
 namespace folvane::proposals {
 
@@ -20,7 +21,22 @@ std::string id_of(std::string_view chapter, std::string_view before, std::string
     return hex_16(fnv1a_64(all));
 }
 
-bool is_open_change(Step const& step) { return step.kind == Step::Kind::Change && step.id.empty() && !step.moved_to && !step.moved_from; }
+bool is_open_change(Step const& step) { return step.kind == Step::Kind::Change && step.id.empty() && !step.moved_to && !step.is_told_by_another(); }
+
+// What was cut here stands among several others there, or the other way round.
+void link_with_joined(std::vector<std::size_t> const& moved, Parts Step::*own, Parts Step::*other, Steps& steps)
+{
+    auto const has = [](Parts const& parts, std::uint64_t key) { return std::ranges::find(parts, key, &Part::key) != parts.end(); };
+    for (std::size_t at = 0; at < steps.size() && !moved.empty(); ++at) {
+        if (!is_open_change(steps[at]) || (steps[at].*own).empty() || (steps[at].*other).size() < 3)
+            continue;
+        for (auto const one : moved) {
+            auto const key = (steps[one].*own)[0].key;
+            if (!steps[one].goes_with && has(steps[at].*other, key) && !has(steps[at].*own, key))
+                steps[one].goes_with = at;
+        }
+    }
+}
 
 // A paragraph that is cut here and added there was moved. That is one proposal: with the half of it, it would be lost or
 // stand twice.
@@ -41,6 +57,10 @@ void link_moves(Steps& steps)
         steps[cut[from]].moved_to = added[to];
         steps[added[to]].moved_from = cut[from];
     }
+    std::erase_if(cut, [&](std::size_t at) { return !is_open_change(steps[at]); });
+    std::erase_if(added, [&](std::size_t at) { return !is_open_change(steps[at]); });
+    link_with_joined(cut, &Step::was, &Step::now, steps);
+    link_with_joined(added, &Step::now, &Step::was, steps);
 }
 
 // The book that went out, with a change for each place that was answered.
@@ -79,7 +99,7 @@ void Names::give(Steps& steps)
 {
     link_moves(steps);
     for (auto& step : steps) {
-        if (step.kind == Step::Kind::Same || step.kind == Step::Kind::Added || !step.id.empty() || step.moved_from)
+        if (step.kind == Step::Kind::Same || step.kind == Step::Kind::Added || !step.id.empty() || step.is_told_by_another())
             continue;
         auto& other = step.moved_to ? steps[*step.moved_to] : step;
         auto const before = text_of(step.was), after = text_of(other.now);
@@ -92,6 +112,10 @@ void Names::give(Steps& steps)
         step.is_half_taken = step.taken != true && is_half_taken(step);
         other.id = step.id;
         other.taken = step.taken;
+    }
+    for (auto& step : steps) {
+        if (step.goes_with)
+            std::tie(step.id, step.taken) = std::tie(steps[*step.goes_with].id, steps[*step.goes_with].taken);
     }
 }
 

@@ -449,7 +449,7 @@ private:
         places_[earlier] = all.size();
         all.push_back(row_.earlier[earlier]);
         all.back().follows = follows;
-        all.back().moved_to = all.back().moved_from = std::nullopt;
+        all.back().moved_to = all.back().moved_from = all.back().goes_with = std::nullopt;
     }
 
     void add_cuts(std::size_t place, Step const& beside, Steps& all)
@@ -469,10 +469,18 @@ private:
 // The halves of earlier moves find each other by their id.
 void link_by_id(Steps& steps)
 {
-    std::map<std::string_view, std::size_t> known;
+    std::map<std::string_view, std::size_t> known, several; // several: with more than one paragraph
+    for (std::size_t at = 0; at < steps.size(); ++at)
+        if (!steps[at].id.empty() && steps[at].was.size() + steps[at].now.size() > 1)
+            several.emplace(steps[at].id, at);
     for (std::size_t at = 0; at < steps.size(); ++at) {
         if (steps[at].id.empty())
             continue;
+        if (auto const found = several.find(steps[at].id); found != several.end()) {
+            if (found->second != at)
+                steps[at].goes_with = found->second;
+            continue;
+        }
         auto const [found, is_first] = known.emplace(steps[at].id, at);
         if (is_first)
             continue;
@@ -559,7 +567,7 @@ Result<Answers> carried_over(
     };
     std::vector<Left> left;
     for (auto const& step : steps) {
-        if (step.taken == false && !step.moved_from)
+        if (step.taken == false && !step.is_told_by_another())
             left.push_back({ words_of_step(steps, step), step.follows });
     }
 
@@ -571,7 +579,7 @@ Result<Answers> carried_over(
     auto all = answers.decisions;
     auto const find_left = [&](auto const& is_in_place) {
         for (auto const& step : now) {
-            if (step.kind != Step::Kind::Change || step.taken || step.moved_from)
+            if (step.kind != Step::Kind::Change || step.taken || step.is_told_by_another())
                 continue;
             all.erase(step.id);
             auto const words = words_of_step(now, step);

@@ -345,16 +345,27 @@ std::optional<Edits> Places::backward(std::size_t step) const
 std::optional<Edits> Places::edits(std::size_t step, Side to) const
 {
     Edits edits;
-    for (auto const half : { std::optional(step), steps_[step].moved_to, steps_[step].moved_from }) {
-        if (!half)
-            continue;
-        auto edit = this->edit(*half, to);
+    auto all = moved_with(step);
+    for (auto const half : { std::optional(step), steps_[step].moved_to, steps_[step].moved_from })
+        if (half)
+            all.push_back(*half);
+    for (auto const one : all) {
+        auto edit = this->edit(one, to);
         if (!edit)
             return std::nullopt;
         if (edit->file)
             edits.push_back(*std::move(edit));
     }
     return edits;
+}
+
+std::vector<std::size_t> Places::moved_with(std::size_t step) const
+{
+    std::vector<std::size_t> moved;
+    for (std::size_t at = 0; at < steps_.size() && steps_[step].was.size() + steps_[step].now.size() > 3; ++at)
+        if (steps_[at].goes_with == step)
+            moved.push_back(at);
+    return moved;
 }
 
 std::optional<Places::Blocks> Places::blocks(std::size_t step, Side side) const

@@ -25,6 +25,7 @@ public:
     std::string words(std::size_t step, Side side) const;
     std::string own_words(std::size_t step) const; // where it was rewritten, and has no side any more
     // Of a paragraph that moves with the author's words, since the editor changed the same ones on the way; else empty.
+    std::vector<std::size_t> moved_with(std::size_t step) const; // the steps that it tells of
     std::string words_that_stay(std::size_t step) const;
     std::string const& whose_words(std::size_t step) const { return whose_[step]; } // if they are another editor's
     std::string source(std::size_t step) const; // the file's name; empty when its whole chapter is gone

@@ -23,12 +23,22 @@ std::string text_before(proposals::Steps const& steps, std::size_t at)
     return "";
 }
 
+void add_line(std::string const& line, std::string& lines)
+{
+    if (!line.empty())
+        lines += "\n" + line;
+}
+
 Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_book::WrittenBook const& sent, Places const& places)
 {
     auto const& step = steps[at];
     Suggestion suggestion { .id = step.id, .chapter = sent.name_of(step.chapter), .source = places.source(at), .follows = step.follows, .taken = step.taken };
     suggestion.before = places.words(at, Places::Side::Was);
     suggestion.after = places.words(at, Places::Side::Now);
+    for (auto const one : places.moved_with(at)) {
+        add_line(places.words(one, Places::Side::Was), suggestion.before);
+        add_line(places.words(one, Places::Side::Now), suggestion.after);
+    }
     if (step.kind == Step::Kind::NewChapter) {
         suggestion.kind = Suggestion::Kind::NewChapter;
         suggestion.after = proposals::text_of(step.now);
@@ -60,7 +70,7 @@ std::vector<Suggestion> suggestions_of(
     Places const places(steps, sent, mine, std::move(read_others));
     std::vector<Suggestion> suggestions;
     for (std::size_t at = 0; at < steps.size(); ++at) {
-        if (!steps[at].id.empty() && !steps[at].moved_from)
+        if (!steps[at].id.empty() && !steps[at].is_told_by_another())
             suggestions.push_back(suggestion_of(steps, at, sent, places));
     }
     return suggestions;

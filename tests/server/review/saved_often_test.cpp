@@ -326,6 +326,31 @@ TEST_F(SavedOften, AMovedParagraphSaysWhatItComesToFollow)
     EXPECT_EQ(find("sea")["moves_behind"], "One");
 }
 
+TEST_F(SavedOften, WhatStoodBetweenTwoJoinedParagraphsMovesWithThem)
+{
+    std::string const rain = "It rained all day on the hills behind the town.", road = "The road was long and wet, and nobody walked on it.";
+    std::string const boat = "By noon the boat was gone, and so was he.", sea = "Behind it lay the sea, and it was calm.\n\nNobody else was about.", lamps = "He counted the lamps along the quay.";
+    std::string const apart = rain + "\n\n" + boat + "\n\n" + road + "\n\n" + sea + "\n\n" + lamps, joined = rain + " " + road + "\n\n" + sea + "\n\n" + boat + "\n\n" + lamps;
+    for (auto const& [sent_text, copy] : { std::pair(apart, joined), std::pair(joined, apart) }) {
+        send_one(sent_text + "\n");
+        save(copy);
+        auto const cards = suggestions();
+        ASSERT_EQ(cards.size(), 1) << cards;
+        EXPECT_TRUE(cards[0].value("before", "").contains(boat) && cards[0].value("after", "").contains(boat)) << cards;
+        take_all();
+        EXPECT_EQ(text(), copy + "\n");
+        save(copy + " There were nine.");
+        EXPECT_EQ(suggestions().size(), 2) << "the first is still there, taken";
+        EXPECT_EQ(reopen(suggestions()[0]), "");
+        EXPECT_EQ(text(), sent_text + "\n");
+        for (auto const& one : suggestions())
+            EXPECT_EQ(leave(one), "");
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_EQ(text(), sent_text + "\n");
+        run("rm -rf passes review .git");
+    }
+}
+
 TEST_F(SavedOften, AParagraphMovesPastAShortLineThatTheOtherEditorCuts)
 {
     std::string const rain = "It rained all day on the hills.\n\n", road = "The road was long and wet.\n\n", who = "“Who?”\n\n", sea = "Behind it lay the sea.\n";
