@@ -259,11 +259,11 @@ private:
         auto const is_there = [&](std::size_t chapter) {
             std::size_t all = 0, twice = 0;
             for (auto const& part : theirs_) {
-                if (part.chapter != chapter || part.kind != Part::Kind::Paragraph)
+                if (part.chapter != chapter || part.kind != Part::Kind::Paragraph || texts_.at(part.key).copy > 1)
                     continue;
                 auto const found = wrong.find(part.key);
                 all += part.text.size();
-                twice += found != wrong.end() && found->second < 0 && texts_.at(part.key).copy == 1 ? part.text.size() : 0;
+                twice += found != wrong.end() && found->second < 0 ? part.text.size() : 0;
             }
             return twice * 2 > all;
         };

@@ -22,7 +22,7 @@ public:
         , new_chapters_(new_chapters)
         , to_mine_(written_book::trace_chapters(*base, *mine))
         , to_theirs_(written_book::trace_versions(base, theirs))
-        , between_(written_book::trace_copy(*mine, *theirs))
+        , between_(written_book::trace_chapters(*mine, *theirs))
     {
     }
 
@@ -42,9 +42,9 @@ public:
             row.id = base_.book.sections[*row.base].id; // only what the base has can need a choice, and be named by its id
             // What the author took of it stands in the other chapter too.
             if (!row.mine)
-                row.is_joined = to_mine_.went_to[*row.base] || (row.theirs && between_.came_from[*row.theirs]);
+                row.is_joined = to_mine_.went_to[*row.base] || (row.theirs && between_.came_from[*row.theirs] && surely_between().came_from[*row.theirs]);
             else if (!row.theirs)
-                row.is_joined = to_theirs_.went_to[*row.base] || between_.went_to[*row.mine];
+                row.is_joined = to_theirs_.went_to[*row.base] || (between_.went_to[*row.mine] && surely_between().went_to[*row.mine]);
         }
         return std::move(rows_);
     }
@@ -83,6 +83,14 @@ private:
         return found == pairs.end() ? std::nullopt : std::optional(found->before);
     }
 
+    // Without what shares no more than a refrain. That takes a while to tell in a long book, and is seldom asked.
+    written_book::ChapterPaths const& surely_between()
+    {
+        if (!surely_between_)
+            surely_between_ = written_book::trace_copy(mine_, theirs_);
+        return *surely_between_;
+    }
+
     // Where an editor cuts a title, the text goes on the chapter before.
     std::optional<std::size_t> chapter_joined_to(std::size_t base) const
     {
@@ -115,6 +123,7 @@ private:
     std::set<std::size_t> const& new_chapters_; // that come
     written_book::ChapterPaths to_mine_, to_theirs_;
     written_book::ChapterPaths between_; // mine and theirs
+    std::optional<written_book::ChapterPaths> surely_between_;
     std::vector<ChapterSides> rows_;
 };
 

@@ -328,9 +328,11 @@ std::optional<Edits> Places::forward(std::size_t step) const
 {
     if (steps_[step].kind == Step::Kind::NewChapter)
         return Edits {};
-    // What the author has cut since stays cut, wherever the editor has put it.
+    // What the author has cut since stays cut, wherever the editor has put it. But a whole chapter that was cut may come back, and then
+    // without it.
     auto const& [was, to] = std::tie(steps_[step].was, steps_[step].moved_to);
-    if (to && steps_[step].taken != true && standing_[step] && standing_[*to] && !half_with_words(step) && was.front().key == steps_[*to].now.front().key)
+    auto const is_cut = standing_[step] && gap(step) && !half_with_words(step);
+    if (to && !steps_[step].taken && is_cut && standing_[*to] && was.front().key == steps_[*to].now.front().key)
         return Edits {};
     return edits(step, Side::Now);
 }

@@ -255,6 +255,18 @@ TEST_F(Landing, TheAuthorChoosesWhereOneSideCutWhatTheOtherChanged)
     EXPECT_THAT(read("manuscript/4.md"), HasSubstr("came home"));
 }
 
+TEST_F(Landing, AChapterThatComesBackHasTheParagraphThatItsEditorPutElsewhere)
+{
+    std::string const rain = "It rained all day on the hills.\n\n", road = "The road was long and wet, and nobody walked on it.\n\n", sea = "Behind it lay the sea, and it was calm.\n\n";
+    write_book({ { "manuscript/1.md", "# One\n\n" + rain + road + sea }, { "manuscript/2.md", "# Two\n\nThe end came soon.\n" } });
+    send();
+    run("rm manuscript/1.md");
+    bring_in(retyped("# One\n\n" + rain + sea + "# Two\n\nThe end came soon.\n\n" + road));
+    take_all();
+    EXPECT_EQ(refusal(finish({ { "one", "theirs" } })), "");
+    EXPECT_EQ(run("cat manuscript/* | grep -c 'The road was long'"), "1\n");
+}
+
 TEST_F(Landing, ANewChapterComesWhereTheEditorPutIt)
 {
     for (auto const is_taken : { true, false }) {
