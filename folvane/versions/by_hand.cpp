@@ -463,12 +463,13 @@ Result<std::vector<Correction>> corrections(
     written_book::Shared const& sent, written_book::Shared const& copy, proposals::Answers const& answers, written_book::Shared const& mine)
 {
     auto const steps = TRY(proposals::compare(sent, copy, answers));
-    auto const is_in_word = [&](std::size_t step) { return !sent->file_of(steps[step].chapter).text; };
+    std::set<std::string_view> in_word; // by their ids: what is moved has a step at either end
+    for (auto const& step : steps)
+        if (!sent->file_of(step.chapter).text)
+            in_word.insert(step.id);
     Row row;
-    for (std::size_t at = 0; at < steps.size(); ++at) {
-        auto const other_end = steps[at].moved_to ? *steps[at].moved_to : steps[at].moved_from.value_or(at);
-        row.add(steps[at], is_in_word(at) || is_in_word(other_end));
-    }
+    for (auto const& step : steps)
+        row.add(step, in_word.contains(step.id));
     return Finder(*sent, mine, row.items).corrections();
 }
 

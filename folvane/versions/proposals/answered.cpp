@@ -26,15 +26,16 @@ bool is_open_change(Step const& step) { return step.kind == Step::Kind::Change &
 // What was cut here stands among several others there, or the other way round.
 void link_with_joined(std::vector<std::size_t> const& moved, Parts Step::*own, Parts Step::*other, Steps& steps)
 {
-    auto const has = [](Parts const& parts, std::uint64_t key) { return std::ranges::find(parts, key, &Part::key) != parts.end(); };
     for (std::size_t at = 0; at < steps.size() && !moved.empty(); ++at) {
         if (!is_open_change(steps[at]) || (steps[at].*own).empty() || (steps[at].*other).size() < 3)
             continue;
-        for (auto const one : moved) {
-            auto const key = (steps[one].*own)[0].key;
-            if (!steps[one].goes_with && has(steps[at].*other, key) && !has(steps[at].*own, key))
+        std::multiset<std::uint64_t> only_there; // a refrain that is cut in each chapter came here once
+        for (auto const& part : steps[at].*other)
+            if (std::ranges::find(steps[at].*own, part.key, &Part::key) == (steps[at].*own).end())
+                only_there.insert(part.key);
+        for (auto const one : moved)
+            if (!steps[one].goes_with && only_there.extract((steps[one].*own)[0].key))
                 steps[one].goes_with = at;
-        }
     }
 }
 

@@ -24,8 +24,8 @@ public:
     // What the place says today, or would say: with whatever the author or another editor has changed in it since.
     std::string words(std::size_t step, Side side) const;
     std::string own_words(std::size_t step) const; // where it was rewritten, and has no side any more
-    // Of a paragraph that moves with the author's words, since the editor changed the same ones on the way; else empty.
     std::vector<std::size_t> moved_with(std::size_t step) const; // the steps that it tells of
+    // Of a paragraph that moves with the author's words, since the editor changed the same ones on the way; else empty.
     std::string words_that_stay(std::size_t step) const;
     std::string const& whose_words(std::size_t step) const { return whose_[step]; } // if they are another editor's
     std::string source(std::size_t step) const; // the file's name; empty when its whole chapter is gone

@@ -38,6 +38,10 @@ Suggestion suggestion_of(proposals::Steps const& steps, std::size_t at, written_
     for (auto const one : places.moved_with(at)) {
         add_line(places.words(one, Places::Side::Was), suggestion.before);
         add_line(places.words(one, Places::Side::Now), suggestion.after);
+        if (steps[one].now.empty())
+            continue;
+        suggestion.kind = Suggestion::Kind::Move;
+        suggestion.moves_behind = text_before(steps, one);
     }
     if (step.kind == Step::Kind::NewChapter) {
         suggestion.kind = Suggestion::Kind::NewChapter;

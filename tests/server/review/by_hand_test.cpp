@@ -298,6 +298,8 @@ TEST_F(ByHand, WhatMovesFromOrToAWordChapterIsToldAtBothEnds)
         { copy({ "Anna counted the ships along the quay.", home }, { lamp, sat }), { "One, : " + boats + " → Anna counted the ships along the quay." } },
         { copy({ home }, { lamp, boats, sat }), { "One, : " + boats + " → ", "Two, " + lamp + ":  → " + boats } },
         { copy({ boats, lamp, home }, { sat }), { "One, " + boats + ":  → " + lamp, "Two, : " + lamp + " → " } },
+        { copy({ home }, { "The keeper lit the lamp.", boats, "In his tower.", sat }),
+            { "One, : " + boats + " → ", "Two, : " + lamp + " → The keeper lit the lamp.\n\n" + boats + "\n\nIn his tower." } },
     };
     for (auto const& [editors, expected] : cases) {
         write_book({ { "manuscript/1.docx", word::document(word::heading("One") + word::line(boats) + word::line(home)) }, { "manuscript/2.md", "# Two\n\n" + lamp + "\n\n" + sat + "\n" } },

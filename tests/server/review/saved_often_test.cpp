@@ -337,6 +337,7 @@ TEST_F(SavedOften, WhatStoodBetweenTwoJoinedParagraphsMovesWithThem)
         auto const cards = suggestions();
         ASSERT_EQ(cards.size(), 1) << cards;
         EXPECT_TRUE(cards[0].value("before", "").contains(boat) && cards[0].value("after", "").contains(boat)) << cards;
+        EXPECT_EQ(cards[0].value("moves_behind", ""), sent_text == apart ? "Nobody else was about." : "");
         take_all();
         EXPECT_EQ(text(), copy + "\n");
         save(copy + " There were nine.");
@@ -349,6 +350,16 @@ TEST_F(SavedOften, WhatStoodBetweenTwoJoinedParagraphsMovesWithThem)
         EXPECT_EQ(text(), sent_text + "\n");
         run("rm -rf passes review .git");
     }
+}
+
+TEST_F(SavedOften, ARefrainThatIsCutInSeveralPlacesMovesFromOneOfThem)
+{
+    std::string const heat = "Heat the oven to two hundred degrees.", rain = "It rained all day on the hills behind the town.";
+    std::string const road = "The road was long and wet, and nobody walked on it.", boat = "By noon the boat was gone, and so was he.";
+    std::string const sea = "Behind it lay the sea, and it was calm.\n\nNobody else was about.";
+    send_one(rain + " " + road + "\n\n" + sea + "\n\n" + heat + "\n\n" + boat + "\n\n" + heat + "\n");
+    save(rain + "\n\n" + heat + "\n\n" + road + "\n\n" + sea + "\n\n" + boat);
+    EXPECT_THAT(changes(), ElementsAre(rain + " " + road + "\n" + heat + " → " + rain + "\n" + heat + "\n" + road, heat + " → "));
 }
 
 TEST_F(SavedOften, AParagraphMovesPastAShortLineThatTheOtherEditorCuts)
