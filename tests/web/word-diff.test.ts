@@ -10,6 +10,8 @@ test("Only the words that changed are marked", () => {
     ["It was late", "It is late", "It [-was][+is] late"],
     ["It was", "It was very late", "It was[+ very late]"],
     ["a b", "b a", "[-a ]b[+ a]"],
+    ["By noon he was gone and so was she. ¶ It was late and nobody walked there.", "It was late and nobody walked there. ¶ By noon he was gone and so was she.",
+      "[+It was late and nobody walked there. ¶ ]By noon he was gone and so was she.[- ¶ It was late and nobody walked there.]"],
     ["", "new words", "[+new words]"],
     ["gone", "", "[-gone]"],
   ] as const

@@ -11,7 +11,7 @@ const mostCells = 25_000_000 // of the table below: 100 MB
 const tokensOf = (passage: string): string[] => passage.split(/(\s+)/).filter(Boolean)
 const isWord = ({ text }: Operation): boolean => /\S/.test(text)
 
-// One operation for each word and each run of white space, along the longest sequence that both passages share.
+// One operation for each word and each run of white space, along the longest sequence of words that both passages share.
 function wordDiffOps(before: string, after: string): Operation[] {
   const [earlier, later] = [tokensOf(before), tokensOf(after)]
   if ((earlier.length + 1) * (later.length + 1) > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
@@ -28,10 +28,11 @@ function wordDiffOps(before: string, after: string): Operation[] {
 function lineUp(earlier: string[], later: string[]): Operation[] {
   const width = later.length + 1
   const table = new Uint32Array((earlier.length + 1) * width)
-  const shared = (i: number, j: number): number => table[i * width + j]! // from these two tokens on
+  const shared = (i: number, j: number): number => table[i * width + j]! // words, from these two tokens on
+  const words = earlier.map(token => Number(/\S/.test(token))) // spaces are everywhere
   for (let i = earlier.length - 1; i >= 0; i--)
     for (let j = later.length - 1; j >= 0; j--)
-      table[i * width + j] = earlier[i] === later[j] ? shared(i + 1, j + 1) + 1 : Math.max(shared(i + 1, j), shared(i, j + 1))
+      table[i * width + j] = earlier[i] === later[j] ? shared(i + 1, j + 1) + words[i]! : Math.max(shared(i + 1, j), shared(i, j + 1))
 
   const operations: Operation[] = []
   for (let i = 0, j = 0; i < earlier.length || j < later.length; ) {
