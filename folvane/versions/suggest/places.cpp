@@ -3,6 +3,7 @@
 #include "base/hash.hpp"
 #include "base/links.hpp"
 #include "folvane/chapter.hpp"
+#include "folvane/versions/proposals/pairing.hpp"
 #include "folvane/versions/suggest/merge.hpp"
 
 #include <algorithm>
@@ -93,7 +94,7 @@ void Places::find_steps()
     }
 }
 
-// A "No." is known by its neighbours, also where these were reworded. Any other one may be the author's own.
+// A "No." is known by its neighbours, also where one was reworded, or has changed places with it. Any other one may be the author's own.
 void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
 {
     struct Line {
@@ -116,16 +117,18 @@ void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
         }
         return std::string_view();
     };
-    auto const has_reworded_neighbour = [&](std::size_t step, std::size_t part) {
+    auto const has_neighbour = [&](std::size_t step, std::size_t part) {
         return std::ranges::any_of(std::array { std::size_t(-1), std::size_t(1) }, [&](std::size_t by) {
-            auto const beside = part + by; // it may lie outside the book
-            return beside < parts_.size() && !is_known_[beside] && proposals::is_reworded(parts_[beside].text, text_beside(step, by));
+            auto const text = text_beside(step, by);
+            auto const beside = part + by, across = part - by; // either may lie outside the book
+            return (beside < parts_.size() && !is_known_[beside] && proposals::is_reworded(parts_[beside].text, text))
+                || (across < parts_.size() && proposals::tells_its_place(parts_[across]) && parts_[across].text == text);
         });
     };
     for (auto const& [key, line] : lines) {
         if (line.steps.size() != 1 || line.parts.size() != 1 || parts_on(line.steps[0], side_of(line.steps[0])).size() != 1)
             continue;
-        if (!has_reworded_neighbour(line.steps[0], line.parts[0]))
+        if (!has_neighbour(line.steps[0], line.parts[0]))
             continue;
         standing_[line.steps[0]] = Standing { side_of(line.steps[0]), line.parts };
         is_known_[line.parts[0]] = true;

@@ -368,15 +368,17 @@ TEST_F(SavedOften, AParagraphMovesPastAShortLineThatTheOtherEditorCuts)
     struct {
         std::string sent, copy;
     } const cases[] = { { rain + road + who + sea, rain + who + road + sea }, { rain + who + road + sea, rain + road + who + sea } };
-    for (auto const& [sent_text, copy] : cases) {
-        write_book({ { storm, "# One\n\n" + sent_text } });
-        send("copyedit", "Mara");
-        send("proofread", "Jon");
-        bring_in(retyped("# One\n\n" + copy), "copyedit");
-        bring_in(retyped("# One\n\n" + rain + road + sea), "proofread");
-        take_all();
-        EXPECT_EQ(text(), rain + road + sea);
-        run("rm -rf passes review .git manuscript");
+    for (std::string const& first : { std::string(), who }) { // perhaps another one
+        for (auto const& [sent_text, copy] : cases) {
+            write_book({ { storm, "# One\n\n" + first + sent_text } });
+            send("copyedit", "Mara");
+            send("proofread", "Jon");
+            bring_in(retyped("# One\n\n" + first + copy), "copyedit");
+            bring_in(retyped("# One\n\n" + first + rain + road + sea), "proofread");
+            take_all();
+            EXPECT_EQ(text(), first + rain + road + sea);
+            run("rm -rf passes review .git manuscript");
+        }
     }
 }
 
