@@ -110,19 +110,26 @@ void Places::find_lone_lines(std::function<Side(std::size_t)> const& side_of)
         if (auto const line = lines.find(parts_[part].key); line != lines.end() && !is_known_[part])
             line->second.parts.push_back(part);
     }
-    auto const text_beside = [&](std::size_t step, std::size_t by) {
+    auto const step_beside = [&](std::size_t step, std::size_t by) -> std::optional<std::size_t> {
         for (auto at = step + by; at < steps_.size() && steps_[at].chapter == steps_[step].chapter; at += by) {
-            if (auto const& parts = parts_on(at, standing_[at] ? standing_[at]->side : side_of(at)); !parts.empty())
-                return std::string_view(at > step ? parts.front().text : parts.back().text);
+            if (!parts_on(at, standing_[at] ? standing_[at]->side : side_of(at)).empty())
+                return at;
         }
-        return std::string_view();
+        return std::nullopt;
     };
     auto const has_neighbour = [&](std::size_t step, std::size_t part) {
         return std::ranges::any_of(std::array { std::size_t(-1), std::size_t(1) }, [&](std::size_t by) {
-            auto const text = text_beside(step, by);
+            auto const next = step_beside(step, by);
+            if (!next)
+                return false;
             auto const beside = part + by, across = part - by; // either may lie outside the book
-            return (beside < parts_.size() && !is_known_[beside] && proposals::is_reworded(parts_[beside].text, text))
-                || (across < parts_.size() && proposals::tells_its_place(parts_[across]) && parts_[across].text == text);
+            auto const& standing = standing_[*next];
+            auto const& parts = parts_on(*next, standing ? standing->side : side_of(*next));
+            if (beside < parts_.size() && !is_known_[beside] && proposals::is_reworded(parts_[beside].text, (*next > step ? parts.front() : parts.back()).text))
+                return true;
+            // The paragraph itself, for a refrain stands in many places. A line that nobody changed needs no other place.
+            return steps_[step].kind == Step::Kind::Change && standing && std::ranges::find(standing->parts, across) != standing->parts.end()
+                && parts_[across].kind == Part::Kind::Paragraph && proposals::tells_its_place(parts_[across]);
         });
     };
     for (auto const& [key, line] : lines) {

@@ -382,6 +382,16 @@ TEST_F(SavedOften, AParagraphMovesPastAShortLineThatTheOtherEditorCuts)
     }
 }
 
+TEST_F(SavedOften, AShortLineBesideARefrainIsNotTheOneThatStoodBesideAnother)
+{
+    std::string const heat = "Heat the oven to two hundred degrees.\n\n", cool = "“Let it cool.”\n\n", rain = "It rained all day on the hills.\n\n";
+    std::string const road = "The road was long and wet.\n\n", sea = "Behind it lay the sea.\n\n", two = "# Two\n\n" + road + cool + sea;
+    send_one(rain + heat + cool + two + "# Three\n\nBy noon he was gone.\n\n" + heat);
+    book.write(storm, "# One\n\n" + rain + heat + two + "# Three\n\nBy noon he was gone.\n\n" + cool + heat);
+    save(rain + heat + two + "# Three\n\nBy noon he was gone.\n\n" + heat);
+    EXPECT_EQ(suggestions().at(0)["anchored"], false) << suggestions();
+}
+
 TEST_F(SavedOften, AShortLineWithAnotherNameIsAnotherLine)
 {
     std::string const anna = "“I do not think so,” said Anna.", ben = "“I do not think so,” said Ben.", road = "The road was long and wet.", sea = "Behind it lay the sea.";
