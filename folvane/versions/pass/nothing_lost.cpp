@@ -93,7 +93,7 @@ private:
     {
         auto const text = [&](Part const& part) -> Text& {
             auto& found = texts_[part.key];
-            found.is_sure = part.kind == Part::Kind::Title || part.text.size() >= least_sure_length;
+            found.is_sure = part.kind == Part::Kind::Title || proposals::tells_its_place(part);
             return found;
         };
         for (auto const& part : own_ | std::views::filter(has_words))
@@ -383,8 +383,6 @@ private:
                 offer_.by_hand.push_back({ review_.copy->name_of(part.chapter), words_before(theirs_, at), "", by_hand::written({ part }) });
         }
     }
-
-    static constexpr std::size_t least_sure_length = 20;
 
     project::Project const& project_;
     Review const& review_;
