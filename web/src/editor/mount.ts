@@ -19,6 +19,7 @@ import { tidyPasted } from "./pasted.js"
 import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { rules } from "./rules.js"
+import { placeIn } from "./same-place.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
 import { takingOut, withoutEmptied } from "./taking-out.js"
@@ -244,13 +245,6 @@ function inNewLine(before: DocNode, line: number, doc: DocNode): { doc: DocNode;
   const paragraph = new Slice(Fragment.from(schema.node("paragraph")), 0, 0)
   const next = isThere || $at.depth ? doc : doc.replace($at.pos, $at.pos, paragraph)
   return { doc: next, selection: textNear(next.resolve($at.pos)) }
-}
-
-// Where a place among the same words is in another state.
-function placeIn(before: Fragment, after: Fragment): (at: number) => number {
-  const start = before.findDiffStart(after) ?? before.size
-  const end = before.findDiffEnd(after) ?? { a: start, b: start }
-  return at => (at <= start ? at : at >= end.a ? at + end.b - end.a : Math.min(start, end.b))
 }
 
 function selectedWords({ doc, selection }: EditorState): SelectedWords | null {
