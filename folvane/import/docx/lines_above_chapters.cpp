@@ -62,24 +62,28 @@ bool is_signature(Draft const& draft, std::size_t first_place)
 }
 
 // "Anna", and below it "Chapter 2": on top of a page, or nearer to its chapter than to the one that ends there.
-bool begins_chapter(Draft const& draft, LineAbove const& line)
+bool begins_chapter(Draft const& draft, LineAbove const& line, bool may_stand_behind_gap)
 {
     auto const has_gap = [&](std::size_t position) {
         auto const* gap = position > 0 ? std::get_if<ir::SceneBreak>(&draft.blocks[position - 1].kind) : nullptr;
         return draft.standings[position].blank_lines > 0 || (gap && gap->style == "blank");
     };
-    return reads_like_title(*paragraph_text(draft.blocks[line.position])) && (begins_page(draft, line.position) || (has_gap(line.position) && !has_gap(line.heading)));
+    return reads_like_title(*paragraph_text(draft.blocks[line.position])) && (begins_page(draft, line.position) || (may_stand_behind_gap && has_gap(line.position) && !has_gap(line.heading)));
 }
 
-// Most chapters have one, the first too, and some come back. Below a letter there may be names as well, but the last one has its own.
+// Most chapters have one, the first too, and some come back. Below a letter there may be names as well, but then the book's title stands above
+// the first, or the last one has its own.
 void put_below_titles(Draft& draft, LinesAbove const& places, std::size_t headings)
 {
+    auto const all = places | std::views::values;
+    auto const first = std::ranges::min_element(all, {}, [](auto const& same) { return same.front().position; });
+    auto const first_comes_back = first != all.end() && (*first).size() > 1;
     std::map<std::size_t, std::size_t> lines; // with their chapters
     auto come_back = false;
-    for (auto const& same : places | std::views::values) {
+    for (auto const& same : all) {
         auto const known = lines.size();
         for (auto const& line : same)
-            if (begins_chapter(draft, line))
+            if (begins_chapter(draft, line, first_comes_back))
                 lines.emplace(line.position, line.heading);
         come_back = come_back || lines.size() > known + 1;
     }
