@@ -141,6 +141,7 @@ TEST(WordGuesses, FindTheStructure)
         { "a lone title", "# Novel / ## Ash / ### Twig / ## Oak", "Novel / # Ash / ## Twig / # Oak" },
         { "a title over one chapter", "# Novel / ## Ash", "# Novel / ## Ash" },
         { "lines above chapters", "Novel / # A / … / Novel / # B / … / Novel / # C / … / # D", "# A / … / # B / … / # C / … / # D" },
+        { "and behind a title page that says the same", "NOVEL / Ann Lee / Novel / # A / … / Novel / # B / … / Novel / # C / …", "NOVEL / Ann Lee / # A / … / # B / … / # C / …" },
         { "who tells them stands above their numbers", "Anna / # Chapter 1 / … / |Ben / # Chapter 2 / … / |Anna / # Chapter 3 / … / |Anna / # Chapter 4 / …",
             "# Chapter 1 / Anna / … / <!-- page break --> / # Chapter 2 / Ben / … / <!-- page break --> / # Chapter 3 / Anna / … / <!-- page break --> / # Chapter 4 / Anna / …" },
         { "or above some of them", "Anna / # A / … / Anna / # B / … / # C / … / Anna / # D / … / # E", "Anna / # A / … / Anna / # B / … / # C / … / Anna / # D / … / # E" },

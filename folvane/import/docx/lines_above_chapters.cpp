@@ -54,11 +54,13 @@ bool is_written(ir::Block const& block) { return ir::count_words(block) > 0; }
 
 std::string last_line(Draft const& draft) { return paragraph_text(*std::ranges::find_if(draft.blocks | std::views::reverse, is_written)).value_or(""); }
 
-// The name below each letter may stand on the title page, too. The book's title begins it, or a page of its own.
+// The name below each letter may stand on the title page, too. The book's title ("THE LONG WAY", "The Long Way: A Novel") begins it, or a page of its own.
 bool is_signature(Draft const& draft, std::size_t first_place)
 {
-    auto const text = paragraph_text(draft.blocks[first_place]);
-    return last_line(draft) == text || (!begins_page(draft, first_place) && paragraph_text(*std::ranges::find_if(draft.blocks, is_written)) != text);
+    auto const text = *paragraph_text(draft.blocks[first_place]);
+    auto const first_line = paragraph_text(*std::ranges::find_if(draft.blocks, is_written)).value_or("");
+    auto const is_title = letters_and_digits(first_line.substr(0, first_line.find(':'))) == letters_and_digits(text);
+    return last_line(draft) == text || (!begins_page(draft, first_place) && !is_title);
 }
 
 // "Anna", and below it "Chapter 2": on top of a page, or nearer to its chapter than to the one that ends there.
