@@ -217,6 +217,7 @@ TEST(WordGuesses, FindTheStructure)
 TEST(WordGuesses, LeaveStanzasWhole)
 {
     std::string const two_lines = "Nobody waits at the harbour / The snow lies on all the boats", stanza = two_lines + " / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ";
+    std::string const chorus = " /  / **There is a song the gulls still know / **And nobody would let us in / **We always came a little late", song = stanza + chorus + " /  / " + stanza + chorus;
     auto const long_poem = stanzas + " /  / " + stanzas + " /  / " + stanzas;
     struct {
         std::string_view why;
@@ -232,6 +233,9 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "and on new pages", stanzas + " / |" + stanzas + " / |" + stanzas + " / |" + stanzas, 0 },
         { "a story in rhyme", replace_all(stanzas, "boats /", "boats, /"), 0 },
         { "uneven gaps", "Ash / " + stanza + gap + "Oak / " + stanza + " /  / Elm / " + stanza + gap + "Fir / " + stanza + " /  / Yew / " + stanza + gap + "Alder / " + stanza, 6 },
+        { "and bold titles, one of them behind a narrow gap", "**Ash /  / " + stanzas + gap + "**Oak /  / " + stanzas + " /  / **Elm /  / " + stanzas + gap + "**Fir /  / " + stanzas + gap + "**Yew /  / " + stanzas + gap + "**Alder /  / " + stanzas, 6 },
+        { "but no bold line where titles are plain", "Ash /  / " + stanzas + gap + "Oak /  / " + stanzas + " /  / **For Tom / " + stanza + gap + "Elm /  / " + stanzas + gap + "Fir /  / " + stanzas + gap + "Yew /  / " + stanzas, 5 },
+        { "nor is a bold chorus one", "Ash /  / " + song + gap + "Oak /  / " + song + gap + "Elm /  / " + song + gap + "Fir /  / " + song, 4 },
         { "titles as long as a line", "What Anna Never Told Her Father / " + stanzas + " / |Standing in the Harbour at Noon / " + stanzas + " / |On Seeing the Sea for the First Time / " + stanzas, 3 },
         { "no poems, but recipes", "Apple Pie / 200 g flour / …" + gap + "Soup / 1 onion / …" + gap + "Bread / 500 g rye / … /  / Jam / 2 kg plums / … /  / Stew / 3 fish / …" + gap + "Salad / 1 potato / …", 6 },
     };
