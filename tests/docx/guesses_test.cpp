@@ -216,7 +216,7 @@ TEST(WordGuesses, FindTheStructure)
 
 TEST(WordGuesses, LeaveStanzasWhole)
 {
-    std::string const two_lines = "Nobody waits at the harbour / The snow lies on all the boats", stanza = two_lines + " / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ";
+    std::string const two_lines = "Nobody waits at the harbour / The snow lies on all the boats", stanza = two_lines + " / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ", prayer = " / Lord, / you know the hours of this day. / Be with us in each of them. / Amen.";
     std::string const chorus = " /  / **There is a song the gulls still know / **And nobody would let us in / **We always came a little late", song = stanza + chorus + " /  / " + stanza + chorus;
     auto const long_poem = stanzas + " /  / " + stanzas + " /  / " + stanzas;
     struct {
@@ -238,6 +238,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "nor is a bold chorus one", "Ash /  / " + song + gap + "Oak /  / " + song + gap + "Elm /  / " + song + gap + "Fir /  / " + song, 4 },
         { "titles as long as a line", "What Anna Never Told Her Father / " + stanzas + " / |Standing in the Harbour at Noon / " + stanzas + " / |On Seeing the Sea for the First Time / " + stanzas, 3 },
         { "no poems, but recipes", "Apple Pie / 200 g flour / …" + gap + "Soup / 1 onion / …" + gap + "Bread / 500 g rye / … /  / Jam / 2 kg plums / … /  / Stew / 3 fish / …" + gap + "Salad / 1 potato / …", 6 },
+        { "nor are prayers, though their titles are long", "A prayer for the morning" + prayer + gap + "Before a long journey alone" + prayer + gap + "On the day of a funeral" + prayer + gap + "For those who work at night" + prayer, 4 },
     };
     for (auto const& [why, poems, chapters] : cases)
         EXPECT_EQ(count_headings_of(read_docx(document(body_of(poems)))->blocks), chapters) << why;

@@ -347,7 +347,9 @@ void Finder::add_by_place(Lines lines)
         };
         std::erase_if(lines, [&](std::size_t i) { return std::ranges::binary_search(parted, i) || (are_poems && has_narrow_gap(i) && !looks_like_title(i)); });
     }
-    auto const stanzas = stanzas_among([](std::size_t) { return true; });
+    // Not "Serves 4." and "Lord," right below a title.
+    auto const goes_on_without_mark = [&](std::size_t i) { return document_.lines_between(lines_[i].position, lines_[i].position + 1) > 1 || (i + 1 < lines_.size() && lines_[i + 1].reads_like_title()); };
+    auto const stanzas = stanzas_among(goes_on_without_mark);
     if (2 * stanzas.size() <= lines.size() || !read_like_verse(stanzas, words_of_verse)) // as where poems have no titles
         add(std::move(lines), Evidence::Place);
 }
