@@ -297,9 +297,11 @@ bool Roles::is_page(std::size_t i) const
 bool Roles::is_page_without_style(std::size_t i) const
 {
     constexpr std::size_t fewest_chapters = 3;
+    constexpr std::uint64_t running_text = 25;
     auto const& line = lines_[i];
-    auto const is_styled_page = [](ShortLine const& other) { return other.level > 0 && other.names_page && !is_opening_page(sections::canonical_kind(other.text)); };
-    auto const is_in_front = i < first_chapter() && std::none_of(lines_.begin(), lines_.begin() + static_cast<std::ptrdiff_t>(i), is_styled_page); // else it belongs to that one
+    auto const names_page = [](ShortLine const& other) { return other.names_page && !is_opening_page(sections::canonical_kind(other.text)); };
+    auto const begins_section = [&](ShortLine const& other) { return other.level > 0 && (names_page(other) || document_.words_between(other.position, line.position) >= running_text); }; // not the book's title
+    auto const is_in_front = i < first_chapter() && std::none_of(lines_.begin(), lines_.begin() + static_cast<std::ptrdiff_t>(i), begins_section); // else it belongs to that one
     auto const is_behind = i > series_.lines.back() && ir::is_back_matter(sections::canonical_kind(line.text)); // no prologue of a play
     if (line.level > 0 || !line.is_prominent() || !(is_in_front || is_behind) || series_.lines.size() < fewest_chapters || std::ranges::count(lines_, line.text, &ShortLine::text) > 1)
         return false;
