@@ -29,7 +29,7 @@ struct Candidate {
 
 // What speaks for a series, as shares of its lines.
 struct Shares {
-    double counted = 0, styled = 0, listed = 0, on_new_pages = 0, prominent = 0, set_off = 0, centred = 0, sentences = 0, questions = 0, nearly_empty = 0;
+    double counted = 0, styled = 0, listed = 0, on_new_pages = 0, prominent = 0, set_off = 0, centred = 0, sentences = 0, nearly_empty = 0;
 };
 constexpr std::pair<double Shares::*, double> worth[] = {
     { &Shares::counted, 3 },
@@ -40,7 +40,6 @@ constexpr std::pair<double Shares::*, double> worth[] = {
     { &Shares::set_off, 0.5 },
     { &Shares::centred, 0.5 },
     { &Shares::sentences, -3 },
-    { &Shares::questions, -1 }, // in the midst of the text
     { &Shares::nearly_empty, -2.5 },
 };
 
@@ -549,7 +548,6 @@ std::optional<TitleSeries> Finder::weigh(Lines lines, Evidence evidence) const
         shares.centred += line.standing.is_centred;
         shares.listed += in_contents_.contains(line.position);
         shares.sentences += !line.reads_like_title();
-        shares.questions += line.asks && line.level == 0 && !line.is_set_off();
         shares.nearly_empty += words > 0 && words < few_words && !is_last;
         if (line.number)
             shares.counted += line.number->value == number_before + 1 || line.number->value == 1 ? 1 : 0.5;
