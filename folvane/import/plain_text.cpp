@@ -365,7 +365,7 @@ std::set<std::size_t> numbered_without_list(std::vector<std::string_view> const&
 // "*", "~~~" or ">>", however long, as Markdown reads it too: else it would be an empty list, program code or an empty quotation.
 std::optional<std::string> typed_scene_break(std::vector<std::string_view> const& lines, std::size_t i)
 {
-    constexpr std::size_t longest = 20;
+    constexpr std::size_t longest = 20, most_words_of_title = 8;
     auto const is_touched = i > 0 && !lines[i - 1].empty(), touches = i + 1 < lines.size() && !lines[i + 1].empty();
     if (!is_touched && !touches && lines[i].starts_with('>') && lines[i].find_first_not_of("<> ") == std::string_view::npos)
         return "\\" + std::string(lines[i]) + "\n";
@@ -374,7 +374,9 @@ std::optional<std::string> typed_scene_break(std::vector<std::string_view> const
     auto const written = text_of(first);
     if (!is_scene_break(written) || signs.find_first_not_of(first) != signs.npos || (is_touched && written.starts_with('=')))
         return std::nullopt;
-    if (signs.size() > longest && signs.find_first_not_of(U".… ") == signs.npos) // to be filled in
+    auto const next = std::find_if(lines.begin() + static_cast<std::ptrdiff_t>(i) + 1, lines.end(), [](std::string_view line) { return !line.empty(); });
+    auto const is_above_title = written.starts_with('=') && next != lines.end() && docx::has_at_most_words(*next, most_words_of_title) && !docx::ends_with_any(*next, U".,;:…”’\"'»");
+    if (signs.size() > longest && (is_above_title || signs.find_first_not_of(U".… ") == signs.npos)) // else to be filled in
         return std::nullopt;
     auto const is_understood = std::holds_alternative<ir::SceneBreak>(markdown::read(written).front().kind);
     return (is_touched ? "\n" : "") + std::string(is_understood ? "" : "\\") + written + (touches ? "\n\n" : "\n");

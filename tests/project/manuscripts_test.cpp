@@ -203,6 +203,7 @@ TEST_F(Manuscripts, OfPlainTextHaveChaptersBelowPlainLines)
             "Sails / Ropes / Masts / Keels" },
         { "some paragraphs are cut", "Sails / … / … / ≡ / … / Ropes / ≡ / … / … / Masts / … / … / ≡", "Sails / Ropes / Masts" },
         { "days", "Contents / 6. Mai 1944\t3\n7. Mai 1944\t14\n12. Mai 1944\t25\n1. Juni 1944\t36 // 6. Mai 1944 / … // 7. Mai 1944 / … // 12. Mai 1944 / … // 1. Juni 1944 / …", "6. Mai 1944 / 7. Mai 1944 / 12. Mai 1944 / 1. Juni 1944" },
+        { "below rows of signs", "======================== / Sails / … / ======================== / Ropes / … / ======================== / Masts / …", "Sails / Ropes / Masts" },
         { "numbers", "1. / … // 2. / … // 3. / …", "1. / 2. / 3." },
         { "numbers in front of the word", "1. Kapitel / … / 2. Kapitel / …", "1. Kapitel / 2. Kapitel" },
         { "places and their years", "1. Summer 1944 / … / 2. Berlin 1945 / … / 3. Home 1947 / …", "Summer 1944 / Berlin 1945 / Home 1947" },
@@ -278,6 +279,7 @@ TEST_F(Manuscripts, OfPlainTextHaveScenesWhateverPartsThem)
     for (auto const& signs : std::vector<std::string> { "~~~", "*", "-", "* *", ">>", std::string(40, '~'), std::string(40, '#') })
         for (std::string const end : { "\n", "\n\n" })
             EXPECT_EQ(chapters("Chapter 1\n\n" + text + end + signs + end + text + "\n\nChapter 2\n\n" + text), "# Chapter 1\n\n" + text + "\n\n* * *\n\n" + text + "\n# Chapter 2\n\n" + text + "\n") << signs;
+    EXPECT_TRUE(chapters("Chapter 1\n\n" + text + "\n\n" + std::string(40, '=') + "\n\n" + text).contains("* * *")) << "not above a title";
     EXPECT_TRUE(chapters("Name:\n\n" + std::string(40, '.')).contains(std::string(40, '.'))) << "to be filled in";
     EXPECT_TRUE(chapters("Chapter 1\n\n" + text + "\n\n```\n\nChapter 2\n\n" + text).contains("# Chapter 2")) << "code without an end";
 }
