@@ -99,6 +99,12 @@ static std::optional<std::string> largest_line(ir::Blocks const& blocks, std::sp
     return largest > next ? found : std::nullopt;
 }
 
+static std::optional<std::string> first_subtitle(ir::Blocks const& blocks, std::span<Line const> lines)
+{
+    auto const line = std::ranges::find_if(lines, [](Line const& other) { return other.standing.has_subtitle_style; });
+    return line == lines.end() ? std::nullopt : paragraph_text(blocks[line->position]);
+}
+
 // In a table they are as wide as their column.
 static void set_widths(ir::Blocks& blocks, ById<std::uint32_t> const& widths)
 {
@@ -130,7 +136,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     auto package = TRY(Package::open(bytes));
     auto body = TRY(read_body(package, decided_changes));
     auto& records = body.records;
-    auto title = largest_line(body.blocks, records.lines);
+    auto title = largest_line(body.blocks, records.lines), subtitle = first_subtitle(body.blocks, records.lines);
     guess_structure(body.blocks, guesses, records.lines, records.report, holds);
     move_attachments_out_of_titles(body.blocks, 1);
     set_large_pictures_apart(body);
@@ -143,6 +149,7 @@ Result<ImportedDocument> read_docx(std::string_view bytes, DecidedChanges const&
     document.report = std::move(records.report);
     document.language = main_language(records.languages);
     document.largest_line = std::move(title);
+    document.subtitle = std::move(subtitle);
     TRY(collect_pictures(package, document));
     return document;
 }

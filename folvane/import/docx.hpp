@@ -121,6 +121,7 @@ struct ImportedDocument {
     ImportReport report = {};
     std::string language = {}; // that most of the text is in: "de"; empty when nothing says so
     std::optional<std::string> largest_line = {}; // of the first page, if one is larger than the others there
+    std::optional<std::string> subtitle = {}; // the first line in Word's style of that name
     std::map<std::string, std::string> media = {}; // the pictures by the names that the blocks give them
 };
 

@@ -212,9 +212,6 @@ bool names_draft(std::string_view text)
     return std::ranges::any_of(drafts, [lower = lower_case(text)](auto draft) { return lower.contains(draft); });
 }
 
-// Below the author's name may also stand "New York", "Please do not share" or "First Draft of a Novel".
-bool describes_book(std::string_view text) { return names_kind(text) && !names_draft(text); }
-
 // "The sea gives nothing back." / "Jules Carter"
 bool is_quotation_with_source(std::span<ir::Block const> lines)
 {
@@ -461,8 +458,9 @@ void make_line(ir::Block& block)
 class Arranger {
 public:
     // Among the chapters the author may have written a page that the program would make.
-    Arranger(BookDetails const& book, std::span<ir::Blocks const> pages, ir::Blocks const& text)
+    Arranger(BookDetails const& book, std::string_view subtitle, std::span<ir::Blocks const> pages, ir::Blocks const& text)
         : book_(book)
+        , subtitle_(subtitle)
         , has_title_(std::ranges::any_of(pages, [&](ir::Blocks const& page) { return has_title(page, book); }))
         , has_copyright_page_(has_section(text, ir::SectionKind::Copyright))
         , has_dedication_(has_section(text, ir::SectionKind::Dedication))
@@ -561,7 +559,8 @@ private:
         return authors == std::ssize(said) || (!has_title_ && said.size() == 2 && said.back() == Says::Author && is_plain_line(page.front()));
     }
 
-    // The first line behind the title, above the author's name or below it. A title that the book no longer has, too.
+    // The first line behind the title, above the author's name or below it, where "New York", "Please do not share" or "First Draft of a Novel"
+    // may stand, too. A title that the book no longer has, too.
     void take_subtitle(ir::Blocks const& page, std::vector<Says>& said, Below below)
     {
         auto const title = std::ranges::find(said, Says::Title);
@@ -571,7 +570,7 @@ private:
         auto const place = static_cast<std::size_t>(line - said.begin());
         auto const text = text_of(page[place]);
         auto const is_above_author = std::find(line, said.end(), Says::Author) != said.end() || (below == Below::Nothing && has_maker(std::span(page).subspan(place + 1)));
-        auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !has_digit(text) && describes_book(text);
+        auto const may_be_below_author = below == Below::Nothing && std::ranges::find(said, Says::Author) != said.end() && !names_draft(text) && (same_words(text, subtitle_) || (!has_digit(text) && names_kind(text)));
         if (!is_plain_line(page[place]) || names_maker(text) || !(is_above_author || may_be_below_author))
             return;
         arranged_.details.subtitle = text;
@@ -708,6 +707,7 @@ private:
     }
 
     BookDetails const& book_;
+    std::string_view subtitle_;
     bool has_title_, has_copyright_page_, has_dedication_;
     Arranged arranged_;
     ir::Blocks front_;
@@ -789,11 +789,11 @@ static ir::Blocks heading_of_text(ir::Blocks const& text, BookDetails const& boo
     return { { std::move(heading) } };
 }
 
-Arranged arrange(ir::Blocks& blocks, BookDetails const& book)
+Arranged arrange(ir::Blocks& blocks, BookDetails const& book, std::string_view subtitle)
 {
     auto const [end, runs_into_text] = find_front(blocks, book);
     auto pages = take_pages(blocks, { end, runs_into_text }, book);
-    Arranger arranger(book, pages, blocks);
+    Arranger arranger(book, subtitle, pages, blocks);
     auto page_with_text = runs_into_text ? std::exchange(pages.back(), {}) : ir::Blocks {};
     for (auto& page : pages)
         arranger.add_page(std::move(page));

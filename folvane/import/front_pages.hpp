@@ -7,6 +7,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace folvane::import::front_pages {
@@ -24,7 +25,7 @@ struct Arranged {
     std::vector<std::string> pages = {}; // the first words of each page that was made
 };
 
-Arranged arrange(ir::Blocks& blocks, BookDetails const& book);
+Arranged arrange(ir::Blocks& blocks, BookDetails const& book, std::string_view subtitle = ""); // as a style of the document says
 
 void keep_as_typed(ir::Blocks& blocks, BookDetails const& book); // the same pages with all their lines
 

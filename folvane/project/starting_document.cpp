@@ -74,6 +74,7 @@ Result<Content> read_content(std::string const& name, std::string_view bytes, Im
         auto document = TRY(in_context("reading " + name, import::docx::read_docx(bytes, {}, guesses)));
         Content content { std::move(document.blocks), { .pictures = std::move(document.media), .report = std::move(document.report) } };
         content.source.details.language = document.language;
+        content.source.details.subtitle = document.subtitle;
         return content;
     }
     if (extension == ".pages")
@@ -159,7 +160,7 @@ Result<ImportedSource> import_source(std::string_view name, std::string_view byt
     if (details.author.empty())
         details.author = import::about::title_and_author(blocks).author.value_or("");
     if (settings.guesses.lone_title) {
-        auto arranged = import::front_pages::arrange(blocks, details);
+        auto arranged = import::front_pages::arrange(blocks, details, source.details.subtitle.value_or(""));
         source.details = std::move(arranged.details);
         source.report.details_left_out = std::move(arranged.left_out);
         source.report.pages_in_front = std::move(arranged.pages);

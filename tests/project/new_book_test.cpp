@@ -114,6 +114,17 @@ TEST_F(NewBook, ReadsDocumentsOfAuthors)
     EXPECT_EQ(ir::plain_text(std::get<ir::Para>(import_source("a.TXT", "a\xFF")->sections.at(0).blocks.at(0).kind).c), "aÿ");
 }
 
+TEST_F(NewBook, HasTheSubtitleThatAWordDocumentSaysByItsStyle)
+{
+    word::Members const german { { "word/styles.xml", "<w:styles><w:style w:type='paragraph' w:styleId='Untertitel'><w:name w:val='Subtitle'/></w:style></w:styles>" } };
+    for (auto const& [style, styles] : { std::pair("Subtitle", word::Members {}), { "Untertitel", german } }) {
+        auto const front = word::line("Salt") + word::line("Anna Lee") + word::line("90 Days Across Spain", word::style(style));
+        auto const source = import_source("salt.docx", word::document(front + word::heading("Snow") + word::line("It was late."), styles), { .book = { .title = "Salt", .author = "Anna Lee" } }).value();
+        EXPECT_EQ(source.details.subtitle, "90 Days Across Spain") << style;
+        EXPECT_EQ(source.sections.front().title, "Snow") << style;
+    }
+}
+
 TEST_F(NewBook, KeepsWhatStandsUnderChapterTitles)
 {
     std::string const novel = "# Before {.unnumbered}\n\nIt was dark.\n\n# Chapter One\n\n## The Storm\n\nby Anna Lee\n\nIt was late.\n";

@@ -115,6 +115,7 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .has_only_level = level && !style.heading_level,
             .own_heading_style = level == style.heading_level && style.inherits_heading ? paragraph.style.value_or("") : "",
             .has_title_style = style.is_title,
+            .has_subtitle_style = style.is_subtitle || paragraph.style == "Subtitle",
             .is_code = paragraph.style && is_code_style(*paragraph.style),
             .line_above = paragraph.line_above && !paragraph.is_boxed,
             .line_below = paragraph.line_below && !paragraph.is_boxed,

@@ -57,6 +57,7 @@ struct Standing {
     bool has_only_level = false; // in Word's outline, which shows nowhere in the text
     std::string own_heading_style = {}; // the author's, made from one of Word's
     bool has_title_style = false; // Word's "Title", no heading by itself
+    bool has_subtitle_style = false;
     bool is_code = false; // by its style
     bool line_above = false, line_below = false; // drawn from margin to margin
     std::uint32_t space_above = 0; // in twentieths of a point, where the paragraph itself says it

@@ -87,7 +87,7 @@ ParagraphStyle whole_style(ById<StyleEntry> const& styles, std::string_view id)
     };
     auto const* style = find_by_id(styles, id);
     auto const list = style ? list_named(*style) : std::nullopt;
-    auto const is_title = style && style->name == "title";
+    auto const is_title = style && style->name == "title", is_subtitle = style && style->name == "subtitle";
     for (int step = 0; style && step < most_steps; ++step, style = find_by_id(styles, style->based_on)) {
         all.look = all.look.over(style->look);
         take(all.is_centred, style->is_centred);
@@ -109,6 +109,7 @@ ParagraphStyle whole_style(ById<StyleEntry> const& styles, std::string_view id)
         .list_level = all.list_level.value_or(0),
         .inherits_heading = is_inherited,
         .is_title = is_title,
+        .is_subtitle = is_subtitle,
     };
 }
 

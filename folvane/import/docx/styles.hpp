@@ -44,7 +44,7 @@ struct ParagraphStyle {
     std::optional<std::string> numbering = {};
     std::uint32_t list_level = 0;
     bool inherits_heading = false; // its level is that of the style below
-    bool is_title = false; // Word's "Title"
+    bool is_title = false, is_subtitle = false; // Word's "Title" and "Subtitle"
 };
 class ParagraphStyles {
 public:
