@@ -824,7 +824,7 @@ void keep_as_typed(ir::Blocks& blocks, BookDetails const& book)
     put_before(blocks, std::move(front));
 }
 
-std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book)
+std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book, std::string_view file_title)
 {
     constexpr std::ptrdiff_t most_lines = 4, most_of_text = 2; // a short poem without a title has more
     constexpr std::size_t longest_name = 3;
@@ -835,8 +835,11 @@ std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails 
         return is_plain_text({ line }) && (same_words(text, book.title) || (names_author(text, book) && !wrote_chapter(text)) || is_by_alone(text) || is_draft);
     };
     auto const is_short_line = [](ir::Block const& block) { return std::holds_alternative<ir::Para>(block.kind) && is_short(text_of(block)) && !is_dedication(text_of(block)); };
+    auto const is_typed_title = [&](ir::Block const& line) { return !is_known(line) && same_words(text_of(line), file_title); };
     auto const title = std::ranges::find_if(blocks, is_title);
     if (title == blocks.end() || title - blocks.begin() > most_lines || !std::all_of(blocks.begin(), title, is_short_line))
+        return {};
+    if (may_be_subtitle(text_of(*title)) && !same_words(text_of(*title), file_title) && std::any_of(blocks.begin(), title, is_typed_title))
         return {};
     auto const lines_of_text = title - blocks.begin() - std::count_if(blocks.begin(), title, is_known);
     if (lines_of_text > (std::ranges::count_if(blocks, is_title) > 1 ? 0 : most_of_text))

@@ -30,7 +30,7 @@ Arranged arrange(ir::Blocks& blocks, BookDetails const& book, std::string_view s
 void keep_as_typed(ir::Blocks& blocks, BookDetails const& book); // the same pages with all their lines
 
 // A document that holds one chapter may have lines above its title. "The Long Way", "Anna Lee" and "Draft 3" stay out, and are given
-// back; what else there is, such as "London, 1944", begins the chapter's text.
-std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book);
+// back; what else there is, such as "London, 1944", begins the chapter's text. "Lisbon" above "Monday" stays where the file is called so, too.
+std::vector<std::string> clear_title_of_chapter(ir::Blocks& blocks, BookDetails const& book, std::string_view file_title);
 
 }

@@ -194,7 +194,8 @@ Result<import::docx::ImportedDocument> read_word_document(Project const& project
     auto document = TRY(in_context("reading " + file.string(), import::docx::read_docx(bytes, {}, settings, holds)));
     if (holds == import::docx::Holds::OneChapter && settings.lines_above_chapters) {
         auto const meta = read_metadata(project).value_or(ir::Metadata {});
-        for (auto const& line : import::front_pages::clear_title_of_chapter(document.blocks, { .title = meta.title, .author = meta.author }))
+        auto const file_title = import::sections::title_from_file_name(file).value_or("");
+        for (auto const& line : import::front_pages::clear_title_of_chapter(document.blocks, { .title = meta.title, .author = meta.author }, file_title))
             document.report.lines_above_chapters.push_back({ line, 1 });
     }
     return document;

@@ -114,6 +114,20 @@ TEST(WordChapters, EachHasItsTitleAndNumber)
         }
 }
 
+// "Lisbon", and below it "Monday", the only heading.
+TEST(WordChapters, EachKeepsTheTitleThatItsFileHasToo)
+{
+    TemporaryFolder const folder;
+    folder.write("book.toml", "");
+    for (std::string const town : { "1 Lisbon", "2 Porto" })
+        folder.write("manuscript/" + town + ".docx", document(line(town.substr(2)) + heading("Monday") + line("It was late.")));
+    std::vector<std::string> titles;
+    auto const sections = read(folder.path).value();
+    for (auto const& section : sections)
+        titles.push_back(section.title.value_or(""));
+    EXPECT_THAT(titles, testing::ElementsAre("Lisbon", "Monday", "Porto", "Monday"));
+}
+
 TEST(WordChapters, EachHasItsNumberAndTitleOnTwoLinesOfOneHeading)
 {
     struct {
