@@ -194,6 +194,8 @@ TEST(WordGuesses, FindTheStructure)
         { "styled chapters with bold lines, below a bold foreword", "**A Word / … / # Ash / … / **Leaves / … / # Oak / … / **Bark / …", "**A Word** / … / # Ash / … / **Leaves** / … / # Oak / … / **Bark** / …" },
         { "a larger sign in a novel with styled titles, behind its title page", "^Novel / Ann Lee / … / # Ash / … / ^KEEP OUT / … / # Oak / … / # Elm / …", "Novel / Ann Lee / … / # Ash / … / KEEP OUT / … / # Oak / … / # Elm / …" },
         { "larger headings in a guide with styled titles", "^Guide / … / # Ash / … / ^Leaves / … / # Oak / … / ^Bark / … / # Elm / … / ^Roots / …", "Guide / … / # Ash / … / Leaves / … / # Oak / … / Bark / … / # Elm / … / Roots / …" },
+        { "towns in larger type, from the title page on, above styled days", "^By Train / Ann Lee / ^Lisbon / … / # Monday / … / # Tuesday / … / ^Porto / … / # Friday / … / ^Home / … / # Sunday / …",
+            "By Train / Ann Lee / # Lisbon / … / ## Monday / … / ## Tuesday / … / # Porto / … / ## Friday / … / # Home / … / ## Sunday / …" },
         { "bold titles on new pages, above styled headings", "**Ash / … / # Leaves / … / |**Oak / … / # Bark / … / |**Elm / … / # Roots / …",
             "# **Ash** / … / ## Leaves / … / <!-- page break --> / # **Oak** / … / ## Bark / … / <!-- page break --> / # **Elm** / … / ## Roots / …" },
         { "a title with the name of its author", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …", "# Ash / … / # Foreword by Anna Lee / … / # Oak / …" },

@@ -193,8 +193,9 @@ std::optional<TitleSeries> Finder::titles_above(TitleSeries const& styled)
     return best_series();
 }
 
-// Above the highest heading style stands only what has a mark as sure (Word's "Title", "Chapter 1", or a new page and type as large), unless
-// those headings come back in each chapter: else a sign in a novel, typed larger, would take the place of its chapters.
+// Above the highest heading style stands only what has a mark as sure (Word's "Title", "Chapter 1", or a new page and type as large), or
+// begins the book in larger type, with a text of its own ("Lisbon", and then "Monday"), unless those headings come back in each chapter: else
+// a sign in a novel, typed larger, would take the place of its chapters.
 //
 // The first title has no styled heading above it. Below most stand the same ones, as in each recipe; or they stand behind the
 // beginning of a text, whose title is larger or set off and theirs are not. A part may have some words in front of its chapters.
@@ -205,7 +206,12 @@ bool Finder::encloses(TitleSeries const& upper, TitleSeries const& styled) const
     auto const has_highest_level = std::ranges::any_of(styled.lines, [&](std::size_t line) { return lines_[line].level == 1; });
     auto const size = lines_[upper.lines.front()].standing.size, size_of_headings = lines_[styled.lines.front()].standing.size;
     auto const are_marked = std::ranges::all_of(upper.lines, [&](std::size_t line) { return lines_[line].standing.has_title_style || (size >= size_of_headings && lines_[line].opens_page()) || lines_[line].says_chapter(); });
-    if (has_highest_level && !come_back && !are_marked)
+    auto const& first = lines_[upper.lines.front()];
+    auto const& heading = *std::ranges::find_if(lines_, [](ShortLine const& line) { return line.level > 0; });
+    auto const words_above = document_.all_words_between(0, first.position); // of the title page
+    auto const begin_book = size > size_of_headings && words_above > 0 && words_above < running_text && first.position < heading.position
+        && document_.words_between(first.position + 1, heading.position) >= running_text;
+    if (has_highest_level && !come_back && !are_marked && !begin_book)
         return false;
     auto const look = lines_[upper.lines.front()].look();
     auto const first_page = std::ranges::find_if(lines_, [&](ShortLine const& line) { return line.names_page && line.level == 0 && line.look() == look; }); // "Introduction"
