@@ -350,9 +350,13 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     });
     diff::pair_by_content(earlier, later, pairing.pairs);
     pairing.pair_by([&](std::size_t one, std::size_t other) { return same_file(one, other) && earlier[one].title == later[other].title; });
-    // Rewritten, title and all.
+    // Rewritten, title and all: in a file with several chapters, it still follows the same one.
     pairing.pair_by([&](std::size_t one, std::size_t other) {
-        return same_file(one, other) && before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
+        auto const follows_the_same = one == 0 || other == 0
+            ? one == other
+            : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
+        auto const are_alone = before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
+        return same_file(one, other) && (are_alone || follows_the_same);
     });
     std::ranges::sort(pairing.pairs, {}, &diff::SectionPair::before);
     return std::move(pairing.pairs);

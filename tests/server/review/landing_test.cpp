@@ -77,6 +77,25 @@ TEST_F(Landing, AChapterThatStandsInPlaceOfAnotherIsNew)
     EXPECT_EQ(titles(), "Opening, The Doctor, Summer, Ending");
 }
 
+TEST_F(Landing, AChapterThatWasEditedThroughoutStandsOnce)
+{
+    Texts const sent_texts = { "The heat came early, and it stayed until the autumn.", "Nobody worked, and at night nobody slept.", "The wells ran dry, one after the other." };
+    auto const book_with = [&](std::string const& title, Texts const& texts) { return opening + "\n# " + title + "\n\n" + join(texts, "\n\n") + "\n\n" + ending; };
+    write_book({ { "novel.md", book_with("Summer", sent_texts) } }, "manuscript = \"novel.md\"\n");
+    send();
+    Texts edited, expected;
+    for (auto const& text : sent_texts) {
+        edited.push_back(replace_all(text, ",", ""));
+        expected.push_back(text + " → " + edited.back());
+    }
+    auto const answer = bring_in(retyped(book_with("Summer of 1891", edited)));
+    EXPECT_EQ(changes(), expected);
+    EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"# Summer of 1891","before":"# Summer","chapter":"Summer","follows":""}])");
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(read("novel.md"), book_with("Summer", edited));
+}
+
 // As a synchroniser may at any moment.
 TEST_F(Landing, ReplacesNothingThatAnotherProgramHasJustWritten)
 {
