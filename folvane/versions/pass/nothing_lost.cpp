@@ -23,6 +23,7 @@ bool has_words(Part const& part) { return part.kind != Part::Kind::Other; }
 // A paragraph or a title, and how often each side has it.
 struct Text {
     bool is_sure = false; // a "No." is anybody's
+    bool is_title = false;
     int mine = 0, copy = 0;
     int answered = 0; // in the book that went out, as the answers have left it
     bool is_from_pass = false; // it went out, or was taken of an earlier copy: the author has not written it since
@@ -93,7 +94,8 @@ private:
     {
         auto const text = [&](Part const& part) -> Text& {
             auto& found = texts_[part.key];
-            found.is_sure = part.kind == Part::Kind::Title || proposals::tells_its_place(part);
+            found.is_title = part.kind == Part::Kind::Title;
+            found.is_sure = found.is_title || proposals::tells_its_place(part);
             return found;
         };
         for (auto const& part : own_ | std::views::filter(has_words))
@@ -211,7 +213,10 @@ private:
         auto const wanted = text.copy - text.not_taken;
         auto const least = std::max(std::min(text.mine, wanted + std::min(0, since)), by_author);
         auto const most = std::max(text.mine, wanted + (text.answered > 0 ? std::max(0, since) : 0));
-        return count(key) < least ? least - count(key) : std::min(0, most - count(key));
+        if (count(key) < least)
+            return least - count(key);
+        // An editor who divides a chapter counts the next ones anew. The author does that by hand, and until then two of them are "XI".
+        return text.is_title ? 0 : std::min(0, most - count(key));
     }
 
     Counts wrong_texts() const

@@ -384,6 +384,20 @@ TEST_F(Landing, AChapterThatTheEditorSplitStandsOnce)
     }
 }
 
+TEST_F(Landing, AChapterIsDividedThoughTheNextOneHasTheNewTitleStill)
+{
+    std::string const boat = "The boat left at six, and nobody waved.\n\n", sea = "The sea was calm, and the moon was up.\n\n";
+    std::string const gulls_came = "The gulls had the island to themselves.\n\n", seals_came = "The seals came ashore at dusk.\n";
+    write_book({ { "manuscript/1.md", "# I\n\n" + boat + sea }, { "manuscript/2.md", "# II\n\n" + gulls_came }, { "manuscript/3.md", "# III\n\n" + seals_came } });
+    send();
+    auto const answer = bring_in(retyped("# I\n\n" + boat + "# II\n\n" + sea + "# III\n\n" + gulls_came + "# IV\n\n" + seals_came));
+    EXPECT_EQ(answer["by_hand"].size(), 2) << answer;
+    EXPECT_THAT(changes(), ElementsAre(" → II"));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_EQ(titles(), "I, II, II, III");
+}
+
 TEST_F(Landing, WhatStandsBehindANewTitleAndMuchNewTextStandsOnce)
 {
     std::string const before = "# Harbour\n\nBen walked along the quay.\n\n", behind = "He had the dog with him.\n\n* * *\n\nThe keeper lit the lamp.\n\n- Two coats\n- One lamp\n";
