@@ -87,6 +87,28 @@ TEST(EmbeddedPages, BringTheResourcesThatTheyInherit)
     EXPECT_TRUE(output_of("qpdf --check FILE", file).contains("No syntax or stream encoding errors"));
 }
 
+// A press wants to know it.
+TEST(EmbeddedPages, SayHowLongTheirTrueTypeProgramsAre)
+{
+    auto const blanks = packed_blanks(1);
+    struct Case {
+        char const* why;
+        std::string program, length;
+    };
+    Case const cases[] = {
+        { "left out", "/Length 3>> stream\nabc", "/Length1 3>>" },
+        { "packed", "/Filter/FlateDecode/Length " + std::to_string(blanks.size()) + ">> stream\n" + blanks, "/Length1 16777216>>" },
+        { "said", "/Length1 9/Length 3>> stream\nabc", "/Length1 9>>" },
+        { "damaged", "/Filter/FlateDecode/Length 3>> stream\nabc", "" },
+    };
+    for (auto const& [why, program, length] : cases) {
+        auto const pdf = source(small_pdf("/Resources<</Font<</a <</FontDescriptor <</FontFile2 5 0 R>>>>>>>>", "5 0 obj <<" + program + "\nendstream endobj"));
+        auto const file = with(pdf);
+        EXPECT_TRUE(file.contains("/FontFile2")) << why;
+        EXPECT_TRUE(length.empty() ? !file.contains("/Length1") : file.contains(length)) << why;
+    }
+}
+
 TEST(EmbeddedPages, AreGroupsOnlyWhenTheyMixWithThePage)
 {
     struct Case {

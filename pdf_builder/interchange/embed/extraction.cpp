@@ -161,6 +161,8 @@ private:
         for (auto const& [key, value] : dictionary.getDictAsMap()) {
             if (key == "/Group" && !keeps_groups_)
                 continue;
+            if (key == "/FontFile2")
+                state_length(value);
             if (key == "/Resources" && rgb_space_)
                 copy.add("Resources", copied_resources(value, depth + 1));
             else if (key == "/ColorSpace" && is_image && rgb_space_)
@@ -169,6 +171,18 @@ private:
                 copy.add(without_slash(key), copied(value, depth + 1));
         }
         return copy;
+    }
+
+    // Presses ask how long a TrueType program is, and not every file says so. One that can't be unpacked stays as it is.
+    static void state_length(QPDFObjectHandle program)
+    {
+        if (!program.isStream() || program.getDict().hasKey("/Length1"))
+            return;
+        std::string data;
+        Pl_String pipeline("typeface", nullptr, data);
+        auto is_unpacked = false;
+        if (program.pipeStreamData(&pipeline, &is_unpacked, 0, qpdf_dl_generalized, true) && is_unpacked)
+            program.getDict().replaceKey("/Length1", QPDFObjectHandle::newInteger(static_cast<long long>(data.size())));
     }
 
     // A picture names its colour space itself, alone or as the base of a palette.
