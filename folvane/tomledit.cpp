@@ -106,6 +106,13 @@ std::optional<std::string_view> header_name(std::string_view line)
     return trim(line.substr(1, end + closing.size() - 2));
 }
 
+// “# [[also_by]]”: an example for the author to use. Without its # it ends the table, and takes all keys below it along.
+bool is_example_of_table(std::string_view line)
+{
+    line = trim_start(line);
+    return line.starts_with('#') && trim_start(line.substr(1)).starts_with('[');
+}
+
 // Empty for everything that isn't a plain key with its value.
 std::string_view line_key(std::string_view line)
 {
@@ -201,6 +208,7 @@ std::string with_edited_table(Text const& text, Stretch stretch, TomlEdits edits
 {
     std::vector<std::string> out(text.lines.begin(), text.lines.begin() + std::ptrdiff_t(stretch.begin));
     auto place_for_new = out.size();
+    auto is_in_example = false;
 
     for (auto i = stretch.begin; i < stretch.end; ++i) {
         auto line = text.lines[i];
@@ -215,7 +223,8 @@ std::string with_edited_table(Text const& text, Stretch stretch, TomlEdits edits
             edits.erase(edit); // a second line with this key stays as it is
             i = end.line;
         }
-        if (!trim(text.lines[i]).empty())
+        is_in_example = !text.continues_value[i] && only_comment(text.lines[i]) && (is_in_example || is_example_of_table(text.lines[i]));
+        if (!trim(text.lines[i]).empty() && !is_in_example)
             place_for_new = out.size();
     }
 
