@@ -119,14 +119,18 @@ void Beginnings::read() const
         if (auto title = import::about::said_in_metadata(text).title)
             titles_.push_back(*std::move(title));
         auto const words = trim_start(std::string_view(text).substr(import::markdown::length_of_metadata(text)));
-        auto line = import::markdown::read(words.substr(0, words.find('\n')));
-        auto const* heading = first_line(line);
+        auto const line = words.substr(0, words.find('\n'));
+        auto title = import::markdown::read(line);
+        auto const* heading = first_line(title);
         if (heading)
             headings_.push_back(words_of_heading(*heading));
-        if (heading && names_part(*heading) && !is_books_title(*heading)) {
-            auto const blocks = import::markdown::read(words);
+        // A remark may stand above the name of a part, and the words of its note below the text.
+        auto const may_name_part = line.starts_with('<') || line.contains('[') || (heading && names_part(*heading));
+        auto blocks = may_name_part ? import::markdown::read(words) : ir::Blocks {};
+        if (auto const* part = first_line(blocks); part && names_part(*part) && !is_books_title(*part)) {
             auto const has_chapter = blocks.size() > 2 && std::holds_alternative<ir::Heading>(blocks[1].kind);
-            parts.push_back({ file, letters_and_digits(words_of_heading(*heading)), has_chapter });
+            parts.push_back({ file, letters_and_digits(words_of_heading(*part)), has_chapter });
+            std::ranges::copy_if(part->c, std::back_inserter(parts.back().notes), [](ir::Inline const& run) { return std::holds_alternative<ir::Note>(run.kind); });
         }
     }
     behind_part_pages_ = files_behind_part_pages(parts);

@@ -13,6 +13,7 @@ using Lines = std::vector<PartLine>;
 struct Run { // of chapters that stand together
     std::string_view part;
     Path first;
+    ir::Inlines const& notes;
 };
 
 bool repeat_their_part(Lines const& lines)
@@ -29,14 +30,15 @@ std::vector<Run> runs_of(Lines const& lines)
 
     std::vector<Run> runs;
     for (std::size_t at = 0; at < lines.size(); ++at) {
-        auto const& [file, part, has_chapter] = lines[at];
-        auto const goes_on = !runs.empty() && runs.back().part == part;
-        auto const is_among_others = !goes_on && !runs.empty() && at + 1 < lines.size() && lines[at + 1].part == runs.back().part;
+        auto const& [file, part, has_chapter, notes] = lines[at];
+        auto const is_same_part = !runs.empty() && runs.back().part == part;
+        auto const goes_on = is_same_part && (notes.empty() || notes == runs.back().notes);
+        auto const is_among_others = !is_same_part && !runs.empty() && at + 1 < lines.size() && lines[at + 1].part == runs.back().part;
         auto const begins_part = file == first_by_name[part] && std::ranges::find(runs, part, &Run::part) == runs.end(); // which moves with it
         if (is_among_others && !begins_part)
             continue;
         if (!goes_on)
-            runs.push_back({ part, file });
+            runs.push_back({ part, file, notes });
     }
     return runs;
 }

@@ -108,6 +108,11 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
         { "a part above each of its chapters",
             { { "01", "# Part 1\n\n## Chapter 1: Dawn\n\nText." }, { "02", "# Part 1\n\n## Chapter 2: Noon\n\n### A walk\n\nText." }, { "03", "# Part 2\n\n## Chapter 3: Night\n\nText." }, { "04", "# Epilogue\n\nText." } },
             "part 1 Part 1, chapter 1 Chapter 1: Dawn, chapter 2 Chapter 2: Noon (A walk), part 2 Part 2, chapter 3 Chapter 3: Night, epilogue Epilogue" },
+        { "below remarks and anchors, with a note",
+            { { "01", "# Part 1\n\n## Dawn\n\nText." }, { "02", "# Part 1\n\n## Noon\n\nText." }, { "03", "<!-- second draft\n# to do -->\n\n# Part 2[^1]\n\n## Dusk\n\nText.\n\n[^1]: In May." }, { "04", "# Part 2\n\n## Night\n\nText." }, { "05", "<a id=\"3\"></a>\n\n# Part 3[^may]\n\n## Home\n\nText.\n\n[^may]: In May." } },
+            "part 1 Part 1, chapter 1 Dawn, chapter 2 Noon, part 2 Part 2 [In May.], chapter 3 Dusk, chapter 4 Night, part 3 Part 3 [In May.], chapter 5 Home" },
+        { "whose note only a later chapter has", { { "01", "# Part 1\n\n## Dawn\n\nText." }, { "02", "# Part 1[^1]\n\n## Noon\n\nText.\n\n[^1]: In May." }, { "03", "# Part 1\n\n## Dusk\n\nText." } },
+            "part 1 Part 1, chapter 1 Dawn, part 2 Part 1 [In May.], chapter 2 Noon, chapter 3 Dusk" },
         { "in smaller headings, and another language", { { "01", "## Teil 1\n\n### Das Meer\n\nText." }, { "02-nacht", "## Teil 1\n\n### Die Nacht\n\nText." } }, "part 1 Teil 1, chapter 1 Das Meer, chapter 2 Die Nacht" },
         { "a part's own subtitle", { { "01", "# Part 1\n\n## The Sea" }, { "02", "# Dawn\n\nText." }, { "03", "# Part 2\n\n## The Land" } }, "part 1 Part 1 (The Sea), chapter 1 Dawn, part 2 Part 2 (The Land)" },
         { "a file for each part", { { "01", "# Part 1\n\n## Chapter 1\n\nText.\n\n## Chapter 2\n\nText." }, { "02", "# Part 1\n\n## Chapter 3\n\nText.\n\n## Chapter 4\n\nText." } },
@@ -139,6 +144,10 @@ TEST_F(LoadedBook, KnowsChaptersWithoutATitleInTheirText)
                     chapters.back() += " [" + image->src + "]";
                 else if (auto const* heading = std::get_if<ir::Heading>(&block.kind))
                     chapters.back() += " (" + (std::holds_alternative<ir::InlineImage>(heading->c.front().kind) ? "picture" : ir::plain_text(heading->c)) + ")";
+            ir::visit_inlines(section.blocks, [&](ir::Inline const& run) {
+                if (auto const* note = std::get_if<ir::Note>(&run.kind))
+                    chapters.back() += " [" + ir::plain_text(std::get<ir::Para>(note->blocks.front().kind).c) + "]";
+            });
         }
         EXPECT_EQ(join(chapters, ", "), expected) << why;
     }
