@@ -11,6 +11,8 @@
 
 namespace folvane::lead_ins {
 
+constexpr std::size_t longest_line = 80;
+
 static std::string text_of(ir::Block const& block)
 {
     auto const* paragraph = std::get_if<ir::Para>(&block.kind);
@@ -124,12 +126,31 @@ LeadIns::LeadIns(ir::Blocks const& blocks)
 
 LeadIn LeadIns::of(ir::Block const& block) const
 {
-    constexpr std::size_t longest_sentence = 80;
     auto const text = text_of(block);
     auto const name = without_direction(text);
     if (above_verse_.contains(&block) || (answer_one_another_ && names_.contains(name)) || (in_capitals_ && is_in_capitals(name) && is_name(name))) // a messenger speaks only once
         return LeadIn::Name;
-    return text.ends_with(':') && character_count(text) <= longest_sentence ? LeadIn::Sentence : LeadIn::None;
+    return text.ends_with(':') && character_count(text) <= longest_line ? LeadIn::Sentence : LeadIn::None;
+}
+
+static bool is_picture(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    return std::holds_alternative<ir::Image>(block.kind) || (paragraph && !picture_rows::rows_of(paragraph->c).empty());
+}
+
+static bool is_bold_line(ir::Block const& block)
+{
+    auto const* paragraph = std::get_if<ir::Para>(&block.kind);
+    auto const is_bold = [](ir::Inline const& run) { return std::holds_alternative<ir::Strong>(run.kind); };
+    auto const text = text_of(block);
+    return !text.empty() && std::ranges::all_of(paragraph->c, is_bold) && character_count(text) <= longest_line && !ends_sentence(text);
+}
+
+bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block)
+{
+    auto const leads_on = is_bold_line(block) && &block != &blocks.back() && !is_bold_line(*std::next(&block));
+    return leads_on && (&block == &blocks.front() || !is_picture(*std::prev(&block)));
 }
 
 std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading)

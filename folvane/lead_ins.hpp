@@ -1,5 +1,5 @@
 // Short paragraphs that lead to what follows, and so stay on its page: the name above a speech in verse, “He wrote:” above
-// a letter.
+// a letter, a subheading typed in bold.
 #pragma once
 
 #include "folvane/ir.hpp"
@@ -40,6 +40,9 @@ private:
     bool answer_one_another_ = false;
     bool in_capitals_ = false; // all names of a play
 };
+
+// “**Ingredients**”, with a text below it. One of several such lines belongs to a list, and one below a picture to that.
+bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block);
 
 // What a block is in a play. Prose belongs to a speech until somebody else speaks, or something happens on the stage.
 enum class Part {

@@ -219,6 +219,29 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
         EXPECT_THAT(blocks_source({ para(text), speech }), testing::StartsWith("#(text(")) << text;
 }
 
+// As many authors type them in Word.
+TEST(Blocks, HoldTypedSubheadings)
+{
+    auto const bold = [](std::string text) { return ir::Block { ir::Para { .c = { { ir::Strong { { str(std::move(text)) } } } } } }; };
+    ir::Block const picture { ir::Image { .src = "figs/map.png" } }, text = para(std::string(200, 'a'));
+    struct Case {
+        std::string_view why;
+        ir::Blocks blocks;
+        std::size_t held;
+    };
+    Case const cases[] = {
+        { "a subheading", { text, bold("Try This"), text }, 1 },
+        { "a cast is no chain: only its last name", { text, bold("Anna"), bold("Ben"), bold("Eve"), text }, 1 },
+        { "a sentence", { text, bold("Stop!"), text }, 0 },
+        { "with nothing below it", { text, bold("The End") }, 0 },
+        { "what a picture shows", { text, picture, bold("The school, 1948"), text }, 0 },
+    };
+    for (auto const& [why, blocks, held] : cases) {
+        auto const source = blocks_source(blocks, no_grid);
+        EXPECT_EQ(split(source, "sticky: true").size() - 1, held) << why << source;
+    }
+}
+
 TEST(Blocks, StandInFromTheSideWhereLinesBegin)
 {
     auto book = book_of({ { .id = "one", .blocks = { { ir::Verse { { { str("הלילה") } } } }, { ir::BlockQuote { { para("הים") }, { { str("חנה") } } } }, { ir::Messages { { { "חנה", { str("בוא") } } } } } } } });

@@ -159,7 +159,8 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
             else
                 emit_block(context, block, out);
         };
-        joined.add([&](std::string& out) { lead_in == LeadIn::Sentence ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
+        auto const leads_on = lead_in == LeadIn::Sentence || (lead_in == LeadIn::None && !opens && lead_ins::is_typed_subheading(blocks, block));
+        joined.add([&](std::string& out) { leads_on ? fill(out, "#[\n#set par(sticky: true)\n{}\n]", emit) : emit(out); });
         before = std::holds_alternative<ir::SceneBreak>(block.kind) ? Before::SceneBreak : lead_in == LeadIn::Name ? Before::Name
                                                                                                                    : Before::Other;
         follows_prose = paragraph;
