@@ -153,6 +153,19 @@ bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block)
     return leads_on && (&block == &blocks.front() || !is_picture(*std::prev(&block)));
 }
 
+// “The school, 1948”, or “Figure 5. The yard.” Any other sentence goes on with the story.
+static bool is_caption(std::string_view text)
+{
+    auto const words = words_of(text);
+    auto const is_numbered = words.size() > 1 && std::string_view("0123456789").contains(words[1].front());
+    return !words.empty() && (is_numbered || !ends_sentence(text));
+}
+
+bool has_typed_caption(ir::Blocks const& blocks, ir::Block const& picture)
+{
+    return &picture != &blocks.back() && !is_picture(*std::next(&picture)) && is_caption(text_of(*std::next(&picture)));
+}
+
 std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading)
 {
     std::vector<Part> parts;

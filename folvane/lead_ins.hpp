@@ -1,5 +1,5 @@
 // Short paragraphs that lead to what follows, and so stay on its page: the name above a speech in verse, “He wrote:” above
-// a letter, a subheading typed in bold.
+// a letter, a subheading typed in bold. And a picture, above the paragraph that says what it shows.
 #pragma once
 
 #include "folvane/ir.hpp"
@@ -43,6 +43,9 @@ private:
 
 // “**Ingredients**”, with a text below it. One of several such lines belongs to a list, and one below a picture to that.
 bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block);
+
+// In documents from Word that is an ordinary paragraph.
+bool has_typed_caption(ir::Blocks const& blocks, ir::Block const& picture);
 
 // What a block is in a play. Prose belongs to a speech until somebody else speaks, or something happens on the stage.
 enum class Part {

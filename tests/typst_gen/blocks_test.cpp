@@ -220,7 +220,7 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 }
 
 // As many authors type them in Word.
-TEST(Blocks, HoldTypedSubheadings)
+TEST(Blocks, HoldTypedSubheadingsAndCaptions)
 {
     auto const bold = [](std::string text) { return ir::Block { ir::Para { .c = { { ir::Strong { { str(std::move(text)) } } } } } }; };
     ir::Block const picture { ir::Image { .src = "figs/map.png" } }, text = para(std::string(200, 'a'));
@@ -234,12 +234,17 @@ TEST(Blocks, HoldTypedSubheadings)
         { "a cast is no chain: only its last name", { text, bold("Anna"), bold("Ben"), bold("Eve"), text }, 1 },
         { "a sentence", { text, bold("Stop!"), text }, 0 },
         { "with nothing below it", { text, bold("The End") }, 0 },
-        { "what a picture shows", { text, picture, bold("The school, 1948"), text }, 0 },
+        { "a picture above its caption", { text, picture, para("The school, 1948"), text }, 1 },
+        { "which is numbered", { text, picture, para("Figure 5. The yard."), text }, 1 },
+        { "or bold", { text, picture, bold("The school, 1948"), text }, 1 },
+        { "a picture above the story", { text, picture, para("They waited."), text }, 0 },
+        { "or above another", { text, picture, picture }, 0 },
     };
-    for (auto const& [why, blocks, held] : cases) {
-        auto const source = blocks_source(blocks, no_grid);
-        EXPECT_EQ(split(source, "sticky: true").size() - 1, held) << why << source;
-    }
+    for (auto const& [why, blocks, held] : cases)
+        for (auto const toml : { std::string_view(), no_grid }) {
+            auto const source = blocks_source(blocks, toml);
+            EXPECT_EQ(split(source, "sticky: true").size() - 1, held) << why << source;
+        }
 }
 
 TEST(Blocks, StandInFromTheSideWhereLinesBegin)

@@ -291,7 +291,7 @@ void emit_block(TypstContext const& context, ir::Block const& block, std::string
         [&](ir::BlockQuote const& quotation) { emit_quotation(context, quotation, out); },
         [&](ir::Verse const& verse) { emit_verse(context, verse, snap_em(context, "1.2em"), verse_indent, out); },
         [&](ir::List const& list) { emit_list(context, list, snap_em(context, "1em"), out); },
-        [&](ir::Image const& image) { emit_image(context, image, out); },
+        [&](ir::Image const& image) { emit_image(context, image, Stays::Anywhere, out); },
         [&](ir::Plate const& plate) { emit_plate(context, plate, out); },
         [&](ir::Code const& code) { emit_code(context, code, out); },
         [&](ir::Table const& table) { emit_table(context, table, out); },

@@ -27,13 +27,13 @@ template <typename Block> void snap_block(TypstContext const& context, Block con
 }
 
 // A scene mark, a picture, a letter: empty lines tell where it begins and ends. `layout` lets go of the spaces inside it, so
-// this one stands around it.
-template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out)
+// this one stands around it. `settings` are further ones of the block: "sticky: true, ".
+template <typename Block> void set_off_block(TypstContext const& context, Block const& block, std::string_view length, std::string& out, std::string_view settings = "")
 {
     if (context.grid_leading <= 0)
         return append(out, block);
     auto const space = length.ends_with("em") ? snap_em(context, length) : empty_lines(1);
-    fill(out, "#block(spacing: {})[\n#vn-snap([\n{}\n], {})\n]", space, block, space);
+    fill(out, "#block({}spacing: {})[\n#vn-snap([\n{}\n], {})\n]", settings, space, block, space);
 }
 
 std::string grid_lines(TypstContext const& context, std::string_view length, std::string_view without_grid);

@@ -8,6 +8,7 @@
 #include "folvane/render/typst_gen/blocks.hpp"
 #include "folvane/render/typst_gen/inlines.hpp"
 #include "folvane/render/typst_gen/letter_case.hpp"
+#include "folvane/render/typst_gen/pictures.hpp"
 #include "folvane/render/typst_gen/source.hpp"
 #include "folvane/typed_poems.hpp"
 
@@ -150,6 +151,8 @@ void section_blocks(TypstContext const& context, ir::Blocks const& typed, std::s
                 emit_direction(context, *paragraph, out);
             else if (*part == Part::Prose)
                 emit_prose_speech(context, *paragraph, before == Before::Name ? "0pt" : design.indent, out);
+            else if (auto const* picture = std::get_if<ir::Image>(&block.kind))
+                emit_image(context, *picture, lead_ins::has_typed_caption(blocks, block) ? Stays::WithNext : Stays::Anywhere, out);
             else if (paragraph && !picture_rows::rows_of(paragraph->c).empty())
                 emit_block(context, block, out);
             else if (paragraph && before == Before::SceneBreak)

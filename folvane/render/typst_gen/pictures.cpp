@@ -30,7 +30,7 @@ std::optional<std::string> picture_path(TypstContext const& context, std::string
     return "/" + path.generic_string();
 }
 
-void emit_image(TypstContext const& context, ir::Image const& image, std::string& out)
+void emit_image(TypstContext const& context, ir::Image const& image, Stays stays, std::string& out)
 {
     auto const path = picture_path(context, image.src);
     if (!path)
@@ -45,8 +45,10 @@ void emit_image(TypstContext const& context, ir::Image const& image, std::string
         return;
     }
     auto const space = space_and_snap(context, "1.4em");
-    auto const block = filled("#block(above: {}, below: {}, width: 100%, align(center, {}))", space.own, space.own, picture);
-    set_off_block(context, block, "1.4em", out);
+    auto const* sticky = stays == Stays::WithNext ? "sticky: true, " : "";
+    auto const* own_sticky = context.grid_leading > 0 ? "" : sticky; // on the grid it would stand at the foot of its lines, as a heading does
+    auto const block = filled("#block({}above: {}, below: {}, width: 100%, align(center, {}))", own_sticky, space.own, space.own, picture);
+    set_off_block(context, block, "1.4em", out, sticky);
 }
 
 // Side by side: icons as small as they are, all else as wide as there is room.

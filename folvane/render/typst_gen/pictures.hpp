@@ -10,7 +10,11 @@ namespace folvane::render::typst_gen {
 // set: missing ones, those outside the root folder, and those of the web.
 std::optional<std::string> picture_path(TypstContext const& context, std::string_view source);
 
-void emit_image(TypstContext const& context, ir::Image const& image, std::string& out);
+enum class Stays {
+    Anywhere,
+    WithNext, // on the page of what follows
+};
+void emit_image(TypstContext const& context, ir::Image const& image, Stays stays, std::string& out);
 
 void emit_picture_row(TypstContext const& context, picture_rows::Row const& row, std::string& out);
 
