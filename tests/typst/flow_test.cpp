@@ -274,6 +274,8 @@ TEST(Flow, ChoosesThePageEndsOfARunOnAGridTogether)
         { "but not between the lines of a poem", { apart("a"), apart("b"), apart("c"), apart("d"), apart("e"), apart("f"), apart("g") }, "a_b_c|d_e_f|g" },
         { "nor below a heading", { block({ .above = own(14), .below = own(14), .sticky = true }), prose("h"), close(), prose("bbb"), prose("ccc"), prose("ddd"), prose("eee") }, "h_bbb|cccddd|eee" },
         { "nor above the names in a play", { name, prose("N"), close(), prose("a"), name, prose("N"), close(), prose("b"), name, prose("N"), close(), prose("cccccccc") }, "Na_Nb|Nccccc|ccc", Hand::Right },
+        { "pictures that stay with their captions make no play",
+            { name, picture(1), close(), prose("a"), name, picture(1), close(), prose("b"), name, picture(1), close(), prose("cccccccc") }, "Pa__Pb|Pccccc|ccc", Hand::Right },
         { "nor around what happens on the stage", { prose("aa"), block({ .above = own(14), .below = own(14) }), centred("q"), close(), prose("bb"), prose("ccc"), prose("ddd") }, "aa_q|bbccc|ddd" },
         { "nor between stanzas", { block(), apart("aa"), apart("bb"), close(), prose("ccc"), prose("ddd"), prose("eee") }, "aa_bb|cccddd|eee" },
         { "the mark of a scene break at the foot counts as a line", { prose("aaa"), prose("bbb", &shorter), space(12), prose("ccc"), prose("ddd"), prose("eee") }, "aaa--|cccddd|eee" },

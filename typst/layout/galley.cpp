@@ -53,8 +53,8 @@ void look_around(Column const& column, std::size_t index, std::optional<std::siz
 bool is_play(Column const& column)
 {
     constexpr int fewest_names = 3;
-    return std::ranges::count_if(column.containers, [](Container const& container) {
-        return container.depth == 1 && container.open->sticky && !container.open->height;
+    return std::ranges::count_if(column.containers, [&](Container const& container) {
+        return container.depth == 1 && container.open->sticky && !container.open->height && column.strips[container.first].text_line;
     }) >= fewest_names;
 }
 
