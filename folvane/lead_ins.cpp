@@ -149,21 +149,29 @@ static bool is_bold_line(ir::Block const& block)
 
 bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block)
 {
-    auto const leads_on = is_bold_line(block) && &block != &blocks.back() && !is_bold_line(*std::next(&block));
-    return leads_on && (&block == &blocks.front() || !is_picture(*std::prev(&block)));
+    if (!is_bold_line(block) || &block == &blocks.back() || (&block != &blocks.front() && is_picture(*std::prev(&block))))
+        return false;
+    auto const& next = *std::next(&block);
+    auto const ends_text = std::holds_alternative<ir::Heading>(next.kind) || std::holds_alternative<ir::SceneBreak>(next.kind) || std::holds_alternative<ir::PageBreak>(next.kind); // “**Makes 12**”
+    return !ends_text && !is_bold_line(next) && !text_of(next).ends_with(':'); // a chain of these could not be parted
 }
 
 // “The school, 1948”, or “Figure 5. The yard.” Any other sentence goes on with the story.
 static bool is_caption(std::string_view text)
 {
+    constexpr std::size_t longest_caption = 160;
     auto const words = words_of(text);
     auto const is_numbered = words.size() > 1 && std::string_view("0123456789").contains(words[1].front());
-    return !words.empty() && (is_numbered || !ends_sentence(text));
+    return !words.empty() && character_count(text) <= longest_caption && !text.ends_with(':') && !text.ends_with(',') && (is_numbered || !ends_sentence(text));
 }
 
+// A bold line may as well be the next subheading.
 bool has_typed_caption(ir::Blocks const& blocks, ir::Block const& picture)
 {
-    return &picture != &blocks.back() && !is_picture(*std::next(&picture)) && is_caption(text_of(*std::next(&picture)));
+    if (&picture == &blocks.back())
+        return false;
+    auto const& next = *std::next(&picture);
+    return !is_picture(next) && !is_bold_line(next) && is_caption(text_of(next));
 }
 
 std::vector<Part> parts_of_play(ir::Blocks const& blocks, LeadIns const& leading)

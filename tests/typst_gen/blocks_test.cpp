@@ -223,7 +223,7 @@ TEST(Blocks, HoldNamesAndLeadInsToWhatFollows)
 TEST(Blocks, HoldTypedSubheadingsAndCaptions)
 {
     auto const bold = [](std::string text) { return ir::Block { ir::Para { .c = { { ir::Strong { { str(std::move(text)) } } } } } }; };
-    ir::Block const picture { ir::Image { .src = "figs/map.png" } }, text = para(std::string(200, 'a'));
+    ir::Block const picture { ir::Image { .src = "figs/map.png" } }, text = para(std::string(200, 'a')), heading { ir::Heading { .level = 2, .c = { str("Soup") } } };
     struct Case {
         std::string_view why;
         ir::Blocks blocks;
@@ -234,10 +234,14 @@ TEST(Blocks, HoldTypedSubheadingsAndCaptions)
         { "a cast is no chain: only its last name", { text, bold("Anna"), bold("Ben"), bold("Eve"), text }, 1 },
         { "a sentence", { text, bold("Stop!"), text }, 0 },
         { "with nothing below it", { text, bold("The End") }, 0 },
+        { "nor above the next heading, which holds to its text itself", { text, bold("Makes 12"), heading, text }, 1 },
+        { "nor above a line that does, too", { text, bold("Day 1"), para("What I did:"), text }, 1 },
         { "a picture above its caption", { text, picture, para("The school, 1948"), text }, 1 },
         { "which is numbered", { text, picture, para("Figure 5. The yard."), text }, 1 },
-        { "or bold", { text, picture, bold("The school, 1948"), text }, 1 },
+        { "a picture above the next subheading", { text, picture, bold("Try This"), text }, 0 },
         { "a picture above the story", { text, picture, para("They waited."), text }, 0 },
+        { "however it begins", { text, picture, para("In 1948 " + std::string(200, 'a')), text }, 0 },
+        { "or above a letter", { text, picture, para("Dear Anna,"), text }, 0 },
         { "or above another", { text, picture, picture }, 0 },
     };
     for (auto const& [why, blocks, held] : cases)
