@@ -84,3 +84,51 @@ test("a half-written comment and a half-written answer are there when the book i
   await writer.openAgain()
   assert.ok(!(await written()).includes("Really?"), "It is sent.")
 })
+
+// A space at the end of a line and a line without words are in no file.
+test("the author writes on where the cursor was when cards are taken, with the space or the line that was begun", async t => {
+  const lines = ["The rain was wet.", "The road was wet.", "The lamp was wet.", "Then it was dark.", "The door was wet.", "The dog was wet.", "The end was wet."]
+  const corrections = lines.filter(line => line.includes("wet")).map(line => replace(line, "wet", "dry"))
+  const writer = await Writer.sitDown(t, { [storm]: chapter(...lines) }, folder => sendAndReadIn(folder, corrections))
+  const { program } = writer
+  const isLeft = (count: number): Promise<boolean> =>
+    program.run<boolean>("return !document.getElementById('editor').inert && document.querySelectorAll('.fv-take').length === arguments[0]", count)
+  // A card that moves just then is missed.
+  const find = `
+    const button = [...document.querySelectorAll(".fv-note")].find(note => note.textContent.includes(arguments[0]))?.querySelector(".fv-take")
+    button?.scrollIntoView({ block: "nearest" })
+    const { x, y, width, height } = button?.getBoundingClientRect() ?? {}
+    return button && [x + width / 2, y + height / 2 + outerHeight - innerHeight].map(number => String(Math.round(number)))`
+  let left = corrections.length
+  const take = async (words: string): Promise<void> => {
+    left -= 1
+    await until(`an answer about “${words}”`, async () => {
+      const place = await program.run<string[] | null>(find, words)
+      if (place) writer.desktop.use("mousemove", ...place, "click", "1")
+      return until("it", () => isLeft(left), 5).catch(() => false)
+    })
+  }
+
+  await until("the cards", () => isLeft(left))
+  await writer.press("#editor p", ".ProseMirror:focus")
+  await writer.key("End")
+  await writer.type(" It was cold. ")
+  await writer.press("#editor p:nth-of-type(4)", ".ProseMirror:focus")
+  await writer.key("End")
+  await writer.type(" Marta looked up.")
+  await take("The door")
+  await writer.type(" She smiled. ")
+  await take("The road")
+  await writer.type("Nobody saw it.\nSo.\n")
+  await writer.saved()
+  await take("The lamp")
+  await writer.type("It rained.")
+
+  await take("The rain")
+  for (let more = 0; more < 2; ++more) program.press("Return")
+  program.write(" And on.")
+  await until("the last answer", () => isLeft(0))
+  const dry = lines.map(line => line.replace("wet.", "dry."))
+  const written = [`${dry[0]} It was cold.`, ...dry.slice(1, 3), `${dry[3]} Marta looked up. She smiled. Nobody saw it.`, "So.", "It rained. And on.", ...dry.slice(4)]
+  assert.deepEqual(await writer.saved(), { [storm]: chapter(...written) })
+})

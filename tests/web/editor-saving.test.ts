@@ -15,7 +15,9 @@ import { commands as c } from "../../web/src/editor/commands.js"
 import { irToDoc } from "../../web/src/editor/from-blocks.js"
 import { keys } from "../../web/src/editor/keys.js"
 import { writingInNotes } from "../../web/src/editor/notes.js"
+import { readAgain } from "../../web/src/editor/same-place.js"
 import { rules } from "../../web/src/editor/rules.js"
+import { schema } from "../../web/src/editor/schema.js"
 import { docToIr } from "../../web/src/editor/to-blocks.js"
 import { writeBook } from "./book_files.js"
 import { seen } from "./seen.js"
@@ -136,6 +138,12 @@ function selectSomething({ doc }: EditorState, random: (sides: number) => number
   return TextSelection.between(doc.resolve(at), doc.resolve(other))
 }
 
+// Whatever look it has. A line of signs may be a scene break by now.
+const isInLine = ({ selection: { $head } }: EditorState): boolean => $head.parent.inlineContent && !/^[^\p{L}\p{N}]+$/u.test($head.parent.textContent)
+const withALetter = ({ tr, selection: { head } }: EditorState): string[] => seen(tr.insertText("k", head).doc).map(line => line.replace(/<[^<>]*>/g, ""))
+
+const added = schema.node("paragraph", null, schema.text("New."))
+
 const [walks, firstSeed] = [Number(process.env["WALKS"] ?? 60), Number(process.env["SEED"] ?? 0)]
 
 test("whatever is done to a chapter is saved, and there when it is opened again", async t => {
@@ -156,7 +164,11 @@ test("whatever is done to a chapter is saved, and there when it is opened again"
       const error = await book.save(state)
       if (error?.startsWith("that would have emptied")) break
       assert.equal(error, undefined, why())
-      assert.deepEqual(seen((await book.open()).doc), seen(state.doc), why())
+      const opened = await book.open()
+      assert.deepEqual(seen(opened.doc), seen(state.doc), why())
+      const theirs = opened.tr.insert(opened.doc.content.size, added).insert(0, added).doc // by another program
+      const goesOn = withALetter(EditorState.create(readAgain(state, theirs)))
+      if (isInLine(state)) assert.deepEqual(goesOn, [...seen(added), ...withALetter(state), ...seen(added)], `the next letter, ${why()}`)
     }
   }
 })

@@ -86,6 +86,17 @@ const atTheEnd = all(press("#editor p:last-of-type", ".ProseMirror:focus"), key(
 const selectedWord = all(atTheEnd, key("Left", "ctrl+shift+Left"))
 const goesOn: Files = { [storm]: "# The Storm\n\nIt was late.\n\nNobody came. And on.\n" }
 
+// Many leave a space behind a full stop before they press Enter. The file has none there.
+const inMidChapter = [atTheEnd, type("\nThe rain came. \nNobody spoke. \nShe left.\nThe dog stayed. \nThen it was dark.\n"), key("Up", "Up", "Up", "End")]
+const longer = `${files[storm]!}\nThe rain came.\n\nNobody spoke.\n\nShe left.\n\nThe dog stayed.\n\nThen it was dark.\n`
+const [head, tail] = [longer.slice(0, longer.indexOf("\nShe left.")), longer.slice(longer.indexOf("She left."))]
+const parted: Files = { [storm]: head, "manuscript/01-untitled-chapter.md": `# Untitled chapter {#untitled-chapter}\n\n${tail}` }
+const changed = files[calm]!.replace("Line 29.", "Line 29. So.").replace("Line 5.", "Line five.").replace("Line 50.", "Line fifty.")
+const openAgain: Step = async writer => {
+  await writer.saved()
+  await writer.openAgain()
+}
+
 // Each time that the text gets the keyboard. What the browser tells of the cursor then comes late.
 const busyPage: Step = ({ program }) =>
   program.run(`addEventListener("focusin", ({ target }) => {
@@ -108,6 +119,13 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["one that became something else", [newChapter, choose(`${row(gale)} ~ .fv-row-more`, "Change what this is…", "Interlude"), says("is an interlude now"), type("It rained.")], { [gale]: "# Gale {.interlude}\n\nIt rained.\n" }],
   ["a new chapter behind a new line", [atTheEnd, key("Return"), choose("#insert-menu", "Start a chapter here"), says("Split into"), type("Gale\nIt rained.")], { "manuscript/03-untitled-chapter.md": "# Gale\n\nIt rained.\n" }],
   ["a new line, when another program has written", [atTheEnd, key("Return"), writer => writer.saved(), async writer => writer.write(storm, "# The Storm\n\nIt was dark.\n\nNobody came.\n"), says("has been reopened"), type("So.")], { [storm]: "# The Storm\n\nIt was dark.\n\nNobody came.\n\nSo.\n" }],
+  ["a chapter that begins below lines with a space at their end", [...inMidChapter, choose("#insert-menu", "Start a chapter here"), says("Split into")], parted],
+  ["lines that another program changes above and below", [chapter(calm), press("#editor p:nth-of-type(30)"), key("End"), type(" So."), writer => writer.saved(), async writer => writer.write(calm, changed), says("has been reopened"), type(" And on.")], { [calm]: changed.replace("So.", "So. And on.") }],
+  ["the open chapter's own row", [...inMidChapter, chapter(storm), writer => writer.saved(), type(" And on.")], { [storm]: longer.replace("left.", "left. And on.") }],
+  ["a chapter that became something else", [...inMidChapter, choose(`${row(storm)} ~ .fv-row-more`, "Change what this is…", "Prologue"), says("is a prologue now"), type(" And on.")], { [storm]: longer.replace("Storm", "Storm {.prologue}").replace("left.", "left. And on.") }],
+  ["the next day, behind a space", [atTheEnd, type(" She left. "), openAgain, type("He stayed.")], { [storm]: files[storm]!.replace("came.", "came. She left. He stayed.") }],
+  ["the next day, in a new line", [atTheEnd, type("\n"), openAgain, type("He stayed.")], { [storm]: files[storm]! + "\nHe stayed.\n" }],
+  ["the next day, in mid-chapter", [...inMidChapter, openAgain, type(" And on.")], { [storm]: longer.replace("left.", "left. And on.") }],
   ["an empty place of the pages", [atTheEnd, press("#preview"), type("And on.")], { [storm]: files[storm]!.replace("came.", "came.And on.") }],
   ["a line that was copied from the pages", [atTheEnd, press("[data-device=phone]"), copyLine("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody came.") }],
   ["a word that two presses selected there", [atTheEnd, press("[data-device=phone]"), copyFirstWord("Nobody came."), atTheEnd, key("ctrl+v")], { [storm]: files[storm]!.replace("came.", "came.Nobody") }],
@@ -126,7 +144,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
 
 test("words stand where the cursor was seen, and nothing else changes", async t => {
   const writer = await Writer.sitDown(t, files)
-  for (const [why, steps, changed] of cases.filter(([why]) => why.includes(process.env["ONLY"] ?? "")))
+  for (const [why, steps, changed] of cases.filter(([why]) => new RegExp(process.env["ONLY"] ?? "").test(why)))
     await t.test(why, async () => {
       await writer.beginAnew(files)
       for (const step of steps) await step(writer)

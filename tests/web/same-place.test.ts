@@ -1,25 +1,67 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { TextSelection } from "prosemirror-state"
-import { placeIn } from "../../web/src/editor/same-place.js"
+import { EditorState, TextSelection } from "prosemirror-state"
+import type { PlaceInFile } from "../../web/src/editor/contract.js"
+import { blocksAbove, placeFrom, placeInFile, readAgain } from "../../web/src/editor/same-place.js"
 import { read, stateOf, textOf } from "./document.js"
 
-test("the cursor stays in its paragraph, whatever changed above and below", () => {
-  const cases: [before: string, after: string, why: string][] = [
-    [`paragraph("It rained. "), paragraph("Nobody spoke."), paragraph("She |left."), paragraph("The dog stayed. "), paragraph("Then.")`, `paragraph("It rained."), paragraph("Nobody spoke."), paragraph("She |left."), paragraph("The dog stayed."), paragraph("Then.")`, "the file has no spaces at the ends of lines"],
-    [`paragraph("It rained. "), paragraph("She |left. "), paragraph("Then.")`, `paragraph("It rained."), paragraph("She |left."), paragraph("Then.")`, "nor here"],
-    [`paragraph("It rained. "), paragraph("She left. |")`, `paragraph("It rained."), paragraph("She left.|")`, "behind such a space"],
-    [`paragraph("It rained. "), paragraph("No."), paragraph("She left.|"), paragraph("No."), paragraph("The door was red.")`, `paragraph("It rained."), paragraph("No."), paragraph("She left.|"), paragraph("No."), paragraph("The gate was red.")`, "an editor's word is taken"],
-    [`paragraph("It rained. "), paragraph("No."), paragraph("No|."), paragraph("The door.")`, `paragraph("It rained."), paragraph("No."), paragraph("No|."), paragraph("The gate.")`, "lines that are there twice"],
-    [`paragraph("One."), paragraph("Tw|o."), paragraph("Three.")`, `paragraph("New."), paragraph("One."), paragraph("Tw|o."), paragraph("Other."), paragraph("Three.")`, "new paragraphs above and below"],
-    [`paragraph("One. "), paragraph("Two."), paragraph("Thr|ee."), paragraph("Four. ")`, `paragraph("Thr|ee."), paragraph("One."), paragraph("Two."), paragraph("Four.")`, "it was moved"],
+const paragraphs = (...words: string[]): string => words.map(line => `paragraph("${line}")`).join(", ")
+
+test("the author writes on where the cursor was, whatever changed above and below", () => {
+  const cases: [why: string, editor: string, file: string, now: string][] = [
+    ["the file has no spaces at the ends of lines", paragraphs("It rained. ", "No.", "She |left.", "He stayed. ", "Then."), paragraphs("It rained.", "No.", "She left.", "He stayed.", "Then."), paragraphs("It rained. ", "No.", "She |left.", "He stayed. ", "Then.")],
+    ["behind such a space", paragraphs("It rained. ", "She left. |"), paragraphs("It poured.", "She left."), paragraphs("It poured. ", "She left. |")],
+    ["in front of it", paragraphs("She left.| "), paragraphs("She left."), paragraphs("She left.| ")],
+    ["an editor's word is taken below", paragraphs("It rained. ", "No.", "She left.|", "No.", "The door was red."), paragraphs("It rained.", "No.", "She left.", "No.", "The gate was red."), paragraphs("It rained. ", "No.", "She left.|", "No.", "The gate was red.")],
+    ["lines that are there twice", paragraphs("It rained. ", "No.", "No|.", "The door."), paragraphs("It rained.", "No.", "No.", "The gate."), paragraphs("It rained. ", "No.", "No|.", "The gate.")],
+    ["new paragraphs above and below", paragraphs("One.", "Two. |", "Three."), paragraphs("New.", "One.", "Two.", "Other.", "Three."), paragraphs("New.", "One.", "Two. |", "Other.", "Three.")],
+    ["its paragraph was moved", paragraphs("One. ", "Two.", "Thr|ee.", "Four. "), paragraphs("Three.", "One.", "Two.", "Four."), paragraphs("Thr|ee.", "One. ", "Two.", "Four. ")],
+    ["words before and behind it were changed", paragraphs("The door was red. She left. |"), paragraphs("The gate was red. She went."), paragraphs("The gate was red. She went. |")],
+    ["in the same paragraph", paragraphs("The door was red. She| left by the door."), paragraphs("The gate was red. She left by the gate."), paragraphs("The gate was red. She| left by the gate.")],
+    ["its paragraph was parted", paragraphs("The door was red. She left. |", "No."), paragraphs("The gate was red.", "She left.", "No."), paragraphs("The gate was red.", "She left. |", "No.")],
+    ["and joined", paragraphs("The door was red.", "She left.| ", "No. "), paragraphs("The door was red. She left.", "Yes."), paragraphs("The door was red. She left.| ", "Yes. ")],
+    ["something was written behind it", paragraphs("She left. |"), paragraphs("She left. He stayed."), paragraphs("She left. |He stayed.")],
+    ["a new line", paragraphs("It rained.", "|"), paragraphs("It poured."), paragraphs("It poured.", "|")],
+    ["between two others the file has it, too", paragraphs("It rained.", "She left.", "|", "No."), `${paragraphs("It poured.", "She left.")}, paragraph, paragraph("No.")`, paragraphs("It poured.", "She left.", "|", "No.")],
+    ["unless somebody took it out", paragraphs("It rained.", "|", "No."), paragraphs("It rained.", "No."), paragraphs("It rained.", "|", "No.")],
+    ["a second one", paragraphs("It rained. ", "", "|", "No."), `paragraph("It poured."), paragraph, paragraph("No.")`, paragraphs("It poured. ", "", "|", "No.")],
+    ["an empty last line makes no gap", paragraphs("It rained.|", ""), paragraphs("It rained.", "No."), paragraphs("It rained.|", "No.")],
+    ["a title became another kind", `heading("Storm"), ${paragraphs("It rained.|", "")}`, `heading("Storm"), ${paragraphs("It rained.")}`, `heading("Storm"), ${paragraphs("It rained.|", "")}`],
+    ["a list", `bullet_list(list_item(paragraph("bread ")), list_item(paragraph("milk |"))), ${paragraphs("No.")}`, `bullet_list(list_item(paragraph("rye bread")), list_item(paragraph("milk"))), ${paragraphs("Yes.")}`, `bullet_list(list_item(paragraph("rye bread ")), list_item(paragraph("milk |"))), ${paragraphs("Yes.")}`],
+    ["a conversation", `messages(message(message_from("Anna"), message_text("Where?")), message(message_from("|"), message_text)), ${paragraphs("No.")}`, `messages(message(message_from("Anna"), message_text("Where?"))), ${paragraphs("Yes.")}`, `messages(message(message_from("Anna"), message_text("Where?")), message(message_from("|"), message_text)), ${paragraphs("Yes.")}`],
   ]
-  for (const [before, after, why] of cases) {
-    const state = stateOf(before)
-    const wanted = stateOf(after)
-    const doc = wanted.doc
-    const place = placeIn(state.doc.content, doc.content)(state.selection.head)
-    const now = wanted.apply(wanted.tr.setSelection(TextSelection.near(doc.resolve(place))))
-    assert.equal(textOf(now), read(after).content.toString().slice(1, -1), why)
+  for (const [why, editor, file, now] of cases) {
+    const { doc, selection } = readAgain(stateOf(editor), read(file))
+    doc.check()
+    assert.equal(textOf(EditorState.create({ doc, selection })), textOf(stateOf(now)), why)
   }
+})
+
+test("and on the next day", () => {
+  const cases: [why: string, editor: string, file: string, now: string][] = [
+    ["behind a space", paragraphs("It rained. ", "She left. |"), paragraphs("It rained.", "She left."), paragraphs("It rained.", "She left. |")],
+    ["in mid-chapter", paragraphs("It rained. ", "No. ", "She |left. ", "Then."), paragraphs("It rained.", "No.", "She left.", "Then."), paragraphs("It rained.", "No.", "She |left.", "Then.")],
+    ["in a new line", paragraphs("It rained. ", "|"), paragraphs("It rained."), paragraphs("It rained.", "|")],
+    ["between two others", paragraphs("It rained. ", "|", "No."), `paragraph("It rained."), paragraph, paragraph("No.")`, paragraphs("It rained.", "|", "No.")],
+    ["words that no file has yet", paragraphs("It rained. ", "She left. |"), paragraphs("It rained. ", "She left. "), paragraphs("It rained. ", "She left. |")],
+    ["another chapter was pulled", paragraphs("It rained. ", "She left. ", "|"), paragraphs("No."), paragraphs("No.", "|")],
+  ]
+  for (const [why, editor, file, now] of cases) {
+    const before = stateOf(editor)
+    const place = JSON.parse(JSON.stringify(placeInFile(before, before.selection.head))) as PlaceInFile
+    const { doc, at } = placeFrom(EditorState.create({ doc: read(file) }), place)
+    assert.equal(textOf(EditorState.create({ doc, selection: TextSelection.near(doc.resolve(at), -1) })), textOf(stateOf(now)), why)
+  }
+})
+
+test("the file's blocks above the cursor are counted", () => {
+  const cases: [editor: string, file: string, above: number][] = [
+    [paragraphs("|It rained. ", "She left."), paragraphs("It rained.", "She left."), 0],
+    [paragraphs("It rained. ", "", "", "She |left."), `paragraph("It rained."), paragraph, paragraph("She left.")`, 2],
+    [`heading("Storm"), ${paragraphs("", "It |rained.", "")}`, `heading("Storm"), paragraph("It rained.")`, 1],
+    [paragraphs("It rained. ", "", "|"), paragraphs("It rained."), 1],
+    [`heading("Storm"), paragraph("|")`, `heading("Storm")`, 1],
+    [`bullet_list(list_item(paragraph("a"))), bullet_list(list_item(paragraph("b"))), paragraph("She |left.")`, `bullet_list(list_item(paragraph("a")), list_item(paragraph("b"))), paragraph("She left.")`, 1],
+  ]
+  for (const [editor, file, above] of cases) assert.equal(blocksAbove(stateOf(editor), read(file)), above, editor)
 })

@@ -125,7 +125,7 @@ async function start(): Promise<void> {
   const place = thePlaceMarked()
   const first = place?.file ?? answer.value.files[0]
   if (first && (await openFile(first))) {
-    if (place?.cursor) current.editor?.writeAt(place.cursor)
+    if (place?.cursor) current.editor?.writeAt({ ...place, cursor: place.cursor })
     if (inTheApp() && document.activeElement === document.body) current.editor?.focus() // who opens a book writes in it
     goBackTo(place?.at ?? 0)
   }

@@ -1,19 +1,19 @@
 // Where in the book the author was, so that a reload puts them back there. It belongs to the book, not to the window.
+import type { PlaceInFile } from "../editor/contract.js"
 import { store, storedAs } from "../ui/stored.js"
 import { book, bookKey } from "../workspace/book.js"
 import { byId } from "../ui/elements.js"
 import { current } from "./current.js"
 
-interface Place {
+interface Place extends Partial<PlaceInFile> {
   file: string
   at: number // how far the text is scrolled, in pixels
-  cursor?: number
 }
 
 const key = (): string => `folvane.place.${bookKey()}`
 
 export function markThePlace(at = Math.round(byId("editor").scrollTop)): void {
-  if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at, cursor: current.editor?.whereToWrite() }))
+  if (current.file && book()) store(key(), JSON.stringify({ file: current.file, at, ...current.editor?.whereToWrite() }))
 }
 
 // Once the author rests. The window may be gone without another word.

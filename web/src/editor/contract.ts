@@ -31,6 +31,13 @@ export interface OpenChange {
   state: "open" | "took" | "left"
 }
 
+// In the chapter as its file has it, for the next time that it is opened.
+export interface PlaceInFile {
+  cursor: number
+  begun?: unknown // a space or a line that the file leaves out, and in which the cursor is
+  behind?: number // its beginning
+}
+
 // One paragraph of a copy that an editor sent back.
 export interface MarkedItem {
   kind?: string // "other": `ir` is shown as it is
@@ -63,15 +70,15 @@ export interface EditorHandle {
   checkSpelling(on: boolean, language: string): void
   selection(): SelectedWords | null
   here(): string // the words of the paragraph at the cursor that stand together in print: up to a note, or from one on
-  place(): number // how many blocks come before the one with the cursor
+  blocksAbove(file: Block[]): number // how many of the file's blocks come before the one with the cursor
   where(passage: string, follows?: string): number
   holds(passage: string): boolean
   goToFound(words: Found, nth: number): void // selects words that were found in the book, in the n-th of the places that look so
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
   goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
   isAtStart(): boolean // the cursor, as in a chapter that was just opened
-  whereToWrite(): number // at the cursor, or when that is out of sight, behind the paragraph in the middle of the pane
-  writeAt(place: number): void // puts the cursor there
+  whereToWrite(): PlaceInFile // at the cursor, or when that is out of sight, behind the paragraph in the middle of the pane
+  writeAt(place: PlaceInFile): void // puts the cursor there, with what was begun
   writeAtTheEnd(): void // in a paragraph, which is made where there is none; begins a new undo history
   decide(id: string, took: boolean): void
   changes(): OpenChange[]

@@ -3,7 +3,7 @@ import { baseKeymap } from "prosemirror-commands"
 import { gapCursor } from "prosemirror-gapcursor"
 import { history, redo, undo, undoDepth } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
-import { Fragment, Slice, type Node as DocNode } from "prosemirror-model"
+import type { Node as DocNode } from "prosemirror-model"
 import { EditorState, NodeSelection, Selection, TextSelection, type Plugin } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
@@ -19,7 +19,7 @@ import { tidyPasted } from "./pasted.js"
 import { drawPicture, placeOfPicture } from "./pictures.js"
 import { decide, markedToDoc, openChanges } from "./proposals.js"
 import { rules } from "./rules.js"
-import { placeIn } from "./same-place.js"
+import { blocksAbove, placeFrom, placeInFile, readAgain } from "./same-place.js"
 import { drawPicturesFrom, schema } from "./schema.js"
 import { sides } from "./sides.js"
 import { takingOut, withoutEmptied } from "./taking-out.js"
@@ -94,13 +94,13 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     setBlocks(next, cursor) {
       const writes = isWriting()
       if (cursor) {
-        const { doc, selection } = sameCursor(view.state, withALine(irToDoc(next)))
+        const { doc, selection } = readAgain(view.state, withALine(irToDoc(next)))
         replace(doc, selection)
       } else replace(irToDoc(next))
       if (writes && !isWriting()) focusText(view) // a note that was open may be another one now
     },
     replaceBlocks(next) {
-      const { doc, selection } = sameCursor(view.state, withALine(irToDoc(next)))
+      const { doc, selection } = readAgain(view.state, withALine(irToDoc(next)))
       const change = view.state.tr.replaceWith(0, view.state.doc.content.size, doc.content)
       view.dispatch(change.setSelection(Selection.fromJSON(change.doc, selection.toJSON())))
     },
@@ -138,7 +138,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     },
     selection: () => selectedWords(view.state),
     here: () => paragraphAt(view.state.doc, view.state.selection.from, printedWords),
-    place: () => view.state.selection.$from.index(0),
+    blocksAbove: file => blocksAbove(view.state, irToDoc(file)),
     where: (passage, follows) => findPassage(view.state.doc, passage, follows)?.at ?? -1,
     holds: passage => passageAt(view.state.doc, passage) >= 0,
     goToFound(words, nth) {
@@ -167,13 +167,15 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       const { doc, selection } = view.state
       const { top, bottom, left, right } = host.getBoundingClientRect()
       const line = view.coordsAtPos(selection.head)
-      if (line.top < bottom && line.bottom > top) return selection.head
+      if (line.top < bottom && line.bottom > top) return placeInFile(view.state, selection.head)
       const $seen = doc.resolve(view.posAtCoords({ left: (left + right) / 2, top: (top + bottom) / 2 })?.pos ?? selection.head)
-      return $seen.parent.isTextblock ? $seen.end() : $seen.pos
+      return placeInFile(view.state, $seen.parent.isTextblock ? $seen.end() : $seen.pos)
     },
     writeAt(place) {
-      const { doc, tr } = view.state
-      const $place = doc.resolve(Math.min(place, doc.content.size))
+      const { doc, at } = placeFrom(view.state, place)
+      if (doc !== view.state.doc) replace(doc) // no edit: the file leaves it out
+      const { tr } = view.state
+      const $place = doc.resolve(Math.min(at, doc.content.size))
       const words = Selection.findFrom($place, -1, true) ?? Selection.findFrom($place, 1, true)
       if (words) view.dispatch(tr.setSelection(words))
     },
@@ -225,26 +227,6 @@ function blockThatBegins(doc: DocNode, opening: string): number {
   const words = (node: DocNode): string => (node.type.name === "image" ? (node.attrs["alt"] as string) : node.textContent)
   const index = doc.children.findIndex(node => letters(words(node)).startsWith(letters(opening)))
   return index < 0 ? Math.max(0, findOpening(doc, opening)) : doc.resolve(0).posAtIndex(index)
-}
-
-// Another state of the chapter, with the selection among the same words.
-function sameCursor({ doc: before, selection }: EditorState, doc: DocNode): { doc: DocNode; selection: Selection } {
-  const { $from } = selection
-  if ($from.depth === 1 && !$from.parent.childCount && $from.parent.type.name === "paragraph") return inNewLine(before, $from.before(), doc)
-  const placeOf = placeIn(before.content, doc.content)
-  const from = placeOf(selection.from)
-  if (selection instanceof NodeSelection && doc.nodeAt(from)?.type === selection.node.type) return { doc, selection: NodeSelection.create(doc, from) }
-  return { doc, selection: TextSelection.between(doc.resolve(placeOf(selection.anchor)), doc.resolve(placeOf(selection.head))) }
-}
-
-// The file leaves out a line that has no words yet.
-function inNewLine(before: DocNode, line: number, doc: DocNode): { doc: DocNode; selection: Selection } {
-  const others = before.content.cut(0, line).append(before.content.cut(line + 2))
-  const $at = doc.resolve(placeIn(others, doc.content)(line))
-  const isThere = $at.nodeAfter?.type.name === "paragraph" && !$at.nodeAfter.childCount
-  const paragraph = new Slice(Fragment.from(schema.node("paragraph")), 0, 0)
-  const next = isThere || $at.depth ? doc : doc.replace($at.pos, $at.pos, paragraph)
-  return { doc: next, selection: textNear(next.resolve($at.pos)) }
 }
 
 function selectedWords({ doc, selection }: EditorState): SelectedWords | null {

@@ -1,61 +1,116 @@
-// Where a place in the chapter is when its text has changed in several places at once, as when the file is read again.
-import type { Fragment, Node as DocNode } from "prosemirror-model"
+// The chapter's file is read again, and the author writes on where the cursor was shown.
+import { Fragment, type Node as DocNode } from "prosemirror-model"
+import { NodeSelection, TextSelection, type EditorState, type Selection } from "prosemirror-state"
+import { StepMap, Transform } from "prosemirror-transform"
+import { lineUp } from "../text/word-diff.js"
+import { begunIn, isGap, withoutBegun, type Begun } from "./begun.js"
+import type { PlaceInFile } from "./contract.js"
+import { schema } from "./schema.js"
 
-type PlaceIn = (at: number) => number
+// The file's text, with what the author had begun in it.
+export function readAgain(state: EditorState, file: DocNode): { doc: DocNode; selection: Selection } {
+  const { doc, selection } = state
+  const { begun, inFile } = comparedTo(file, state)
+  const next = new Transform(file)
+  const now = (at: number): number => next.mapping.map(inFile(at), -1)
 
-interface Kept {
-  node: DocNode
+  const here = begun.find(({ from, to }) => from < selection.head && selection.head <= to)
+  const pieceOf = ({ from, to }: Begun): Fragment => doc.slice(from, to).content
+  for (const one of begun) if (one !== here) putBack(next, now(one.from), pieceOf(one), false)
+  const start = here ? putBack(next, now(here.from), pieceOf(here), true) : null
+
+  const placeNow = (at: number): number => (here && start !== null && at > here.from && at <= here.to ? start + at - here.from : now(at))
+  const from = placeNow(selection.from)
+  if (selection instanceof NodeSelection && next.doc.nodeAt(from)?.type === selection.node.type) return { doc: next.doc, selection: NodeSelection.create(next.doc, from) }
+  return { doc: next.doc, selection: TextSelection.between(next.doc.resolve(placeNow(selection.anchor)), next.doc.resolve(placeNow(selection.head))) }
+}
+
+// How many of the file's blocks come before the cursor's.
+export function blocksAbove(state: EditorState, file: DocNode): number {
+  const { inFile } = comparedTo(file, state)
+  return file.resolve(inFile(state.selection.from)).index(0)
+}
+
+function comparedTo(file: DocNode, state: EditorState): { begun: Begun[]; inFile: (at: number) => number } {
+  const begun = begunIn(state)
+  const written = withoutBegun(state.doc, begun)
+  const placeOf = placeIn(written.doc, file)
+  return { begun, inFile: at => placeOf(written.mapping.map(at)) }
+}
+
+// Gives where it begins, or null where there is no room for it now.
+function putBack(text: Transform, at: number, begun: Fragment, hasCursor: boolean): number | null {
+  const $near = text.doc.resolve(at)
+  const isLine = !begun.firstChild!.isInline
+  const $at = isLine && $near.parent.inlineContent ? text.doc.resolve($near.after()) : $near
+  const { pos, parent, nodeBefore, nodeAfter } = $at
+  if (text.doc.slice(pos, Math.min(pos + begun.size, $at.end())).content.eq(begun)) return pos // the file has it, too
+  const endsLine = (node: DocNode | null): boolean => !node || node.type.name === "hard_break"
+  const hasRoom = isLine ? hasCursor || !isGap(parent, nodeBefore, nodeAfter) : endsLine(nodeBefore) || endsLine(nodeAfter)
+  if (!hasRoom || !parent.canReplace($at.index(), $at.index(), begun)) return null
+  text.insert(pos, begun)
+  return pos
+}
+
+// ---- The next time that the chapter is opened ----
+
+export function placeInFile(state: EditorState, at: number): PlaceInFile {
+  const begun = begunIn(state)
+  const here = begun.find(({ from, to }) => from < at && at <= to)
+  const cursor = withoutBegun(state.doc, begun).mapping.map(here?.from ?? at)
+  return here ? { cursor, begun: state.doc.slice(here.from, here.to).content.toJSON() as unknown, behind: at - here.from } : { cursor }
+}
+
+export function placeFrom(state: EditorState, { cursor, begun, behind = 0 }: PlaceInFile): { doc: DocNode; at: number } {
+  const text = new Transform(state.doc)
+  const written = withoutBegun(state.doc, begunIn(state))
+  const at = written.mapping.invert().map(Math.min(cursor, written.doc.content.size), -1)
+  const start = begun ? putBack(text, at, Fragment.fromJSON(schema, begun), false) : null
+  return { doc: text.doc, at: start === null ? at : start + behind }
+}
+
+// ---- What has changed ----
+
+// Where a place in one text is in the other, when several things have changed.
+function placeIn(before: DocNode, after: DocNode): (at: number) => number {
+  const signs = before.children.map(signsOf)
+  const blocks = changesBetween(signs, after.children.map(signsOf))
+  const words = blocks.flatMap(({ from, cut, put }) => changesBetween(wordsOf(cut), wordsOf(put), from))
+  const map = new StepMap(words.flatMap(({ from, cut, put }) => [from, cut.length, put.length]))
+  return at => {
+    const index = before.resolve(at).index(0)
+    const start = before.resolve(0).posAtIndex(index)
+    const isCut = blocks.some(({ from, cut }) => from <= start && start < from + cut.length)
+    const moved = isCut && at > start ? blocks.find(({ put }) => put.includes(signs[index]!)) : null
+    return moved ? moved.to + moved.put.indexOf(signs[index]!) + at - start : map.map(at, -1)
+  }
+}
+
+// One for each place in the text, so that its length is that of the node.
+const signsOf = ({ text, type, children }: DocNode): string =>
+  text ?? (type.name === "hard_break" ? "\n" : type.isLeaf ? "\ufffc" : `\n${children.map(signsOf).join("")}\n`)
+const wordsOf = (signs: string): string[] => signs.split(/([^\p{L}\p{N}])/u).filter(Boolean)
+
+const weightOf = (token: string): number => (/[\p{L}\p{N}]/u.test(token) ? 9 : 1)
+
+interface Change {
   from: number
-  to: number
+  to: number // where that is in the other text
+  cut: string
+  put: string
 }
 
-// A block that both states have takes the places in it along, whatever has changed above and below.
-export function placeIn(before: Fragment, after: Fragment): PlaceIn {
-  const kept = keptBlocks(before, after)
-  return at => {
-    const around = kept.find(({ node, from }) => at > from && at < from + node.nodeSize)
-    if (around) return around.to + at - around.from
-    const above = kept.findLast(({ node, from }) => from + node.nodeSize <= at)
-    const below = kept.find(({ from }) => from >= at)
-    const start = above ? { from: above.from + above.node.nodeSize, to: above.to + above.node.nodeSize } : { from: 0, to: 0 }
-    const end = below ?? { from: before.size, to: after.size }
-    if (start.to > end.to) return amongChanged(before, after)(at) // they have changed places
-    return start.to + amongChanged(before.cut(start.from, end.from), after.cut(start.to, end.to))(at - start.from)
+function changesBetween(before: string[], after: string[], from = 0): Change[] {
+  const changes: Change[] = []
+  let to = 0
+  let isInOne = false
+  for (const { kind, text } of lineUp(before, after, weightOf)) {
+    if (kind !== "same" && !isInOne) changes.push({ from, to, cut: "", put: "" })
+    isInOne = kind !== "same"
+    if (kind === "cut") changes.at(-1)!.cut += text
+    if (kind === "put") changes.at(-1)!.put += text
+    if (kind !== "put") from += text.length
+    if (kind !== "cut") to += text.length
   }
-}
-
-// Those that both have only once.
-function keptBlocks(before: Fragment, after: Fragment): Kept[] {
-  const [here, there] = [before, after].map(blocks => {
-    const found = new Map<string, { node: DocNode; at: number } | null>()
-    blocks.forEach((node, at) => void found.set(node.textContent, found.has(node.textContent) ? null : { node, at }))
-    return found
-  })
-  return [...here!].flatMap(([words, one]) => {
-    const other = there!.get(words)
-    return one && other?.node.eq(one.node) ? [{ node: one.node, from: one.at, to: other.at }] : []
-  })
-}
-
-// Blocks that were changed, but neither parted nor joined, are compared one by one.
-function amongChanged(before: Fragment, after: Fragment): PlaceIn {
-  if (before.childCount !== after.childCount || before.childCount < 2) return betweenDifferences(before, after)
-  return at => {
-    let from = 0
-    let to = 0
-    for (let index = 0; index < before.childCount; ++index) {
-      const [one, other] = [before.child(index), after.child(index)]
-      if (at > from && at < from + one.nodeSize) return to + 1 + Math.min(betweenDifferences(one.content, other.content)(at - from - 1), other.content.size)
-      if (at <= from) break
-      from += one.nodeSize
-      to += other.nodeSize
-    }
-    return to
-  }
-}
-
-function betweenDifferences(before: Fragment, after: Fragment): PlaceIn {
-  const start = before.findDiffStart(after) ?? before.size
-  const end = before.findDiffEnd(after) ?? { a: start, b: start }
-  return at => (at <= start ? at : at >= end.a ? at + end.b - end.a : Math.min(start, end.b))
+  return changes
 }

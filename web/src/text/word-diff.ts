@@ -11,25 +11,34 @@ const mostCells = 25_000_000 // of the table below: 100 MB
 const tokensOf = (passage: string): string[] => passage.split(/(\s+)/).filter(Boolean)
 const isWord = ({ text }: Operation): boolean => /\S/.test(text)
 
+const isTooLong = (earlier: string[], later: string[]): boolean => (earlier.length + 1) * (later.length + 1) > mostCells
+
 // One operation for each word and each run of white space, along the longest sequence of words that both passages share.
 function wordDiffOps(before: string, after: string): Operation[] {
   const [earlier, later] = [tokensOf(before), tokensOf(after)]
-  if ((earlier.length + 1) * (later.length + 1) > mostCells) return [{ kind: "cut", text: before }, { kind: "put", text: after }]
+  return isTooLong(earlier, later) ? [{ kind: "cut", text: before }, { kind: "put", text: after }] : lineUp(earlier, later)
+}
 
+const all = (kind: Operation["kind"], tokens: string[]): Operation[] => tokens.map(text => ({ kind, text }))
+
+const weightOf = (token: string): number => Number(/\S/.test(token)) // spaces are everywhere
+
+// The same for any tokens.
+export function lineUp(earlier: string[], later: string[], weigh = weightOf): Operation[] {
   const most = Math.min(earlier.length, later.length)
   let [start, end] = [0, 0] // most changes are small: only what lies between the shared ends needs the table
   while (start < most && earlier[start] === later[start]) ++start
   while (start + end < most && earlier.at(-1 - end) === later.at(-1 - end)) ++end
-  const same = (tokens: string[]): Operation[] => tokens.map(text => ({ kind: "same", text }))
   const between = (tokens: string[]): string[] => tokens.slice(start, tokens.length - end)
-  return [...same(earlier.slice(0, start)), ...lineUp(between(earlier), between(later)), ...same(earlier.slice(earlier.length - end))]
+  return [...all("same", earlier.slice(0, start)), ...lineUpByTable(between(earlier), between(later), weigh), ...all("same", earlier.slice(earlier.length - end))]
 }
 
-function lineUp(earlier: string[], later: string[]): Operation[] {
+function lineUpByTable(earlier: string[], later: string[], weigh: (token: string) => number): Operation[] {
+  if (isTooLong(earlier, later)) return [...all("cut", earlier), ...all("put", later)]
   const width = later.length + 1
   const table = new Uint32Array((earlier.length + 1) * width)
   const shared = (i: number, j: number): number => table[i * width + j]! // words, from these two tokens on
-  const words = earlier.map(token => Number(/\S/.test(token))) // spaces are everywhere
+  const words = earlier.map(weigh)
   for (let i = earlier.length - 1; i >= 0; i--)
     for (let j = later.length - 1; j >= 0; j--)
       table[i * width + j] = earlier[i] === later[j] ? shared(i + 1, j + 1) + words[i]! : Math.max(shared(i + 1, j), shared(i, j + 1))

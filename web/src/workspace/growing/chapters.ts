@@ -1,5 +1,6 @@
 // Chapters that come, go, part and join. Whatever is typed and not saved yet is saved first.
 import type { Answer } from "../../api/api.js"
+import { getBlocks } from "../../api/chapters.js"
 import * as server from "../../api/growing.js"
 import { currentFile, openFile, saveFirst } from "../../chapter/chapter.js"
 import { current } from "../../chapter/current.js"
@@ -99,13 +100,13 @@ export const splitChapterHere = (): Promise<void> =>
     const { editor, file } = current
     if (!editor || !file || !(await saveFirst())) return
     // The file's blocks are counted: it leaves out empty paragraphs, and may read two as one.
-    if (!(await openFile(file))) return
-    const at = editor.place()
+    const read = await getBlocks(file)
+    if ("error" in read) return toast(read.error, 6000)
+    const blocks = read.value.blocks ?? []
+    const at = editor.blocksAbove(blocks)
     if (at < 1) return toast("Put the cursor where the new chapter should start.", 5000)
     wroteItOurselves(file)
-    const { lastChild, childCount } = editor.view.state.doc
-    const isBehindAll = at === childCount - 1 && !lastChild!.childCount && lastChild!.type.name === "paragraph"
-    const answer = isBehindAll ? await newChapterBehind(file) : await server.splitChapter(file, at)
+    const answer = at === blocks.length ? await newChapterBehind(file) : await server.splitChapter(file, at)
     if ("error" in answer) return toast(`Could not split it: ${answer.error}`, 6000)
     const { created, title } = answer.value
     if (await show(created)) goToTitle(textOnPage()?.firstElementChild, title !== "Untitled chapter")
