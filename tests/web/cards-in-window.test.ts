@@ -87,7 +87,8 @@ test("a half-written comment and a half-written answer are there when the book i
 
 // A space at the end of a line and a line without words are in no file.
 test("the author writes on where the cursor was when cards are taken, with the space or the line that was begun", async t => {
-  const lines = ["The rain was wet.", "The road was wet.", "The lamp was wet.", "Then it was dark.", "The door was wet.", "The dog was wet.", "The end was wet."]
+  const wet = (thing: string): string => `The ${thing} was wet that night.`
+  const lines = ["It was late.", ...["road", "lamp", "sea", "wall"].map(wet), "Then it was dark.", ...["door", "dog", "boat"].map(wet)]
   const corrections = lines.filter(line => line.includes("wet")).map(line => replace(line, "wet", "dry"))
   const writer = await Writer.sitDown(t, { [storm]: chapter(...lines) }, folder => sendAndReadIn(folder, corrections))
   const { program } = writer
@@ -113,22 +114,22 @@ test("the author writes on where the cursor was when cards are taken, with the s
   await writer.press("#editor p", ".ProseMirror:focus")
   await writer.key("End")
   await writer.type(" It was cold. ")
-  await writer.press("#editor p:nth-of-type(4)", ".ProseMirror:focus")
+  await writer.press("#editor p:nth-of-type(6)", ".ProseMirror:focus")
   await writer.key("End")
   await writer.type(" Marta looked up.")
-  await take("The door")
+  await take("door")
   await writer.type(" She smiled. ")
-  await take("The road")
+  await take("road")
   await writer.type("Nobody saw it.\nSo.\n")
   await writer.saved()
-  await take("The lamp")
+  await take("lamp")
   await writer.type("It rained.")
 
-  await take("The rain")
-  for (let more = 0; more < 2; ++more) program.press("Return")
+  await take("sea")
+  for (let more = 0; more < 3; ++more) program.press("Return")
   program.write(" And on.")
   await until("the last answer", () => isLeft(0))
-  const dry = lines.map(line => line.replace("wet.", "dry."))
-  const written = [`${dry[0]} It was cold.`, ...dry.slice(1, 3), `${dry[3]} Marta looked up. She smiled. Nobody saw it.`, "So.", "It rained. And on.", ...dry.slice(4)]
+  const dry = lines.map(line => line.replace("wet", "dry"))
+  const written = [`${dry[0]} It was cold.`, ...dry.slice(1, 5), `${dry[5]} Marta looked up. She smiled. Nobody saw it.`, "So.", "It rained. And on.", ...dry.slice(6)]
   assert.deepEqual(await writer.saved(), { [storm]: chapter(...written) })
 })
