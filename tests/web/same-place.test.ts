@@ -16,6 +16,7 @@ test("the author writes on where the cursor was, whatever changed above and belo
     ["lines that are there twice", paragraphs("It rained. ", "No.", "No|.", "The door."), paragraphs("It rained.", "No.", "No.", "The gate."), paragraphs("It rained. ", "No.", "No|.", "The gate.")],
     ["new paragraphs above and below", paragraphs("One.", "Two. |", "Three."), paragraphs("New.", "One.", "Two.", "Other.", "Three."), paragraphs("New.", "One.", "Two. |", "Other.", "Three.")],
     ["its paragraph was moved", paragraphs("One. ", "Two.", "Thr|ee.", "Four. "), paragraphs("Three.", "One.", "Two.", "Four."), paragraphs("Thr|ee.", "One. ", "Two.", "Four. ")],
+    ["or another one", paragraphs("One. |", "Two. ", "Three."), paragraphs("Two.", "One.", "Three."), paragraphs("Two. ", "One. |", "Three.")],
     ["words before and behind it were changed", paragraphs("The door was red. She left. |"), paragraphs("The gate was red. She went."), paragraphs("The gate was red. She went. |")],
     ["in the same paragraph", paragraphs("The door was red. She| left by the door."), paragraphs("The gate was red. She left by the gate."), paragraphs("The gate was red. She| left by the gate.")],
     ["its paragraph was parted", paragraphs("The door was red. She left. |", "No."), paragraphs("The gate was red.", "She left.", "No."), paragraphs("The gate was red.", "She left. |", "No.")],

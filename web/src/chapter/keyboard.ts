@@ -42,9 +42,9 @@ const letGo = (): void => void (getSelection()?.isCollapsed !== false && unlessA
 
 const isShortcut = ({ metaKey, ctrlKey, altKey }: KeyboardEvent): boolean => metaKey || ctrlKey !== altKey // both together are the AltGr key
 
-// The Tab key leads to buttons, too. A letter means the text there.
+// The Tab key leads to buttons, too. A letter means the text there, and so does what follows one that still waits.
 function hear(event: KeyboardEvent): void {
-  const isMeant = isFree() || /^\S$/u.test(event.key)
+  const isMeant = isFree() || /^\S$/u.test(event.key) || kept.length > 0
   if (isShortcut(event) || event.defaultPrevented || !isMeant || !isShown() || document.activeElement?.matches(takesLetters)) return
   if (byId("editor").inert) keep(event)
   else if (event.key.length === 1) giveToTheText() // the letter itself comes after this, to where the focus is

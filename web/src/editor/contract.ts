@@ -75,6 +75,7 @@ export interface EditorHandle {
   holds(passage: string): boolean
   goToFound(words: Found, nth: number): void // selects words that were found in the book, in the n-th of the places that look so
   goToPicture(src: string): boolean // selects it, or else the plate, block or note that holds it
+  selectLine(line: Element): void // of the text on the page, which gets the focus
   goToBlock(opening: string): void // the cursor and the focus go to the block that begins with these words
   isAtStart(): boolean // the cursor, as in a chapter that was just opened
   whereToWrite(): PlaceInFile // at the cursor, or when that is out of sight, behind the paragraph in the middle of the pane

@@ -162,6 +162,12 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
       showAt(at)
       view.focus()
     },
+    selectLine(line) {
+      const { doc, tr } = view.state
+      const $line = doc.resolve(view.posAtDOM(line, 0))
+      view.dispatch(tr.setSelection(TextSelection.create(doc, $line.start(), $line.end())))
+      view.focus()
+    },
     isAtStart: () => view.state.selection.eq(startOfText(view.state.doc)),
     whereToWrite() {
       const { doc, selection } = view.state

@@ -7,6 +7,8 @@ import { begunIn, isGap, withoutBegun, type Begun } from "./begun.js"
 import type { PlaceInFile } from "./contract.js"
 import { schema } from "./schema.js"
 
+const isIn = ({ from, to }: Begun, at: number): boolean => from < at && at <= to
+
 // The file's text, with what the author had begun in it.
 export function readAgain(state: EditorState, file: DocNode): { doc: DocNode; selection: Selection } {
   const { doc, selection } = state
@@ -14,12 +16,17 @@ export function readAgain(state: EditorState, file: DocNode): { doc: DocNode; se
   const next = new Transform(file)
   const now = (at: number): number => next.mapping.map(inFile(at), -1)
 
-  const here = begun.find(({ from, to }) => from < selection.head && selection.head <= to)
-  const pieceOf = ({ from, to }: Begun): Fragment => doc.slice(from, to).content
-  for (const one of begun) if (one !== here) putBack(next, now(one.from), pieceOf(one), false)
-  const start = here ? putBack(next, now(here.from), pieceOf(here), true) : null
+  const starts = new Map<Begun, number>()
+  const hasCursor = (one: Begun): boolean => isIn(one, selection.head)
+  for (const one of [...begun].sort((one, other) => Number(hasCursor(one)) - Number(hasCursor(other)))) { // or the others would move it
+    const start = putBack(next, now(one.from), doc.slice(one.from, one.to).content, hasCursor(one))
+    if (start !== null) starts.set(one, start)
+  }
+  const placeNow = (at: number): number => {
+    const around = begun.find(one => starts.has(one) && isIn(one, at))
+    return around ? starts.get(around)! + at - around.from : now(at)
+  }
 
-  const placeNow = (at: number): number => (here && start !== null && at > here.from && at <= here.to ? start + at - here.from : now(at))
   const from = placeNow(selection.from)
   if (selection instanceof NodeSelection && next.doc.nodeAt(from)?.type === selection.node.type) return { doc: next.doc, selection: NodeSelection.create(next.doc, from) }
   return { doc: next.doc, selection: TextSelection.between(next.doc.resolve(placeNow(selection.anchor)), next.doc.resolve(placeNow(selection.head))) }
@@ -56,8 +63,9 @@ function putBack(text: Transform, at: number, begun: Fragment, hasCursor: boolea
 
 export function placeInFile(state: EditorState, at: number): PlaceInFile {
   const begun = begunIn(state)
-  const here = begun.find(({ from, to }) => from < at && at <= to)
-  const cursor = withoutBegun(state.doc, begun).mapping.map(here?.from ?? at)
+  const here = begun.find(one => isIn(one, at))
+  const start = here?.from ?? at
+  const cursor = begun.reduce((place, { from, to }) => (to <= start ? place - (to - from) : place), start)
   return here ? { cursor, begun: state.doc.slice(here.from, here.to).content.toJSON() as unknown, behind: at - here.from } : { cursor }
 }
 
@@ -80,7 +88,7 @@ function placeIn(before: DocNode, after: DocNode): (at: number) => number {
   return at => {
     const index = before.resolve(at).index(0)
     const start = before.resolve(0).posAtIndex(index)
-    const isCut = blocks.some(({ from, cut }) => from <= start && start < from + cut.length)
+    const isCut = /\S/.test(signs[index] ?? "") && blocks.some(({ from, cut }) => from <= start && start < from + cut.length)
     const moved = isCut && at > start ? blocks.find(({ put }) => put.includes(signs[index]!)) : null
     return moved ? moved.to + moved.put.indexOf(signs[index]!) + at - start : map.map(at, -1)
   }

@@ -57,12 +57,10 @@ async function show(file: string): Promise<boolean> {
 
 // The cursor goes behind a title. One that nobody gave is selected, to be typed over.
 function goToTitle(title: Element | null | undefined, isGiven = true): void {
-  const selection = document.getSelection()
-  if (!title || !selection) return
+  if (!title) return
   byId("editor").inert = false
-  current.editor?.focus()
-  selection.selectAllChildren(title)
-  if (isGiven) selection.collapseToEnd()
+  current.editor?.selectLine(title)
+  if (isGiven) current.editor?.unselect()
   title.scrollIntoView({ block: "center" })
 }
 
@@ -99,6 +97,7 @@ export const splitChapterHere = (): Promise<void> =>
   alone(async () => {
     const { editor, file } = current
     if (!editor || !file || !(await saveFirst())) return
+    if (!(await openFile(file))) return // or the words that leave it would count as lost
     // The file's blocks are counted: it leaves out empty paragraphs, and may read two as one.
     const read = await getBlocks(file)
     if ("error" in read) return toast(read.error, 6000)
