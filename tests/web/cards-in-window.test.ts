@@ -128,8 +128,8 @@ test("the author writes on where the cursor was when cards are taken, with the s
   await take("sea")
   for (let more = 0; more < 3; ++more) program.press("Return")
   program.write(" And on.")
-  await until("the last answer", () => isLeft(0))
   const dry = lines.map(line => line.replace("wet", "dry"))
   const written = [`${dry[0]} It was cold.`, ...dry.slice(1, 5), `${dry[5]} Marta looked up. She smiled. Nobody saw it.`, "So.", "It rained. And on.", ...dry.slice(6)]
+  await until("the last answer", async () => (await writer.saved())[storm] === chapter(...written)).catch(() => {}) // the difference says more
   assert.deepEqual(await writer.saved(), { [storm]: chapter(...written) })
 })

@@ -24,6 +24,8 @@ test("the author writes on where the cursor was, whatever changed above and belo
     ["something was written behind it", paragraphs("She left. |"), paragraphs("She left. He stayed."), paragraphs("She left. |He stayed.")],
     ["a new line", paragraphs("It rained.", "|"), paragraphs("It poured."), paragraphs("It poured.", "|")],
     ["between two others the file has it, too", paragraphs("It rained.", "She left.", "|", "No."), `${paragraphs("It poured.", "She left.")}, paragraph, paragraph("No.")`, paragraphs("It poured.", "She left.", "|", "No.")],
+    ["and the line above it has changed", paragraphs("It rained.", "|", "No."), `paragraph("It poured."), paragraph, paragraph("No.")`, paragraphs("It poured.", "|", "No.")],
+    ["somebody took it out, and changed that line", paragraphs("It rained.", "|", "No."), paragraphs("It poured.", "No."), paragraphs("It poured.", "|", "No.")],
     ["unless somebody took it out", paragraphs("It rained.", "|", "No."), paragraphs("It rained.", "No."), paragraphs("It rained.", "|", "No.")],
     ["a second one", paragraphs("It rained. ", "", "|", "No."), `paragraph("It poured."), paragraph, paragraph("No.")`, paragraphs("It poured. ", "", "|", "No.")],
     ["an empty last line makes no gap", paragraphs("It rained.|", ""), paragraphs("It rained.", "No."), paragraphs("It rained.|", "No.")],
@@ -45,6 +47,9 @@ test("and on the next day", () => {
     ["in a new line", paragraphs("It rained. ", "|"), paragraphs("It rained."), paragraphs("It rained.", "|")],
     ["between two others", paragraphs("It rained. ", "|", "No."), `paragraph("It rained."), paragraph, paragraph("No.")`, paragraphs("It rained.", "|", "No.")],
     ["words that no file has yet", paragraphs("It rained. ", "She left. |"), paragraphs("It rained. ", "She left. "), paragraphs("It rained. ", "She left. |")],
+    ["another machine changed what is above", paragraphs("It rained.", "No.", "She left. |", "No."), paragraphs("It rained all day.", "New.", "No.", "She left.", "No."), paragraphs("It rained all day.", "New.", "No.", "She left. |", "No.")],
+    ["above a new line", paragraphs("It rained.", "She left.", "|"), paragraphs("It rained all day.", "She left."), paragraphs("It rained all day.", "She left.", "|")],
+    ["or went on in the same line", paragraphs("It rained.", "She left the house.|"), paragraphs("It rained all day.", "She left the house. He stayed."), paragraphs("It rained all day.", "She left the house.| He stayed.")],
     ["another chapter was pulled", paragraphs("It rained. ", "She left. ", "|"), paragraphs("No."), paragraphs("No.", "|")],
   ]
   for (const [why, editor, file, now] of cases) {

@@ -1,6 +1,5 @@
 // What the author has begun and the file leaves out: spaces at the start and the end of lines, and lines without words.
 import type { Node as DocNode } from "prosemirror-model"
-import type { EditorState } from "prosemirror-state"
 import { Transform } from "prosemirror-transform"
 import { isSceneBreak } from "./to-blocks.js"
 
@@ -15,22 +14,21 @@ const isEmptyLine = (node: DocNode): boolean => node.type.name !== "list_item" &
 const isParagraph = (node: DocNode | null): boolean => node?.type.name === "paragraph" && !saysNothing(node) && !isSceneBreak(node)
 
 // Between two paragraphs the file keeps an empty line, as a gap.
-export const isGap = (parent: DocNode, before: DocNode | null, behind: DocNode | null): boolean =>
-  /^(doc|written|aligned|aside)$/.test(parent.type.name) && isParagraph(before) && isParagraph(behind)
+export const mayHaveGaps = ({ type }: DocNode): boolean => /^(doc|written|aligned|aside)$/.test(type.name)
+export const isGap = (parent: DocNode, before: DocNode | null, behind: DocNode | null): boolean => mayHaveGaps(parent) && isParagraph(before) && isParagraph(behind)
 
-// Of several together the first is the gap. One in which the author is has only been begun.
-function isLeftOut(parent: DocNode, index: number, hasCursor: boolean): boolean {
+// Of several together the first is the gap.
+function isLeftOut(parent: DocNode, index: number): boolean {
   if (!isEmptyLine(parent.child(index)) || !parent.canReplace(index, index + 1)) return false
   let [start, end] = [index, index + 1]
   while (start > 0 && isEmptyLine(parent.child(start - 1))) --start
   while (end < parent.childCount && isEmptyLine(parent.child(end))) ++end
-  const isAlone = end - start === 1
-  if (end - start === parent.childCount) return index > start
-  return index > start || (isAlone && hasCursor) || !isGap(parent, parent.maybeChild(start - 1), parent.maybeChild(end))
+  const hasGap = parent.child(start).type.name === "paragraph" && isGap(parent, parent.maybeChild(start - 1), parent.maybeChild(end))
+  return index > start || !(hasGap || end - start === parent.childCount)
 }
 
 // Where they stand, from the top.
-export function begunIn({ doc, selection: { head } }: EditorState): Begun[] {
+export function begunIn(doc: DocNode): Begun[] {
   const found: Begun[] = []
   const add = (from: number, to: number): void => {
     const last = found.at(-1)
@@ -39,7 +37,7 @@ export function begunIn({ doc, selection: { head } }: EditorState): Begun[] {
   }
   doc.descendants((node, at, parent, index) => {
     const end = at + node.nodeSize
-    if (isLeftOut(parent!, index, at < head && head < end)) return add(at, end), false
+    if (isLeftOut(parent!, index)) return add(at, end), false
     const left = node.isTextblock ? signsOf(node).matchAll(node.type.spec.code ? /\s+$/g : spaces) : []
     for (const { index: start, 0: { length } } of left) add(at + 1 + start, at + 1 + start + length)
     return true

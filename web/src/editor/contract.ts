@@ -34,6 +34,7 @@ export interface OpenChange {
 // In the chapter as its file has it, for the next time that it is opened.
 export interface PlaceInFile {
   cursor: number
+  line?: { words: string; at: number } // in which it is, or above it
   begun?: unknown // a space or a line that the file leaves out, and in which the cursor is
   behind?: number // its beginning
 }

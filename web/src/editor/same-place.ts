@@ -3,8 +3,9 @@ import { Fragment, type Node as DocNode } from "prosemirror-model"
 import { NodeSelection, TextSelection, type EditorState, type Selection } from "prosemirror-state"
 import { StepMap, Transform } from "prosemirror-transform"
 import { lineUp } from "../text/word-diff.js"
-import { begunIn, isGap, withoutBegun, type Begun } from "./begun.js"
+import { begunIn, isGap, mayHaveGaps, withoutBegun, type Begun } from "./begun.js"
 import type { PlaceInFile } from "./contract.js"
+import { findPassage } from "./passages.js"
 import { schema } from "./schema.js"
 
 const isIn = ({ from, to }: Begun, at: number): boolean => from < at && at <= to
@@ -27,6 +28,14 @@ export function readAgain(state: EditorState, file: DocNode): { doc: DocNode; se
     return around ? starts.get(around)! + at - around.from : now(at)
   }
 
+  // A gap in which the author is stays, also when the file has none there now.
+  const { parent, depth } = selection.$head
+  const head = placeNow(selection.head)
+  const isInGap = parent.type.name === "paragraph" && !parent.childCount && mayHaveGaps(selection.$head.node(depth - 1))
+  const isGone = isInGap && next.doc.resolve(head).parent.childCount > 0
+  const line = isGone ? putBack(next, head, Fragment.from(parent), true) : null
+  if (line !== null) return { doc: next.doc, selection: TextSelection.create(next.doc, line + 1) }
+
   const from = placeNow(selection.from)
   if (selection instanceof NodeSelection && next.doc.nodeAt(from)?.type === selection.node.type) return { doc: next.doc, selection: NodeSelection.create(next.doc, from) }
   return { doc: next.doc, selection: TextSelection.between(next.doc.resolve(placeNow(selection.anchor)), next.doc.resolve(placeNow(selection.head))) }
@@ -39,7 +48,7 @@ export function blocksAbove(state: EditorState, file: DocNode): number {
 }
 
 function comparedTo(file: DocNode, state: EditorState): { begun: Begun[]; inFile: (at: number) => number } {
-  const begun = begunIn(state)
+  const begun = begunIn(state.doc)
   const written = withoutBegun(state.doc, begun)
   const placeOf = placeIn(written.doc, file)
   return { begun, inFile: at => placeOf(written.mapping.map(at)) }
@@ -61,20 +70,45 @@ function putBack(text: Transform, at: number, begun: Fragment, hasCursor: boolea
 
 // ---- The next time that the chapter is opened ----
 
-export function placeInFile(state: EditorState, at: number): PlaceInFile {
-  const begun = begunIn(state)
-  const here = begun.find(one => isIn(one, at))
-  const start = here?.from ?? at
-  const cursor = begun.reduce((place, { from, to }) => (to <= start ? place - (to - from) : place), start)
-  return here ? { cursor, begun: state.doc.slice(here.from, here.to).content.toJSON() as unknown, behind: at - here.from } : { cursor }
+type Line = NonNullable<PlaceInFile["line"]>
+
+function linesIn(doc: DocNode, end = doc.content.size): Line[] {
+  const lines: Line[] = []
+  doc.nodesBetween(0, end, (node, at) => {
+    const words = node.isTextblock ? node.textContent.trim() : ""
+    if (words) lines.push({ words, at })
+    return !node.isTextblock
+  })
+  return lines
 }
 
-export function placeFrom(state: EditorState, { cursor, begun, behind = 0 }: PlaceInFile): { doc: DocNode; at: number } {
+export function placeInFile(state: EditorState, at: number): PlaceInFile {
+  const begun = begunIn(state.doc)
+  const here = begun.find(one => isIn(one, at))
+  const start = here?.from ?? at
+  const inFile = (place: number): number => begun.reduce((left, { from, to }) => (to <= place ? left - (to - from) : left), place)
+  const line = linesIn(state.doc, start).at(-1)
+  return {
+    cursor: inFile(start),
+    ...(line && { line: { words: line.words, at: inFile(line.at) } }),
+    ...(here && { begun: state.doc.slice(here.from, here.to).content.toJSON() as unknown, behind: at - here.from }),
+  }
+}
+
+export function placeFrom(state: EditorState, { cursor, line, begun, behind = 0 }: PlaceInFile): { doc: DocNode; at: number } {
   const text = new Transform(state.doc)
-  const written = withoutBegun(state.doc, begunIn(state))
-  const at = written.mapping.invert().map(Math.min(cursor, written.doc.content.size), -1)
+  const written = withoutBegun(state.doc, begunIn(state.doc))
+  const moved = line ? (whereIs(line, written.doc) ?? line.at) - line.at : 0
+  const at = written.mapping.invert().map(Math.min(cursor + moved, written.doc.content.size), -1)
   const start = begun ? putBack(text, at, Fragment.fromJSON(schema, begun), false) : null
   return { doc: text.doc, at: start === null ? at : start + behind }
+}
+
+// Another machine may have changed what is above it, or the line itself.
+function whereIs({ words, at }: Line, doc: DocNode): number | undefined {
+  const places = linesIn(doc).filter(line => line.words === words).map(line => line.at)
+  const [nearest] = places.sort((one, other) => Math.abs(one - at) - Math.abs(other - at))
+  return nearest ?? findPassage(doc, words)?.at
 }
 
 // ---- What has changed ----
