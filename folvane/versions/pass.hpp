@@ -171,6 +171,7 @@ Result<std::optional<Review>> review_of(project::Project const& project, vcs::Re
 struct Offer { // beside the author's book
     std::vector<suggest::Suggestion> suggestions = {};
     std::set<std::size_t> new_chapters = {}; // of the copy, which come when the pass lands
+    suggest::Edits leaving = {}; // what stands in one of those leaves its place in the author's book then
     std::vector<by_hand::Correction> by_hand = {}; // what is no suggestion since taking it would lose or double something
 };
 Offer offer_of(project::Project const& project, vcs::Repo const& repo, Review const& review, written_book::Shared const& mine);
@@ -243,6 +244,7 @@ struct LandingSides {
     written_book::Shared base, mine, theirs;
     std::string draft, base_id, mine_id, theirs_id;
     Path place; // of the book in those versions
+    suggest::Edits leaving = {}; // what stands in a new chapter that comes: `mine` is without it already
     std::vector<ChapterSides> chapters; // the author's, each with the editor's new ones behind it; then what neither has
     bool is_part = false; // of the book: what the editor's copies haven't got was not cut
     // What the editor did to the order of chapters does not land: the author can do it in the contents.

@@ -36,6 +36,7 @@ struct Effect { // of one suggestion
     Suggestion const* suggestion;
     Counts adds = {}; // less than nothing for what it takes out
     std::vector<std::uint64_t> merges = {}; // the author's words and the editor's, of which it makes one paragraph
+    std::optional<std::size_t> goes_to = {}; // the editor's new chapter that has what it cuts
     bool is_kept_back = false;
 };
 
@@ -57,6 +58,9 @@ public:
         for (auto const& suggestion : offer.suggestions)
             if (suggestion.is_waiting() && suggestion.kind != Suggestion::Kind::NewChapter)
                 effects_.push_back(effect_of(suggestion));
+        for (auto const& step : review.steps)
+            if (step.kind == Step::Kind::NewChapter)
+                find_rest_in(step.now[0].chapter, step.chapter);
     }
 
     void settle()
@@ -67,7 +71,7 @@ public:
         if (has_ended_)
             keep_back_what_left();
         for (auto const& effect : effects_)
-            for (auto const& [key, number] : effect.is_kept_back ? Counts {} : effect.adds)
+            for (auto const& [key, number] : is_made(effect) ? effect.adds : Counts {})
                 counts_[key] += number;
         if (!offer_.new_chapters.empty() || !kept_back_.empty() || !wrong_texts().empty()) {
             do
@@ -78,6 +82,11 @@ public:
             if (effect.is_kept_back)
                 tell(*effect.suggestion);
         tell_what_comes_nowhere();
+        for (auto const& effect : effects_ | std::views::filter([](Effect const& one) { return one.goes_to.has_value(); })) {
+            kept_back_.insert(effect.suggestion->id);
+            if (is_made(effect) && coming_.contains(*effect.goes_to))
+                std::ranges::copy(*effect.suggestion->forward, std::back_inserter(offer_.leaving));
+        }
         std::erase_if(offer_.suggestions, [&](Suggestion const& suggestion) { return kept_back_.contains(suggestion.id); });
     }
 
@@ -160,17 +169,42 @@ private:
         return effect;
     }
 
+    // An editor put a new chapter into the midst of another. What stood behind that place is cut there and stands in the new one, so the answer to
+    // that decides about both: the one leaves when the other comes.
+    void find_rest_in(std::size_t new_chapter, std::size_t earlier)
+    {
+        std::vector<Effect*> cuts;
+        Parts cut;
+        for (auto& effect : effects_ | std::views::reverse) { // of several "No." the last is the one that stands there
+            auto const steps = steps_of(*effect.suggestion);
+            auto const& step = review_.steps[steps.front()];
+            auto const is_cut = steps.size() == 1 && step.was.size() == 1 && step.was[0].kind == Part::Kind::Paragraph && step.now.empty();
+            if (!is_cut || step.chapter != earlier || effect.goes_to)
+                continue;
+            cuts.push_back(&effect);
+            cut.push_back(step.was[0]);
+        }
+        auto const [first, end] = std::ranges::equal_range(theirs_, new_chapter, {}, &Part::chapter);
+        auto const is_sure = [&](Part const& part) { // a refrain may be cut here, and new there
+            return texts_[part.key].is_sure && texts_[part.key].answered == 1 && std::find_if(first, end, [&](Part const& one) { return one.key == part.key; }) != end;
+        };
+        if (std::ranges::any_of(cut, is_sure))
+            for (auto const& pair : proposals::pair_moved(cut, Parts(first, end)))
+                cuts[pair.first]->goes_to = new_chapter;
+    }
+
+    bool is_made(Effect const& effect) const
+    {
+        return !effect.is_kept_back && (!effect.goes_to || (!has_ended_ && offer_.new_chapters.contains(*effect.goes_to)));
+    }
+
     // The book at the end of the pass.
     void work_out()
     {
-        std::map<std::size_t, suggest::Edits> edits;
-        for (auto const& effect : effects_)
-            for (auto const& edit : effect.is_kept_back ? suggest::Edits {} : *effect.suggestion->forward)
-                edits[std::size_t(edit.file.get() - mine_->files.data())].push_back(edit);
-        std::map<std::size_t, ir::Blocks> blocks;
-        for (auto const& [file, own] : edits)
-            blocks[file] = suggest::blocks_with(mine_->files[file], own);
-        auto const book = blocks.empty() ? mine_ : written_book::with_blocks(project_, *mine_, std::move(blocks));
+        suggest::Edits edits;
+        for (auto const& effect : effects_ | std::views::filter([&](Effect const& one) { return is_made(one); }))
+            std::ranges::copy(*effect.suggestion->forward, std::back_inserter(edits));
+        auto const book = book_with(project_, mine_, edits);
         auto const sides = sides_between(review_.sent, book, review_.copy, offer_.new_chapters);
         auto const parts = book == mine_ ? own_ : proposals::parts_of(book, review_.sent->typography);
         for (auto& [key, text] : texts_)
@@ -247,7 +281,7 @@ private:
                 auto const found = wrong.find(added.first);
                 return found != wrong.end() && found->second * added.second < 0;
             };
-            if (effect.is_kept_back || std::ranges::none_of(effect.adds, is_at_fault))
+            if (!is_made(effect) || std::ranges::none_of(effect.adds, is_at_fault))
                 continue;
             for (auto const& [key, number] : effect.adds)
                 if (wrong.contains(key))
@@ -405,6 +439,17 @@ private:
     std::set<std::size_t> coming_; // the editor's chapters that are in it
 };
 
+}
+
+written_book::Shared book_with(project::Project const& project, written_book::Shared const& mine, suggest::Edits const& edits)
+{
+    std::map<std::size_t, suggest::Edits> by_file;
+    for (auto const& edit : edits)
+        by_file[std::size_t(edit.file.get() - mine->files.data())].push_back(edit);
+    std::map<std::size_t, ir::Blocks> blocks;
+    for (auto const& [file, own] : by_file)
+        blocks[file] = suggest::blocks_with(mine->files[file], own);
+    return blocks.empty() ? mine : written_book::with_blocks(project, *mine, std::move(blocks));
 }
 
 void keep_back_what_loses_words(project::Project const& project, Review const& review, bool has_ended, written_book::Shared const& mine, Offer& offer)

@@ -15,7 +15,10 @@
 
 namespace folvane::pass {
 
-// Also tells which new chapters come.
+// Also tells which new chapters come, and what leaves its place with them.
 void keep_back_what_loses_words(project::Project const& project, Review const& review, bool has_ended, written_book::Shared const& mine, Offer& offer);
+
+// The author's book with some edits made. The texts of its files stay as they are.
+written_book::Shared book_with(project::Project const& project, written_book::Shared const& mine, suggest::Edits const& edits);
 
 }

@@ -1,5 +1,6 @@
 // The three books of a landing, and what becomes of each chapter.
-#include "folvane/versions/pass.hpp"
+#include "folvane/chapter.hpp"
+#include "folvane/versions/pass/nothing_lost.hpp"
 
 #include <algorithm>
 #include <nlohmann/json.hpp>
@@ -191,6 +192,20 @@ diff::ChapterCounts side_counts(ir::Section const& base, ir::Section const* side
     return { edit.words_after, edit.paragraphs_added, edit.paragraphs_removed, edit.paragraphs_reworded };
 }
 
+// As if the author had made these edits.
+Result<written_book::Shared> written_with(project::Project const& project, written_book::Shared const& mine, suggest::Edits const& edits)
+{
+    if (edits.empty())
+        return mine;
+    auto book = std::make_shared<WrittenBook>(*book_with(project, mine, edits));
+    for (std::size_t number = 0; number < book->files.size(); ++number) {
+        auto const &old_file = mine->files[number], &file = book->files[number];
+        if (std::ranges::any_of(edits, [&](suggest::Edit const& edit) { return edit.file.get() == &old_file; }))
+            book->files[number].text = TRY(chapter::chapter_text(*old_file.text, file.blocks));
+    }
+    return book;
+}
+
 std::string const& name_of(LandingSides const& sides, ChapterSides const& chapter)
 {
     if (chapter.mine)
@@ -233,8 +248,10 @@ Result<LandingSides> landing_sides(project::Project const& project, vcs::Repo co
     auto const base_id = TRY(vcs::shared_version(repo, author.version, theirs_id));
     auto const base = TRY(written_book::at_version(repo, project, base_id)), theirs = TRY(written_book::at_version(repo, project, theirs_id));
     auto const review = TRY(review_of(project, repo, std::move(author.record)));
-    auto const offer = review ? offer_of(project, repo, *review, author.book) : Offer {};
-    auto sides = sides_between(base, author.book, theirs, offer.new_chapters);
+    auto offer = review ? offer_of(project, repo, *review, author.book) : Offer {};
+    auto const mine = TRY(written_with(project, author.book, offer.leaving));
+    auto sides = sides_between(base, mine, theirs, offer.new_chapters);
+    sides.leaving = std::move(offer.leaving);
     sides.draft = author.draft;
     sides.base_id = base_id;
     sides.mine_id = author.version;

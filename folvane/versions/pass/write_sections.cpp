@@ -210,6 +210,7 @@ Result<ScratchFolder> files_that_come(vcs::Repo const& repo, LandingSides const&
 Result<std::uint64_t> write_sections(project::Project const& project, LandingSides const& sides, std::vector<ChapterSides> const& landed,
     Path const& line_folder, FileChanges& changes)
 {
+    TRY(suggest::apply(sides.leaving, changes));
     auto const& mine = *sides.mine;
     std::vector<bool> stays(mine.chapters.size());
     std::uint64_t changed = 0;

@@ -413,6 +413,32 @@ TEST_F(Landing, WhatStandsBehindANewTitleAndMuchNewTextStandsOnce)
     EXPECT_EQ(read("manuscript/1.md"), before + autumn + behind);
 }
 
+// What no card can bring comes with the whole chapter, when the pass is finished. Until then its rest stays where it is.
+TEST_F(Landing, OneAnswerDecidesAboutANewChapterAndTheRestOfTheOneThatItStandsIn)
+{
+    std::string const before = "# Harbour\n\nBen walked along the quay.\n\n", behind = "He had the dog with him.\n\n“No.”\n\nThe keeper lit the lamp.\n";
+    std::string letter = "# The Letter\n\n";
+    for (std::string const who : { "Clara", "Emil", "Dora" })
+        letter += who + " had waited all summer for a letter, and none of the ships that came in had brought one.\n\n";
+    for (std::string const other : { "* * *", "> Come home.", "- one coat\n- one lamp", "![A bell](manuscript/bell.png)" }) {
+        for (auto const& next : { std::string(), "\n" + ending }) { // in the same file
+            for (auto const is_taken : { true, false }) {
+                write_book({ { "manuscript/1.md", before + behind + next } });
+                book.write("manuscript/bell.png", files::read("tests/data/pictures/opaque.png").value());
+                send();
+                bring_in(retyped(before + letter + other + "\n\n" + replace_all(behind, "the lamp", "the lamps") + next));
+                ASSERT_THAT(changes(), ElementsAre(" → The Letter")) << other;
+                EXPECT_EQ(is_taken ? take(suggestions()[0]) : leave(suggestions()[0]), "");
+                EXPECT_EQ(read("manuscript/1.md"), before + behind + next);
+                EXPECT_EQ(refusal(finish()), "");
+                EXPECT_EQ(run("cat manuscript/*.md | grep -c -e 'had the dog' -e 'No.' -e 'the lamp'"), "3\n") << other;
+                EXPECT_EQ(run("cat manuscript/*.md | grep -A 20 Letter | grep -c -e 'had the dog' -e 'No.' -e 'the lamps' || true"), is_taken ? "3\n" : "0\n") << other;
+                run("rm -r passes review .git");
+            }
+        }
+    }
+}
+
 // The next copy goes on with a chapter that the author has taken.
 TEST_F(Landing, ANewChapterWithinAnotherStaysWhateverStandsBesideItNext)
 {

@@ -170,6 +170,8 @@ protected:
         ir::Section added { .id = "", .title = editor.name + " has chapter " + std::to_string(++written) };
         for (auto count = random() % 3 * 4; count > 0; --count)
             added.blocks.push_back({ ir::Para { .c = { { ir::Str { new_words(editor.name) } } } } });
+        if (!added.blocks.empty() && random() % 2 == 0)
+            added.blocks.insert(added.blocks.begin() + 2, { ir::SceneBreak {} }); // then it comes as a whole, or the author makes it by hand
         added.blocks.insert(added.blocks.end(), blocks.begin() + std::ptrdiff_t(at), blocks.end());
         blocks.resize(at);
         editor.copy.insert(editor.copy.begin() + std::ptrdiff_t(number) + 1, std::move(added));
@@ -313,7 +315,7 @@ protected:
             diff::paragraph_texts(section.blocks, texts);
         for (auto& text : texts)
             text = collapse_whitespace(std::string_view(text));
-        std::erase_if(texts, [](std::string const& text) { return text.starts_with("Author wrote"); });
+        std::erase_if(texts, [](std::string const& text) { return text.starts_with("Author wrote") || text == "[scene break]"; });
         return texts;
     }
 
