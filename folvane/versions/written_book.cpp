@@ -350,13 +350,14 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     });
     diff::pair_by_content(earlier, later, pairing.pairs);
     pairing.pair_by([&](std::size_t one, std::size_t other) { return same_file(one, other) && earlier[one].title == later[other].title; });
-    // Rewritten, title and all: in a file with several chapters, it still follows the same one.
+    // Rewritten, title and all: in a file with several chapters, it still follows the same one, and much of it is there.
+    auto const follows_the_same = [&](std::size_t one, std::size_t other) {
+        return one == 0 || other == 0 ? one == other : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
+    };
+    auto const is_there = [&](std::size_t one, std::size_t other) { return !missing_chapters::find(paragraphs_of({ &earlier[one], 1 }), 1, paragraphs_of({ &later[other], 1 }))[0]; };
     pairing.pair_by([&](std::size_t one, std::size_t other) {
-        auto const follows_the_same = one == 0 || other == 0
-            ? one == other
-            : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
         auto const are_alone = before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
-        return same_file(one, other) && (are_alone || follows_the_same);
+        return same_file(one, other) && (are_alone || (follows_the_same(one, other) && is_there(one, other)));
     });
     std::ranges::sort(pairing.pairs, {}, &diff::SectionPair::before);
     return std::move(pairing.pairs);

@@ -96,6 +96,21 @@ TEST_F(Landing, AChapterThatWasEditedThroughoutStandsOnce)
     EXPECT_EQ(read("novel.md"), book_with("Summer", edited));
 }
 
+// In one file, right behind the same chapter.
+TEST_F(Landing, ChaptersThatAuthorAndEditorWriteInTheSamePlaceAreTwo)
+{
+    auto const book_with = [&](std::string const& middle) { return opening + "\n" + middle + "\n" + ending; };
+    std::string const sister = "# The Sister\n\nShe had kept the house all summer.\n\nThe key hung beside the door.\n";
+    write_book({ { "novel.md", book_with("") } }, "manuscript = \"novel.md\"\n");
+    send();
+    book.write("novel.md", book_with(sister));
+    bring_in(retyped(book_with("# The Doctor\n\nHe came over the sea.\n\nNobody knew him.\n")));
+    take_all();
+    EXPECT_EQ(refusal(finish()), "");
+    EXPECT_THAT(read("novel.md"), HasSubstr(sister));
+    EXPECT_THAT(read("novel.md"), HasSubstr("# The Doctor"));
+}
+
 // As a synchroniser may at any moment.
 TEST_F(Landing, ReplacesNothingThatAnotherProgramHasJustWritten)
 {
