@@ -46,6 +46,7 @@ test("and on the next day", () => {
     ["in mid-chapter", paragraphs("It rained. ", "No. ", "She |left. ", "Then."), paragraphs("It rained.", "No.", "She left.", "Then."), paragraphs("It rained.", "No.", "She |left.", "Then.")],
     ["in a new line", paragraphs("It rained. ", "|"), paragraphs("It rained."), paragraphs("It rained.", "|")],
     ["between two others", paragraphs("It rained. ", "|", "No."), `paragraph("It rained."), paragraph, paragraph("No.")`, paragraphs("It rained.", "|", "No.")],
+    ["above a gap", paragraphs("She left.", "|", "", "No."), `paragraph("She left."), paragraph, paragraph("No.")`, paragraphs("She left.", "|", "", "No.")],
     ["words that no file has yet", paragraphs("It rained. ", "She left. |"), paragraphs("It rained. ", "She left. "), paragraphs("It rained. ", "She left. |")],
     ["another machine changed what is above", paragraphs("It rained.", "No.", "She left. |", "No."), paragraphs("It rained all day.", "New.", "No.", "She left.", "No."), paragraphs("It rained all day.", "New.", "No.", "She left. |", "No.")],
     ["above a new line", paragraphs("It rained.", "She left.", "|"), paragraphs("It rained all day.", "She left."), paragraphs("It rained all day.", "She left.", "|")],

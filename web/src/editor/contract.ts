@@ -36,7 +36,7 @@ export interface PlaceInFile {
   cursor: number
   line?: { words: string; at: number } // in which it is, or above it
   begun?: unknown // a space or a line that the file leaves out, and in which the cursor is
-  behind?: number // its beginning
+  behind?: number // how far the cursor is in that
 }
 
 // One paragraph of a copy that an editor sent back.

@@ -84,7 +84,8 @@ function linesIn(doc: DocNode, end = doc.content.size): Line[] {
 
 export function placeInFile(state: EditorState, at: number): PlaceInFile {
   const begun = begunIn(state.doc)
-  const here = begun.find(one => isIn(one, at))
+  const isEmpty = !state.doc.resolve(at).parent.childCount // of two empty lines the second was begun, whichever it was
+  const here = begun.find(one => isIn(one, at) || (isEmpty && one.from === at + 1))
   const start = here?.from ?? at
   const inFile = (place: number): number => begun.reduce((left, { from, to }) => (to <= place ? left - (to - from) : left), place)
   const line = linesIn(state.doc, start).at(-1)
