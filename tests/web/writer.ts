@@ -54,9 +54,11 @@ export class Writer {
   }
 
   // A driver's session leaves nothing on the disk for a second start. To the page it is the same when it is loaded anew.
-  async openAgain(): Promise<void> {
-    await this.program.run("window.isOld = true; location.reload()")
-    await this.shows("the new page", "return !window.isOld")
+  async openAgain(meanwhile: () => unknown = () => {}): Promise<void> {
+    const address = await this.program.run<string>("const { href } = location; location.replace('about:blank'); return href")
+    await this.shows("an empty page", "return location.href === 'about:blank'")
+    meanwhile()
+    await this.program.run("location.replace(arguments[0])", address)
     await this.isReady()
   }
 
