@@ -38,8 +38,11 @@ export function readAgain(state: EditorState, file: DocNode): { doc: DocNode; se
 
   const from = placeNow(selection.from)
   if (selection instanceof NodeSelection && next.doc.nodeAt(from)?.type === selection.node.type) return { doc: next.doc, selection: NodeSelection.create(next.doc, from) }
-  return { doc: next.doc, selection: TextSelection.between(next.doc.resolve(placeNow(selection.anchor)), next.doc.resolve(placeNow(selection.head))) }
+  const selected = TextSelection.between(next.doc.resolve(placeNow(selection.anchor)), next.doc.resolve(placeNow(selection.head)))
+  const isSame = wordsIn(next.doc, selected) === wordsIn(doc, selection) // else the next letter would take the place of words that nobody selected
+  return { doc: next.doc, selection: isSame ? selected : TextSelection.near(selected.$head, -1) }
 }
+const wordsIn = (doc: DocNode, { from, to }: Selection): string => doc.textBetween(from, to, "\n")
 
 // How many of the file's blocks come before the cursor's.
 export function blocksAbove(state: EditorState, file: DocNode): number {
@@ -118,16 +121,23 @@ function whereIs({ words, at }: Line, doc: DocNode): number | undefined {
 function placeIn(before: DocNode, after: DocNode): (at: number) => number {
   const signs = before.children.map(signsOf)
   const blocks = changesBetween(signs, after.children.map(signsOf))
-  const words = blocks.flatMap(({ from, cut, put }) => changesBetween(wordsOf(cut), wordsOf(put), from))
-  const map = new StepMap(words.flatMap(({ from, cut, put }) => [from, cut.length, put.length]))
+  const map = new StepMap(blocks.flatMap(({ from, cut, put }) => [from, cut.length, put.length]))
+  const wordMaps = new Map<Change, StepMap>() // where they are asked for: a long chapter takes a while
   return at => {
+    const here = blocks.find(({ from, cut }) => from <= at && at <= from + cut.length)
+    if (!here) return map.map(at, -1)
     const index = before.resolve(at).index(0)
     const start = before.resolve(0).posAtIndex(index)
-    const isCut = /\S/.test(signs[index] ?? "") && blocks.some(({ from, cut }) => from <= start && start < from + cut.length)
-    const moved = isCut && at > start ? blocks.find(({ put }) => put.includes(signs[index]!)) : null
-    return moved ? moved.to + moved.put.indexOf(signs[index]!) + at - start : map.map(at, -1)
+    const line = signs[index] ?? ""
+    const isCut = line.length > shortest && start < at && start < here.from + here.cut.length
+    const moved = isCut ? blocks.find(({ put }) => put.includes(line)) : null
+    if (moved) return moved.to + moved.put.indexOf(line) + at - start
+    const words = wordMaps.get(here) ?? new StepMap(changesBetween(wordsOf(here.cut), wordsOf(here.put)).flatMap(({ from, cut, put }) => [from, cut.length, put.length]))
+    wordMaps.set(here, words)
+    return here.to + words.map(at - here.from, -1)
   }
 }
+const shortest = 20 // of the lines that are known wherever they stand: a "No." is anybody's
 
 // One for each place in the text, so that its length is that of the node.
 const signsOf = ({ text, type, children }: DocNode): string =>
@@ -143,9 +153,9 @@ interface Change {
   put: string
 }
 
-function changesBetween(before: string[], after: string[], from = 0): Change[] {
+function changesBetween(before: string[], after: string[]): Change[] {
   const changes: Change[] = []
-  let to = 0
+  let [from, to] = [0, 0]
   let isInOne = false
   for (const { kind, text } of lineUp(before, after, weightOf)) {
     if (kind !== "same" && !isInOne) changes.push({ from, to, cut: "", put: "" })
