@@ -197,7 +197,8 @@ async function learnsWhatIsTaken(walk: Walk, before: string[]): Promise<() => Pr
   walk.does(`  (takes “${taken.map(boat => `wet${boat}`).join("”, “")}”)`)
   for (const boat of taken) {
     walk.taken.add(boat)
-    if (!isAsItWas(walk.known, boat)) walk.unsure.add(boat)
+    const isWrittenOn = lineWith(walk.known, `wet${boat}`) === walk.known.cursor.line // maybe before the card's turn has come
+    if (isWrittenOn || !isAsItWas(walk.known, boat)) walk.unsure.add(boat)
     walk.isVague ||= isAtCursor(walk.known, `wet${boat}`)
     walk.known = replaced(walk.known, `wet${boat}`, `dry${boat}`)
   }
@@ -224,10 +225,12 @@ const takesByKey: Step = async walk => {
   if (!open.length) return
   const times = Math.min(pick([1, 2, 3]), open.length)
   await hands.key("Escape")
+  const isAtCard = (): Promise<boolean> => hands.look(() => document.activeElement!.matches(".fv-take"))
   await until("a card", async () => {
     await hands.key("Tab")
-    return hands.look(() => document.activeElement!.matches(".fv-take"))
+    return (await isAtCard()) || !(await walk.look()).open.length // the last one is about a paragraph that was just rewritten
   })
+  if (!(await isAtCard())) return
   walk.does(`goes to a card by Escape and Tab, and presses Return ${times} times`)
   await hands.key("Enter", times)
   return learnsWhatIsTaken(walk, open)
@@ -353,7 +356,8 @@ async function readsOn(walk: Walk, unsaved: string): Promise<void> {
   if (answer === "Keep what I wrote") walk.known = mine
   else walk.tookTheirs = true
   const seen = await walk.sees(answer === "Keep what I wrote" ? "where it was" : "anywhere")
-  if (cursorOf(seen).trimEnd() !== cursorOf(walk.known).trimEnd()) walk.fail(`cursor wanted: ${cursorOf(walk.known)}|; found: ${cursorOf(seen)}|`)
+  const isLineGivenUp = answer === "Take what is on disk" && !theirs.lines[theirs.cursor.line]!.text.trim() // the cursor may go to either side of it
+  if (!isLineGivenUp && cursorOf(seen).trimEnd() !== cursorOf(walk.known).trimEnd()) walk.fail(`cursor wanted: ${cursorOf(walk.known)}|; found: ${cursorOf(seen)}|`)
   walk.takesOver(seen) // a space may be left of the author's words
 }
 const readsWhatSomebodyWrote: Step = walk => readsOn(walk, "")
