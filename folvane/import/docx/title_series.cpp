@@ -348,7 +348,8 @@ void Finder::add_by_place(Lines lines)
     if (auto const parted = stanzas_among(has_narrow_gap); read_like_verse(parted, words_of_short_verse)) {
         auto const are_poems = 4 * parted.size() >= lines.size();
         auto const looks_like_title = [&](std::size_t i) {
-            return lines_[i].is_prominent() && std::ranges::any_of(lines, [&](std::size_t other) { return !has_narrow_gap(other) && lines_[other].look() == lines_[i].look(); });
+            auto const comes_back = std::ranges::count(lines_, lines_[i].text, &ShortLine::text) > 1; // "Repeat Chorus"
+            return lines_[i].is_prominent() && !comes_back && std::ranges::any_of(lines, [&](std::size_t other) { return !has_narrow_gap(other) && lines_[other].look() == lines_[i].look(); });
         };
         std::erase_if(lines, [&](std::size_t i) { return std::ranges::binary_search(parted, i) || (are_poems && has_narrow_gap(i) && !looks_like_title(i)); });
     }
