@@ -354,7 +354,11 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     auto const follows_the_same = [&](std::size_t one, std::size_t other) {
         return one == 0 || other == 0 ? one == other : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
     };
-    auto const is_there = [&](std::size_t one, std::size_t other) { return !missing_chapters::find(paragraphs_of({ &earlier[one], 1 }), 1, paragraphs_of({ &later[other], 1 }))[0]; };
+    auto const is_there = [&](std::size_t one, std::size_t other) {
+        auto const texts = paragraphs_of({ &earlier[one], 1 });
+        auto const is_missing_in = [&](std::vector<missing_chapters::Paragraph> const& others) -> bool { return missing_chapters::find(texts, 1, others)[0]; };
+        return is_missing_in({}) && !is_missing_in(paragraphs_of({ &later[other], 1 })); // what has no words between spaces is never missing
+    };
     pairing.pair_by([&](std::size_t one, std::size_t other) {
         auto const are_alone = before.chapters_in(before.chapters[one].file) == 1 && after.chapters_in(after.chapters[other].file) == 1;
         return same_file(one, other) && (are_alone || (follows_the_same(one, other) && is_there(one, other)));

@@ -100,15 +100,21 @@ TEST_F(Landing, AChapterThatWasEditedThroughoutStandsOnce)
 TEST_F(Landing, ChaptersThatAuthorAndEditorWriteInTheSamePlaceAreTwo)
 {
     auto const book_with = [&](std::string const& middle) { return opening + "\n" + middle + "\n" + ending; };
-    std::string const sister = "# The Sister\n\nShe had kept the house all summer.\n\nThe key hung beside the door.\n";
-    write_book({ { "novel.md", book_with("") } }, "manuscript = \"novel.md\"\n");
-    send();
-    book.write("novel.md", book_with(sister));
-    bring_in(retyped(book_with("# The Doctor\n\nHe came over the sea.\n\nNobody knew him.\n")));
-    take_all();
-    EXPECT_EQ(refusal(finish()), "");
-    EXPECT_THAT(read("novel.md"), HasSubstr(sister));
-    EXPECT_THAT(read("novel.md"), HasSubstr("# The Doctor"));
+    std::pair<std::string, std::string> const chapters[] = {
+        { "# The Sister\n\nShe had kept the house all summer.\n\nThe key hung beside the door.\n", "# The Doctor\n\nHe came over the sea.\n\nNobody knew him.\n" },
+        { "# 姉\n\n彼女は夏のあいだ家を守っていた。\n\n鍵は扉のそばに掛かっていた。\n", "# 医者\n\n彼は海を渡って来た。\n\n誰も彼を知らなかった。\n" }, // no spaces between words
+    };
+    for (auto const& [sister, doctor] : chapters) {
+        write_book({ { "novel.md", book_with("") } }, "manuscript = \"novel.md\"\n");
+        send();
+        book.write("novel.md", book_with(sister));
+        bring_in(retyped(book_with(doctor)));
+        take_all();
+        EXPECT_EQ(refusal(finish()), "");
+        EXPECT_THAT(read("novel.md"), HasSubstr(sister));
+        EXPECT_THAT(read("novel.md"), HasSubstr(doctor.substr(0, doctor.find('\n'))));
+        run("rm -rf passes review .git");
+    }
 }
 
 // As a synchroniser may at any moment.
