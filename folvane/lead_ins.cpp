@@ -152,7 +152,7 @@ bool is_typed_subheading(ir::Blocks const& blocks, ir::Block const& block)
     if (!is_bold_line(block) || &block == &blocks.back() || (&block != &blocks.front() && is_picture(*std::prev(&block))))
         return false;
     auto const& next = *std::next(&block);
-    auto const ends_text = std::holds_alternative<ir::Heading>(next.kind) || std::holds_alternative<ir::SceneBreak>(next.kind) || std::holds_alternative<ir::PageBreak>(next.kind); // “**Makes 12**”
+    auto const ends_text = is_picture(next) || std::holds_alternative<ir::Heading>(next.kind) || std::holds_alternative<ir::SceneBreak>(next.kind) || std::holds_alternative<ir::PageBreak>(next.kind); // “**Makes 12**”
     return !ends_text && !is_bold_line(next) && !text_of(next).ends_with(':'); // a chain of these could not be parted
 }
 

@@ -236,6 +236,7 @@ TEST(Blocks, HoldTypedSubheadingsAndCaptions)
         { "with nothing below it", { text, bold("The End") }, 0 },
         { "nor above the next heading, which holds to its text itself", { text, bold("Makes 12"), heading, text }, 1 },
         { "nor above a line that does, too", { text, bold("Day 1"), para("What I did:"), text }, 1 },
+        { "nor above a picture, which may show what was cooked", { text, bold("Serves 4"), picture, text }, 0 },
         { "a picture above its caption", { text, picture, para("The school, 1948"), text }, 1 },
         { "which is numbered", { text, picture, para("Figure 5. The yard."), text }, 1 },
         { "a picture above the next subheading", { text, picture, bold("Try This"), text }, 0 },
