@@ -2,7 +2,9 @@ import assert from "node:assert/strict"
 import { test } from "node:test"
 import { EditorState, TextSelection } from "prosemirror-state"
 import type { PlaceInFile } from "../../web/src/editor/contract.js"
+import { begunIn, withoutBegun } from "../../web/src/editor/begun.js"
 import { blocksAbove, placeFrom, placeInFile, readAgain } from "../../web/src/editor/same-place.js"
+import { chanceFrom } from "./chance.js"
 import { read, stateOf, textOf } from "./document.js"
 
 const paragraphs = (...words: string[]): string => words.map(line => `paragraph("${line}")`).join(", ")
@@ -33,12 +35,31 @@ test("the author writes on where the cursor was, whatever changed above and belo
     ["an empty last line makes no gap", paragraphs("It rained.|", ""), paragraphs("It rained.", "No."), paragraphs("It rained.|", "No.")],
     ["a title became another kind", `heading("Storm"), ${paragraphs("It rained.|", "")}`, `heading("Storm"), ${paragraphs("It rained.")}`, `heading("Storm"), ${paragraphs("It rained.|", "")}`],
     ["a list", `bullet_list(list_item(paragraph("bread ")), list_item(paragraph("milk |"))), ${paragraphs("No.")}`, `bullet_list(list_item(paragraph("rye bread")), list_item(paragraph("milk"))), ${paragraphs("Yes.")}`, `bullet_list(list_item(paragraph("rye bread ")), list_item(paragraph("milk |"))), ${paragraphs("Yes.")}`],
+    ["spaces and an empty line in notes", `paragraph("It rained.", footnote(paragraph("See. "), paragraph), " She left. |")`, `paragraph("It poured.", footnote(paragraph("See.")), " She left.")`, `paragraph("It poured.", footnote(paragraph("See. "), paragraph), " She left. |")`],
     ["a conversation", `messages(message(message_from("Anna"), message_text("Where?")), message(message_from("|"), message_text)), ${paragraphs("No.")}`, `messages(message(message_from("Anna"), message_text("Where?"))), ${paragraphs("Yes.")}`, `messages(message(message_from("Anna"), message_text("Where?")), message(message_from("|"), message_text)), ${paragraphs("Yes.")}`],
   ]
   for (const [why, editor, file, now] of cases) {
     const { doc, selection } = readAgain(stateOf(editor), read(file))
     doc.check()
     assert.equal(textOf(EditorState.create({ doc, selection })), textOf(stateOf(now)), why)
+  }
+})
+
+test("whatever was begun, the file's words are there, and no others", () => {
+  const choose = chanceFrom(1)
+  const line = (): [editor: string, file: string] => {
+    const words = choose(["It rained.", "No.", "She left the house at six."])
+    return [`"${words}${choose(["", " ", "  "])}"`, `"${choose([words, words, "The door was red."])}"`]
+  }
+  const around = (kind: string, ...parts: [string, string][]): [string, string] => [0, 1].map(side => `${kind}(${parts.map(part => part[side]).join(", ")})`) as [string, string]
+  const paragraph = (): [string, string] => choose([around("paragraph", line()), around("paragraph", line(), note(), line()), around("paragraph", line(), note(), note())])
+  const note = (): [string, string] => around("footnote", around("paragraph", line()), choose([["paragraph", ""], around("paragraph", line())]))
+  for (let time = 0; time < Number(process.env["TIMES"] ?? 1000); ++time) {
+    const [editor, file] = around("blockquote", ...Array.from({ length: choose([1, 2, 5]) }, paragraph))
+    const state = stateOf(editor.replace(/"(?=[^"]*$)/, '|"'))
+    const { doc } = readAgain(state, read(file))
+    doc.check()
+    assert.ok(withoutBegun(doc, begunIn(doc)).doc.eq(read(file)), editor)
   }
 })
 

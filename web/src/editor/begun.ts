@@ -42,7 +42,7 @@ export function begunIn(doc: DocNode): Begun[] {
     for (const { index: start, 0: { length } } of left) add(at + 1 + start, at + 1 + start + length)
     return true
   })
-  return found
+  return found.sort((one, other) => one.from - other.from) // those in a note stand in front of the ones behind it
 }
 
 // A sign for each place in it.
