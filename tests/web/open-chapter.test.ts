@@ -20,6 +20,7 @@ function desk(files: Record<string, string>) {
     refusal: "", // what the server says to a save
     hold: false, // saves wait for `release`
     bringBack: true,
+    fails: "" as "" | "before" | "behind", // the editor, when it is given a text
   }
   const revisionOf = (file: string): string => files[file] ?? "gone"
   const write = async (file: string, blocks: Block[], revision: string | null, force: boolean): Promise<{ error: string } | { value: SavedChapter }> => {
@@ -47,7 +48,10 @@ function desk(files: Record<string, string>) {
       stillListed: async file => file in files,
       blocks: () => onPage,
       leaving: () => {},
-      show: (_file, chapter) => void (onPage = chapter.blocks ?? []),
+      show: (_file, chapter) => {
+        if (world.fails !== "before") onPage = chapter.blocks ?? []
+        if (world.fails) throw new RangeError("no such place")
+      },
       showInstead: blocks => void (onPage = blocks),
       showNothing: () => void (onPage = []),
       kept: {
@@ -196,6 +200,28 @@ test("a text that lacks what was written here asks first", async () => {
   d.files["a"] = "one and three"
   assert.equal(await d.chapter.changedOnDisk(), "conflict")
   assert.deepEqual([d.page, d.said], ["one and two", ["a: a was replaced by a text that lacks words you wrote here."]])
+})
+
+test("a text that could not be shown is never written over", async () => {
+  const d = desk({ a: "one", b: "two" })
+  await d.chapter.open("a")
+  d.world.fails = "before"
+  d.files["a"] = "theirs"
+  await assert.rejects(d.chapter.changedOnDisk())
+  await assert.rejects(d.chapter.open("b"))
+  d.type("mine")
+  assert.equal(await d.chapter.save(), "conflict")
+  assert.deepEqual(d.files, { a: "theirs", b: "two" })
+})
+
+test("and what stands on the page goes into its own file", async () => {
+  const d = desk({ a: "one", b: "two" })
+  await d.chapter.open("a")
+  d.world.fails = "behind"
+  await assert.rejects(d.chapter.open("b"))
+  d.type("two and three")
+  await d.chapter.save()
+  assert.deepEqual(d.files, { a: "one", b: "two and three" })
 })
 
 test("a file that another program empties before it writes is never shown empty, unless it stays so", async () => {

@@ -70,8 +70,11 @@ function show(file: string, { editable, reason, blocks, revision }: ChapterBlock
     const before = isSame ? undefined : putAside.get(file)
     if (takesTheirs) {
       isShowing = true
-      current.editor.replaceBlocks(blocks ?? [])
-      isShowing = false
+      try {
+        current.editor.replaceBlocks(blocks ?? [])
+      } finally {
+        isShowing = false
+      }
     } else if (before && before.revision === revision) current.editor.takeUp(before.text)
     else current.editor.setBlocks(blocks ?? [], isSame ? "stays" : undefined)
   } else {
@@ -187,8 +190,7 @@ async function keepWhatIWrote(file: string): Promise<void> {
 
 async function takeWhatIsOnDisk(file: string): Promise<void> {
   takesTheirs = true
-  const result: OpenResult = await chapter.takeTheirs()
-  takesTheirs = false
+  const result: OpenResult = await chapter.takeTheirs().finally(() => (takesTheirs = false))
   if ("opened" in result) toast(`Reopened ${file} as it is on disk. Ctrl+Z brings your own text back.`)
 }
 

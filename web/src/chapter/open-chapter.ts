@@ -170,6 +170,7 @@ export function makeOpenChapter(around: Surroundings) {
   const put = (wanted: string, chapter: ChapterBlocks): void => {
     stopTimer()
     if (file && file !== wanted && !isDirty()) around.leaving(file, revision)
+    const before = { file, revision, text: JSON.stringify(around.blocks()) }
     file = wanted
     revision = chapter.revision ?? null
     savedEdits = edits
@@ -177,7 +178,12 @@ export function makeOpenChapter(around: Surroundings) {
     inConflict = false
     atOpening = chapter.blocks ?? []
     written = null
-    around.show(wanted, chapter)
+    try {
+      around.show(wanted, chapter)
+    } catch (fault) {
+      if (JSON.stringify(around.blocks()) === before.text) ({ file, revision } = before) // or the next save would put the words that are still shown over others
+      throw fault
+    }
     around.stateChanged()
   }
 

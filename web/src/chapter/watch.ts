@@ -49,7 +49,7 @@ export async function watchTheManuscript(): Promise<void> {
     }
     const { generation, changed, behind } = answer.value
     since = generation
-    if (changed.length || behind) await betweenReports(() => theseChanged(changed, behind ?? false))
+    if (changed.length || behind) await betweenReports(() => theseChanged(changed, behind ?? false)).catch(reportError) // and the next ones are heard, too
     await pause(250 - (Date.now() - start)) // an answer that comes at once must not make this a race
   }
 }
