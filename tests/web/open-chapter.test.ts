@@ -3,6 +3,7 @@ import { test } from "node:test"
 import type { Block } from "../../web/src/api/blocks.js"
 import type { SavedChapter } from "../../web/src/api/chapters.js"
 import { makeOpenChapter, type KeptWords } from "../../web/src/chapter/open-chapter.js"
+import { chanceFrom } from "./chance.js"
 
 const text = (words: string): Block[] => [{ t: "Para", c: [{ t: "Str", v: words }] }]
 const wordsOf = (blocks: Block[]): string => blocks.map(block => (block.t === "Para" ? block.c.map(c => (c.t === "Str" ? c.v : "")).join("") : "")).join("|")
@@ -20,6 +21,7 @@ function desk(files: Record<string, string>) {
     refusal: "", // what the server says to a save
     hold: false, // saves wait for `release`
     bringBack: true,
+    writtenOver: [] as string[], // words of the file that a save took out unasked
     fails: "" as "" | "before" | "behind", // the editor, when it is given a text
   }
   const revisionOf = (file: string): string => files[file] ?? "gone"
@@ -28,7 +30,9 @@ function desk(files: Record<string, string>) {
     if (world.refusal) return { error: world.refusal }
     if (!force && !(file in files)) return { error: "not a manuscript file" }
     if (!force && revision !== revisionOf(file)) return { value: { conflict: true, path: file, message: "changed" } }
+    const before = files[file]?.split(" ") ?? []
     files[file] = wordsOf(blocks)
+    if (!force) world.writtenOver.push(...before.filter(word => !files[file]!.split(" ").includes(word)))
     writes += 1
     return { value: { revision: revisionOf(file) } }
   }
@@ -222,6 +226,56 @@ test("and what stands on the page goes into its own file", async () => {
   d.type("two and three")
   await d.chapter.save()
   assert.deepEqual(d.files, { a: "one", b: "two and three" })
+})
+
+test("a question that nobody answered comes back the next time", async () => {
+  const d = desk({ a: "one" })
+  await d.chapter.open("a")
+  d.world.refusal = "The disk is full."
+  d.type("one and mine")
+  d.chapter.leave()
+  await d.settle()
+  d.world.refusal = ""
+  d.files["a"] = "one and theirs"
+  for (const time of [1, 2]) {
+    d.reload()
+    await d.chapter.open("a")
+    await d.settle()
+    assert.deepEqual([d.chapter.state(), d.page, d.files["a"]], ["conflict", "one and mine", "one and theirs"], `${time}`)
+    d.chapter.leave()
+  }
+})
+
+test("nobody's words are written over unasked, whatever happens", async () => {
+  const choose = chanceFrom(1)
+  for (let time = 0; time < Number(process.env["TIMES"] ?? 300); ++time) {
+    const d = desk({ a: "a", b: "b" })
+    await d.chapter.open("a")
+    const done: string[] = []
+    for (let word = 0; word < 30; ++word) {
+      const file = choose(["a", "b"])
+      const steps = {
+        write: () => d.type(`${d.page} ${word}`),
+        pause: () => d.wait(choose([1200, 15_000])),
+        "another program writes": () => void (d.files[file] += ` ${word}`),
+        "that is heard": () => d.chapter.changedOnDisk(),
+        open: () => d.chapter.open(file),
+        "the disk is full, or no longer": () => void (d.world.refusal = choose(["", "The disk is full."])),
+        answer: () => d.chapter.state() === "conflict" && choose([d.chapter.keepMine, d.chapter.takeTheirs])(),
+        "come back": async () => {
+          d.chapter.leave()
+          await d.settle()
+          d.reload()
+          await d.chapter.open(file)
+        },
+      }
+      const step = choose(Object.keys(steps) as (keyof typeof steps)[])
+      done.push(step)
+      await steps[step]()
+      await d.settle()
+    }
+    assert.deepEqual(d.world.writtenOver, [], done.join(", "))
+  }
 })
 
 test("a file that another program empties before it writes is never shown empty, unless it stays so", async () => {

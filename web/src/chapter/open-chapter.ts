@@ -235,7 +235,10 @@ export function makeOpenChapter(around: Surroundings) {
     around.showInstead(words.blocks)
     edits += 1
     if (isTheirBase) void save()
-    else startConflict(`${opened} changed on disk after you wrote words that were never saved.`, words.blocks)
+    else {
+      revision = words.revision // whoever leaves now is asked again the next time
+      startConflict(`${opened} changed on disk after you wrote words that were never saved.`, words.blocks)
+    }
     around.stateChanged()
   }
 
