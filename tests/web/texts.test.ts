@@ -1,6 +1,7 @@
 import assert from "node:assert/strict"
 import { test } from "node:test"
-import { sayTheSame } from "../../web/src/text/blocks.js"
+import type { Block, Inline } from "../../web/src/api/blocks.js"
+import { lacksWhatWasWritten, sayTheSame } from "../../web/src/text/blocks.js"
 import { partOfTheBook, readerName, shortBook } from "../../web/src/text/kinds.js"
 import { count, sizeText } from "../../web/src/text/numbers.js"
 import { sectionKinds, type SectionKind } from "../../web/src/text/section-kinds.js"
@@ -34,6 +35,16 @@ test("two states of a chapter are compared by what they say", () => {
   const plain = sayTheSame([{ t: "Para", role: "first", c: [{ t: "Str", v: "Mr. Smith" }] }], [{ t: "Para", c: [{ t: "Emph", c: [{ t: "Str", v: "Mr.\u00a0Smith" }] }] }])
   assert.ok(plain)
   assert.ok(!sayTheSame([{ t: "Code", text: "a" }], [{ t: "Code", text: "b" }]))
+})
+
+test("no word is missed where editor and server have names in different places, but a changed order is", () => {
+  const words = (v: string): Inline[] => [{ t: "Str", v }]
+  const onDisk: Block[] = [{ t: "BlockQuote", attribution: words("Ann Lee"), blocks: [{ t: "Para", c: words("The sea gives nothing back.") }] }, { t: "Messages", items: [{ c: words("Where?"), from: "Ben" }] }]
+  const inEditor: Block[] = [{ t: "BlockQuote", blocks: [{ t: "Para", c: words("The sea gives nothing back.") }, { t: "Para", c: words("— Ann Lee") }] }, { t: "Messages", items: [{ from: "Ben", c: words("Where?") }] }]
+  assert.ok(!lacksWhatWasWritten(onDisk, onDisk, inEditor))
+  assert.ok(lacksWhatWasWritten(onDisk.slice(0, 1), [], inEditor))
+  const verse = (...lines: string[]): Block[] => [{ t: "Verse", lines: lines.map(words) }]
+  assert.ok(lacksWhatWasWritten(verse("The sea is grey.", "The wind is cold."), [], verse("The wind is cold.", "The sea is grey.")))
 })
 
 test("kinds of sections have names and places", () => {

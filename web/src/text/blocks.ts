@@ -3,6 +3,8 @@ import { bareWords } from "./words.js"
 
 const said = ["v", "text", "from"] // the members of blocks and inlines that hold what the author wrote
 
+const asRead = ["from", "title", "header", "rows", "c", "blocks", "attribution", "caption"] // editor and server have them in different orders
+
 // Whether two states of a chapter say the same words, whatever their form.
 export const sayTheSame = (one: Block[], other: Block[]): boolean => bareWords(allWords(one)) === bareWords(allWords(other))
 
@@ -39,7 +41,7 @@ function allWords(blocks: Block[]): string {
   const walk = (value: unknown): void => {
     if (Array.isArray(value)) return value.forEach(walk)
     if (!value || typeof value !== "object") return
-    for (const [key, member] of Object.entries(value)) {
+    for (const [key, member] of Object.entries(value).sort(([one], [other]) => asRead.indexOf(one) - asRead.indexOf(other))) {
       if (typeof member !== "string") walk(member)
       else if (said.includes(key)) texts.push(member)
     }
