@@ -117,6 +117,39 @@ test("pictures are held in memory once, however often they are shown, and replac
   await until("the new picture beside the text", () => program.run<boolean>("return document.getElementById('preview').contentDocument.images[0]?.naturalWidth === 2000"))
 })
 
+test("pictures that the pages beside the text were reading when their chapter was opened are whole in it", async t => {
+  const desktop = await Desktop.open(t)
+  const book = writeBook(join(desktop.home, "book"), twoChapters)
+  const program = await Program.start(desktop, [book])
+  // Noise, which is long on its way.
+  const paint = `
+    const noise = new ImageData(2048, 1024)
+    for (let at = 0; at < noise.data.length; at += 65536) crypto.getRandomValues(noise.data.subarray(at, at + 65536))
+    const canvas = Object.assign(document.createElement("canvas"), { width: 2048, height: 1024 })
+    canvas.getContext("2d").putImageData(noise, 0, 0)
+    return canvas.toDataURL()`
+  const picture = Buffer.from((await program.run<string>(paint)).split(",")[1]!, "base64")
+  const names = Array.from({ length: 24 }, (_, at) => `noise${at}.png`)
+  for (const name of names) writeFileSync(join(book, name), picture)
+  writeFileSync(join(book, morning), `# Morning\n\n${names.map(name => `![](${name})`).join("\n\n")}\n`)
+  const openMeanwhile = `
+    const isBegun = [...document.querySelectorAll("#preview-stage iframe")].some(({ contentDocument }) => [...contentDocument.images].some(picture => picture.naturalWidth))
+    if (isBegun) document.querySelectorAll(".fv-item[data-file]")[1].click()
+    return isBegun`
+  await until("the first part of a picture", () => program.run<boolean>(openMeanwhile))
+  // One that was left half read has its width, too, but no last corner.
+  const areWhole = `
+    const pen = document.createElement("canvas").getContext("2d")
+    const isWhole = picture => {
+      pen.clearRect(0, 0, 9, 9)
+      pen.drawImage(picture, -2039, -1015)
+      return pen.getImageData(0, 0, 9, 9).data.some(Boolean)
+    }
+    const pictures = [...document.querySelectorAll("#editor img")]
+    return pictures.length === 24 && pictures.every(isWhole)`
+  await until("24 whole pictures", () => program.run<boolean>(areWhole))
+})
+
 test("a note is written in under its sign, and no accent replaces it", async t => {
   const desktop = await Desktop.open(t)
   const book = writeBook(join(desktop.home, "book"), { [storm]: "# The Storm\n\nIt was late[^1], so late.\n\n[^1]: In 1904\n" })

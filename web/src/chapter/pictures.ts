@@ -33,3 +33,18 @@ function lookAgain(picture: HTMLImageElement): void {
 function unmark(picture: HTMLImageElement): void {
   for (const element of [figureOf(picture), picture]) element?.classList.remove("ve-missing")
 }
+
+// A picture is read once for all that show it, and no longer when the frame that asked first is taken away. Nobody tells the text, so it asks again.
+export function takeAway(frame: HTMLIFrameElement): void {
+  const unread = [...document.images].filter(picture => !picture.complete)
+  frame.remove()
+  for (const picture of unread) if (picture.complete) askAgain(picture)
+}
+
+// The same address, given once more, changes nothing.
+function askAgain(picture: HTMLImageElement): void {
+  const address = picture.getAttribute("src")
+  if (!address) return
+  picture.removeAttribute("src")
+  picture.setAttribute("src", address)
+}

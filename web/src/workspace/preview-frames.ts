@@ -3,6 +3,7 @@
 import { preparePreview, previewAddress, type PreviewQuestion } from "../api/preview.js"
 import type { DeviceId } from "../api/book.js"
 import { backToTheText, keepTheKeyboardFrom } from "../chapter/keyboard.js"
+import { takeAway } from "../chapter/pictures.js"
 import { placeIn, returnTo } from "../previews/reading-place.js"
 import { byId, h } from "../ui/elements.js"
 import { pause, untilNobodyTypes } from "../ui/typing.js"
@@ -39,7 +40,7 @@ export async function loadPages(question: PreviewQuestion, whenShown: (load: Loa
     await untilNobodyTypes()
     if (mine !== begun) return
   }
-  coming?.frame.remove()
+  if (coming) takeAway(coming.frame)
   const frame = h("iframe", { class: "fv-coming", title: "Book preview", tabindex: -1, "aria-hidden": true })
   const stays = !isNews && question.device !== "print" && !shown?.missed
   const load: Load = { frame, question, sheets: "", provisional: false, start: 0, missed: false, stays }

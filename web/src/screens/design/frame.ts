@@ -1,6 +1,7 @@
 // The chapter in the style that is looked at, and a line that says how it is getting on. Each load comes in a frame of its
 // own, out of sight, and takes the last one's place when it is there: the page never goes blank.
 import { previewAddress, type PreviewQuestion } from "../../api/preview.js"
+import { takeAway } from "../../chapter/pictures.js"
 import { h } from "../../ui/elements.js"
 import { goToPassageFromPreview, type PreviewMessage } from "../../workspace/following.js"
 import { sentenceOf } from "../../workspace/preview-frames.js"
@@ -55,7 +56,7 @@ export function loadPreview(question: PreviewQuestion, why: "saved" | "working")
   frame.addEventListener("load", () => requestAnimationFrame(() => requestAnimationFrame(settle))) // it scrolls on its next frame
   setTimeout(unlessOvertaken(() => say("working")), 400)
   setTimeout(unlessOvertaken(() => fail("it is still not ready")), PREVIEW_PATIENCE)
-  coming?.remove()
+  if (coming) takeAway(coming)
   coming = frame
   say(why)
   stage.append(frame)
