@@ -398,6 +398,23 @@ TEST_F(History, WritesAVersionIntoAFolderThatIsNoBook)
     EXPECT_EQ(other.read("a/notes 10:30.md"), "one");
 }
 
+// A recording, or the document with photographs that the book was started from.
+TEST_F(History, OnlyAChapterIsTooLargeToBeRead)
+{
+    auto const repo = init_repository(book.path).value();
+    book.write("a.md", "one");
+    TemporaryFolder const copy;
+    auto const refusal_with = [&](std::string const& name) {
+        std::filesystem::resize_file(book.write(name, ""), 100'000'001);
+        EXPECT_TRUE(record_version(repo, name));
+        auto const written = write_version_files(repo, "main", copy.path, { .is_wanted = [](std::filesystem::path const&) { return true; } });
+        return written ? "" : written.error().message;
+    };
+    EXPECT_EQ(refusal_with("interview.wav") + refusal_with("imported/The Lanes.docx"), "");
+    EXPECT_EQ(run_in(copy.path, "find . -type f"), "./a.md\n");
+    EXPECT_EQ(refusal_with("The Lanes.DOCX"), "The Lanes.DOCX is too large to be read.");
+}
+
 TEST_F(History, KeepsLinesOfWorkByTheirWholeNames)
 {
     auto const repo = init_repository(book.path).value();

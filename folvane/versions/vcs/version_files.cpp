@@ -85,7 +85,7 @@ Result<void> follow_links(git_repository* repository, git_tree* root, Path const
 }
 
 // Nobody reads pictures in a version, so they need not leave the place where git keeps them.
-bool may_be_chapter(Path const& name) { return is_text(name) || name.extension() == ".docx"; }
+bool may_be_chapter(Path const& name) { return is_text(name) || equals_ignoring_ascii_case(name.extension().string(), ".docx"); }
 
 // The folder itself stays: a scratch folder made anew would be open to everybody.
 Result<void> empty_folder(Path const& folder)
@@ -165,8 +165,11 @@ Result<void> write_tree_files(Repo const& repo, std::string_view tree, Path cons
     for (auto const& [name, file] : version_files) {
         if (part.is_wanted && !part.is_wanted(name))
             continue;
-        if (part.is_wanted && TRY(size_of_file(repository, file.id)) > most_bytes_of_words)
-            return fail(name.string() + " is too large to be read.");
+        if (part.is_wanted && TRY(size_of_file(repository, file.id)) > most_bytes_of_words) {
+            if (may_be_chapter(name) && *name.begin() != "imported")
+                return fail(name.string() + " is too large to be read.");
+            continue; // a recording, or what the book was started from
+        }
         auto bytes = TRY(in_context("reading " + name.string(), bytes_of_file(repository, file.id)));
         if (auto const large = may_be_chapter(name) ? large_file_behind(repository, bytes) : std::nullopt)
             bytes = TRY(in_context("reading " + name.string(), files::read(*large)));
