@@ -350,9 +350,27 @@ std::vector<diff::SectionPair> pair_chapters(WrittenBook const& before, WrittenB
     });
     diff::pair_by_content(earlier, later, pairing.pairs);
     pairing.pair_by([&](std::size_t one, std::size_t other) { return same_file(one, other) && earlier[one].title == later[other].title; });
-    // Rewritten, title and all: in a file with several chapters, it still follows the same one, and much of it is there.
+    // Rewritten, title and all: in a file with several chapters, it still follows the same one, but for new ones and those that are gone, and much
+    // of it is there.
+    auto const pair_in_front = [&](std::size_t diff::SectionPair::* side, std::size_t chapter) {
+        std::optional<diff::SectionPair> nearest;
+        for (auto const& pair : pairing.pairs)
+            if (pair.*side < chapter && (!nearest || pair.*side > (*nearest).*side))
+                nearest = pair;
+        return nearest;
+    };
+    std::vector<bool> missing; // in the whole book: else each old chapter would be looked for in each new one
+    auto const is_missing = [&](std::size_t one) {
+        if (missing.empty())
+            missing = missing_chapters::find(paragraphs_of(earlier), earlier.size(), paragraphs_of(later));
+        return missing[one];
+    };
     auto const follows_the_same = [&](std::size_t one, std::size_t other) {
-        return one == 0 || other == 0 ? one == other : std::ranges::find(pairing.pairs, diff::SectionPair { one - 1, other - 1 }) != pairing.pairs.end();
+        auto const front = pair_in_front(&diff::SectionPair::before, one);
+        if (front != pair_in_front(&diff::SectionPair::after, other))
+            return false;
+        auto const are_next = one == (front ? front->before + 1 : 0) && other == (front ? front->after + 1 : 0);
+        return are_next || !is_missing(one);
     };
     auto const is_there = [&](std::size_t one, std::size_t other) {
         auto const texts = paragraphs_of({ &earlier[one], 1 });

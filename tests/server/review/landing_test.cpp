@@ -91,9 +91,12 @@ TEST_F(Landing, AChapterThatWasEditedThroughoutStandsOnce)
     auto const answer = bring_in(retyped(book_with("Summer of 1891", edited)));
     EXPECT_EQ(changes(), expected);
     EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"# Summer of 1891","before":"# Summer","chapter":"Summer","follows":""}])");
+
+    auto const letter = "\n# The Letter\n\nIt came at night and nobody dared to open it.\n";
+    bring_in(retyped(replace_all(book_with("Summer of 1891", edited), "\n# Summer", letter + std::string("\n# Summer"))));
     take_all();
     EXPECT_EQ(refusal(finish()), "");
-    EXPECT_EQ(read("novel.md"), book_with("Summer", edited));
+    EXPECT_EQ(read("novel.md"), replace_all(book_with("Summer", edited), "\n# Summer", letter + std::string("\n# Summer"))) << "also behind a new one";
 }
 
 // In one file, right behind the same chapter.
