@@ -35,7 +35,7 @@ function whatTheyDid({ before, after, moves_behind, new_chapter, splits_chapter 
 
 function whereTo({ moves_behind, new_chapter, splits_chapter }: Suggestion): HTMLElement | false {
   if (splits_chapter) return h("p", { class: "fv-hint" }, "What follows here becomes a chapter of its own.")
-  if (new_chapter) return h("p", { class: "fv-hint" }, "It comes into the book when the pass is finished, behind this chapter.")
+  if (new_chapter) return h("p", { class: "fv-hint" }, "It comes into the book when the pass is finished, behind this chapter, and takes along any text of this chapter that the copy has in it.")
   if (moves_behind === undefined) return false
   return h("p", { class: "fv-hint", dir: "auto" }, moves_behind ? placeText(moves_behind) : "To the start of its chapter.")
 }
