@@ -75,6 +75,7 @@ TEST(Pdfx, RefusesWhatAPressWould)
     Case const cases[] = {
         { X3, { face + ">>" }, "\n  ABCDEF+Serif is not embedded" },
         { X3, { face + "/FontFile2 7 0 R>>", "<</Length1 13" + red }, "says its program is 13 bytes and it is 9" },
+        { X3, { face + "/FontFile2 7 0 R>>", "<</Length1 9/Length 9>>\nstream\n1 0 0 rg\n\nendstream" }, "(none)" },
         { X3, { face + "/FontFile2 7 0 R>>", "<<" + red }, "with no /Length1" },
         { X3, { face + "/FontFile3 7 0 R>>", "<<" + red }, "does not say which kind it is" },
         { X3, { "<</Type/FontDescriptor/FontName/ABCDEF+BitstreamVera/FontFile2 7 0 R>>", "<</Length1 9" + red }, "(none)" },

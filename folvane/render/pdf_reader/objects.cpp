@@ -88,6 +88,7 @@ std::optional<std::string> stream_data(PdfTail const& tail, ObjectNumber number)
         data.remove_prefix(2);
     else if (data.starts_with('\n'))
         data.remove_prefix(1);
+    data = data.substr(0, key_number(*dictionary, "/Length").value_or(data.size())); // a line may end behind it
     return dictionary->contains("/FlateDecode") ? inflated(data) : std::string(data);
 }
 
