@@ -223,6 +223,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
     std::string const two_lines = "Nobody waits at the harbour / The snow lies on all the boats", stanza = two_lines + " / The lamps are out along the shore", stanzas = stanza + " /  / " + stanza + " /  / " + stanza, gap = " /  /  /  / ", prayer = " / Lord, / you know the hours of this day. / Be with us in each of them. / Amen.";
     std::string const chorus = " /  / **There is a song the gulls still know / **And nobody would let us in / **We always came a little late", song = stanza + chorus + " /  / " + stanza + chorus,
                       refrain = stanza + " /  / **Repeat Chorus /  / " + stanza + " /  / **Repeat Chorus";
+    std::string const ballad = " / I went down to the river, / the water was high and grey, / and nobody stood at the ferry / to carry my coat away. /  / So bring me home by morning / before the lamps are low, / for I have a fire burning / and nowhere else to go.";
     auto const long_poem = stanzas + " /  / " + stanzas + " /  / " + stanzas;
     struct {
         std::string_view why;
@@ -242,6 +243,7 @@ TEST(WordGuesses, LeaveStanzasWhole)
         { "but no bold line where titles are plain", "Ash /  / " + stanzas + gap + "Oak /  / " + stanzas + " /  / **For Tom / " + stanza + gap + "Elm /  / " + stanzas + gap + "Fir /  / " + stanzas + gap + "Yew /  / " + stanzas, 5 },
         { "nor is a bold chorus one", "Ash /  / " + song + gap + "Oak /  / " + song + gap + "Elm /  / " + song + gap + "Fir /  / " + song, 4 },
         { "nor a bold line that comes back", "**Ash /  / " + refrain + gap + "**Oak /  / " + refrain + gap + "**Elm /  / " + refrain + gap + "**Fir /  / " + refrain, 4 },
+        { "nor the bridge of one song", "**Ash" + ballad + gap + "**Oak" + ballad + " /  / **Bridge / Oh river, river, river, / you never learned my name." + gap + "**Elm" + ballad + gap + "**Fir" + ballad + gap + "**Yew" + ballad + gap + "**Alder" + ballad, 6 },
         { "titles as long as a line", "What Anna Never Told Her Father / " + stanzas + " / |Standing in the Harbour at Noon / " + stanzas + " / |On Seeing the Sea for the First Time / " + stanzas, 3 },
         { "no poems, but recipes", "Apple Pie / 200 g flour / …" + gap + "Soup / 1 onion / …" + gap + "Bread / 500 g rye / … /  / Jam / 2 kg plums / … /  / Stew / 3 fish / …" + gap + "Salad / 1 potato / …", 6 },
         { "nor are prayers, though their titles are long", "A prayer for the morning" + prayer + gap + "Before a long journey alone" + prayer + gap + "On the day of a funeral" + prayer + gap + "For those who work at night" + prayer, 4 },
