@@ -92,11 +92,11 @@ TEST_F(Landing, AChapterThatWasEditedThroughoutStandsOnce)
     EXPECT_EQ(changes(), expected);
     EXPECT_EQ(json_text(answer["by_hand"]), R"([{"after":"# Summer of 1891","before":"# Summer","chapter":"Summer","follows":""}])");
 
-    auto const letter = "\n# The Letter\n\nIt came at night and nobody dared to open it.\n";
-    bring_in(retyped(replace_all(book_with("Summer of 1891", edited), "\n# Summer", letter + std::string("\n# Summer"))));
+    auto const with_letter = [](std::string const& text) { return replace_all(text, "\n# Summer", "\n# The Letter\n\nIt came at night and nobody dared to open it.\n\n# Summer"); };
+    bring_in(retyped(with_letter(book_with("Summer of 1891", edited))));
     take_all();
     EXPECT_EQ(refusal(finish()), "");
-    EXPECT_EQ(read("novel.md"), replace_all(book_with("Summer", edited), "\n# Summer", letter + std::string("\n# Summer"))) << "also behind a new one";
+    EXPECT_EQ(read("novel.md"), with_letter(book_with("Summer", edited))) << "also behind a new one";
 }
 
 // In one file, right behind the same chapter.
