@@ -19,6 +19,7 @@ std::string cell(std::string const& blocks, std::string const& properties = "") 
 std::string row(std::string const& cells) { return element("w:tr", cells); }
 std::string head_row(std::string const& cells) { return element("w:tr", "<w:trPr><w:tblHeader/></w:trPr>" + cells); }
 std::string table(std::string const& rows) { return element("w:tbl", rows); }
+std::string section(std::string const& type) { return element("w:sectPr", "<w:type w:val='" + type + "'/>"); }
 std::string link(std::string const& runs) { return element("w:hyperlink r:id='web'", runs); }
 std::string choices(std::string const& choice, std::string const& fallback)
 {
@@ -115,6 +116,10 @@ TEST(WordReader, MakesBlocksOfParagraphs)
         { "no numbering, and a numbered title", line("a", numbered("0")) + line("B", style("Heading1") + numbered("1")), "a / # B" },
         { "two line breaks", paragraph(in_run("<w:t>a</w:t><w:br/><w:br/><w:t>b</w:t><w:br/><w:br/>")), "a / b" },
         { "page breaks", paragraph(page_break + run("a") + page_break + run("b")), "<!-- page break --> / a b / <!-- page break -->" },
+        { "sections, each of which says at its end how it began",
+            line("a", "<w:sectPr/>") + line("b") + line("c", section("continuous")) + line("d", element("w:sectPr", element("w:sectPrChange", section("continuous")))) + line("e") + section("continuous"),
+            "a / b / c / <!-- page break --> / d / e" },
+        { "a section that begins a page and holds no words", line("a", "<w:sectPr/>") + line("", "<w:sectPr/>") + line("b") + section("continuous"), "a / <!-- page break --> / b" },
         { "text follows its rule", paragraph(in_run("<v:rect o:hr='t'/>") + run("On.")), "* * * / On." },
         { "a drop capital", paragraph(run("D", "<w:sz w:val='99'/>"), "<w:framePr w:dropCap='drop'/>") + line("rop", style("Quote")), "> Drop" },
         { "a text box, written twice", paragraph(element("w:r", "<w:rPr><w:i/></w:rPr><w:t>Be</w:t>" + choices(box, box) + "<w:t>fore</w:t>") + run(" it."), style("Heading2")),

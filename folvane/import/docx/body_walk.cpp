@@ -24,8 +24,8 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:outlineLvl", &BodyWalk::take_paragraph_property },
         { "w:jc", &BodyWalk::take_paragraph_property },
         { "w:pageBreakBefore", &BodyWalk::take_paragraph_property },
-        { "w:sectPr", &BodyWalk::take_paragraph_property },
-        { "w:type", &BodyWalk::take_paragraph_property },
+        { "w:sectPr", &BodyWalk::end_section },
+        { "w:type", &BodyWalk::take_section_type },
         { "w:spacing", &BodyWalk::take_paragraph_property },
         { "w:pBdr" },
         { "w:bottom", &BodyWalk::take_border },
@@ -80,8 +80,9 @@ BodyWalk::Rule const* BodyWalk::rule_for(std::string_view element)
         { "w:del", &BodyWalk::begin_change, &BodyWalk::end_change },
         { "w:moveTo", &BodyWalk::begin_change, &BodyWalk::end_change },
         { "w:moveFrom", &BodyWalk::begin_change, &BodyWalk::end_change },
-        { "w:pPrChange", &BodyWalk::skip }, // these four hold the properties of before a change
+        { "w:pPrChange", &BodyWalk::skip }, // these five hold the properties of before a change
         { "w:rPrChange", &BodyWalk::skip },
+        { "w:sectPrChange", &BodyWalk::skip },
         { "w:trPrChange", &BodyWalk::skip },
         { "w:tcPrChange", &BodyWalk::skip },
         { "w:commentRangeStart", &BodyWalk::anchor_comment },
@@ -142,6 +143,15 @@ void BodyWalk::text(std::string_view characters)
         text_ += characters;
 }
 
+// Only the end of a section says how it began.
+ir::Blocks BodyWalk::finish() &&
+{
+    auto blocks = std::move(builder_).finish();
+    for (auto& [position, standing] : records_.lines)
+        standing.opens_page = standing.opens_page || (standing.opens_section > 0 && !continuous_sections_.contains(standing.opens_section));
+    return blocks;
+}
+
 std::string_view BodyWalk::parent() const { return rules_.empty() || !rules_.back() ? "" : rules_.back()->element; }
 
 // What ends inside a paragraph stands in a text box.
@@ -169,6 +179,24 @@ void BodyWalk::take_paragraph_property(Element const& property)
     constexpr std::size_t longest_id = 1000; // it is copied for each piece that the paragraph is cut into
     if (auto* open = paragraph(); open && property.value().value_or("").size() <= longest_id)
         open->take_property(property);
+}
+
+void BodyWalk::end_section(Element const&)
+{
+    ++sections_;
+    if (auto* open = paragraph()) {
+        open->read.standing.next_section = sections_ + 1;
+        open->read.standing.section_opens_page = true;
+    }
+}
+
+void BodyWalk::take_section_type(Element const& type)
+{
+    if (type.value() != "continuous")
+        return;
+    continuous_sections_.insert(sections_);
+    if (auto* open = paragraph())
+        open->read.standing.section_opens_page = false;
 }
 
 // Word draws such a line where somebody types "---" or "***" and Enter. With one at its left it is a box around the text.

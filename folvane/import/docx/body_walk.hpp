@@ -23,7 +23,7 @@ public:
     void start(Element const& element);
     void end();
     void text(std::string_view characters);
-    ir::Blocks finish() && { return std::move(builder_).finish(); }
+    ir::Blocks finish() &&;
 
 private:
     struct Rule {
@@ -52,6 +52,8 @@ private:
 
     void begin_paragraph(Element const& element);
     void take_paragraph_property(Element const& property);
+    void end_section(Element const&);
+    void take_section_type(Element const& type);
     void take_border(Element const& border);
     void end_paragraph();
 
@@ -115,6 +117,8 @@ private:
     std::vector<std::variant<OpenParagraph, OpenTable>> open_; // the outermost first
     std::string text_; // of the open text or instruction
     Fields fields_;
+    std::size_t sections_ = 0; // that have ended
+    std::set<std::size_t> continuous_sections_; // that began on the page of the one before
     std::vector<ChangeMark> changes_;
     std::set<std::string> comments_between_paragraphs_;
     std::vector<Alternatives> alternatives_;

@@ -41,7 +41,9 @@ void Converter::convert_paragraph(WordParagraph paragraph)
     }
     auto const has_content = has_text || !paragraph.pictures_beside.empty();
     blank_lines_ = has_content ? 0 : blank_lines_ + 1;
-    page_has_ended_ = paragraph.break_after || paragraph.ends_page || (!has_content && (page_has_ended_ || paragraph.break_before));
+    page_has_ended_ = paragraph.break_after || (!has_content && (page_has_ended_ || paragraph.break_before || (new_section_ > 0 && paragraph.section_opens_page)));
+    if (has_content || paragraph.next_section > 0)
+        new_section_ = paragraph.next_section;
 }
 
 void Converter::add_text(WordParagraph const& paragraph, Resolved const& resolved, ir::Inlines inlines)
@@ -110,6 +112,7 @@ Converter::Resolved Converter::resolve(WordParagraph const& paragraph) const
             .is_bold = all_bold || (has_text && style.look.bold.value_or(false)),
             .is_centred = paragraph.is_centred.value_or(style.is_centred),
             .opens_page = page_has_ended_ || paragraph.break_before || paragraph.opens_page.value_or(style.opens_page),
+            .opens_section = new_section_,
             .blank_lines = blank_lines_,
             .has_style = level.has_value(),
             .has_only_level = level && !style.heading_level,

@@ -57,6 +57,7 @@ private:
     HeadingNumbers heading_numbers_;
     std::uint32_t blank_lines_ = 0; // since the last text
     bool page_has_ended_ = false; // since then
+    std::size_t new_section_ = 0; // since then
 };
 
 }

@@ -32,10 +32,6 @@ void OpenParagraph::take_property(Element const& property)
         paragraph.is_centred = property.value() == "center";
     else if (property.name == "w:pageBreakBefore")
         paragraph.opens_page = on_off_value(property);
-    else if (property.name == "w:sectPr")
-        paragraph.ends_page = true;
-    else if (property.name == "w:type") // of that section
-        paragraph.ends_page = paragraph.ends_page && property.value() != "continuous";
     else if (property.name == "w:framePr")
         read.is_drop_capital = property.attribute("w:dropCap") == "drop" || property.attribute("w:dropCap") == "margin";
 }

@@ -109,7 +109,7 @@ std::vector<WordParagraph> cut_at_blank_lines(WordParagraph paragraph)
         piece.break_after = paragraph.break_after && i + 1 == pieces.size();
         piece.opens_page = i == 0 ? paragraph.opens_page : std::nullopt;
         if (i + 1 < pieces.size()) {
-            piece.ends_page = false;
+            piece.next_section = 0;
             piece.pictures_beside.clear();
         }
         if (pieces.size() == 1)

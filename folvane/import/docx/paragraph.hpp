@@ -44,7 +44,8 @@ struct WordParagraph {
     std::optional<std::uint32_t> outline_level = {}, list_level = {}; // counted from 0
     std::optional<bool> is_centred = {}, opens_page = {};
     std::uint32_t space_above = 0;
-    bool ends_page = false; // with a section of the document
+    std::size_t next_section = 0; // the one that begins behind this paragraph, counted from 1
+    bool section_opens_page = false; // the one that ends with this paragraph
     std::vector<std::string> pictures_beside = {}; // that its text runs around
 };
 
@@ -52,6 +53,7 @@ struct WordParagraph {
 struct Standing {
     std::uint32_t size = 0; // in half points; 0 when nothing is known
     bool is_bold = false, is_centred = false, opens_page = false;
+    std::size_t opens_section = 0; // so counted, if it is the first in one
     std::uint32_t blank_lines = 0; // above it
     bool has_style = false; // of a heading
     bool has_only_level = false; // in Word's outline, which shows nowhere in the text
