@@ -260,8 +260,6 @@ DesignKey const* design_key(std::string_view key)
     return row == std::end(keys) ? nullptr : row;
 }
 
-bool is_file_only_key(std::string_view key) { return std::ranges::find(file_only_keys, key, &FileOnlyKey::key) != std::end(file_only_keys); }
-
 Control const* control_of(std::string_view key)
 {
     if (auto const* row = design_key(key))

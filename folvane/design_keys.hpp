@@ -76,8 +76,7 @@ struct DesignGroup {
 extern std::span<DesignGroup const> const GROUPS;
 
 DesignKey const* design_key(std::string_view key); // null when it is no setting
-bool is_file_only_key(std::string_view key); // it has its effect in a theme file, but no control on the screen
-Control const* control_of(std::string_view key); // of either; null when nothing heeds the key
+Control const* control_of(std::string_view key); // also of one that only files state; null when nothing heeds the key
 bool is_table(std::string_view name); // "type" and the others that hold such keys
 
 folvane::LengthUnit bare_unit(Length const& length); // the unit that a number without one gets
