@@ -60,6 +60,12 @@ test("keys take out what was meant, and letters stay in the text", async () => {
   for (const [why, blocks, steps, chapter] of cases) assert.equal(await work(page, blocks, steps), chapter, why)
 })
 
+test("a letter stands where it was typed, whatever is lit at that moment", async () => {
+  const page = await openEditor()
+  await page.evaluate(() => document.addEventListener("input", () => window.chapter.point("one", false)))
+  assert.equal(await work(page, [title, para("one")], ["triple: The Storm", "The Gale"]), `heading("The Gale"), paragraph("one")`)
+})
+
 test("what a chapter can't hold never gets in", async () => {
   const page = await openEditor()
   await work(page, [para("one")], ["Home", "Shift+End"])

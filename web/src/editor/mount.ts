@@ -65,6 +65,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     handleDOMEvents: {
       focus: () => void onSelect?.(),
       blur: () => void onSelect?.(),
+      input: () => {}, // a letter is read when the next script ends; one that draws in the text would put the cursor back in front of it
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
