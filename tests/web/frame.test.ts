@@ -138,6 +138,7 @@ test("a book that could not be opened is there once its author has mended the bo
   const bookFile = join(folder, "book.toml")
   const text = readFileSync(bookFile)
   writeFileSync(bookFile, "[book\n")
+  await page.route("**/api/changes?*", () => {}) // no news of the mended file: the page would load again by itself, maybe just when its author comes back
   await page.reload()
   await page.waitForSelector("#toast:has-text('Could not load project: ')")
   writeFileSync(bookFile, text)
