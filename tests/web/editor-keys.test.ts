@@ -60,10 +60,16 @@ test("keys take out what was meant, and letters stay in the text", async () => {
   for (const [why, blocks, steps, chapter] of cases) assert.equal(await work(page, blocks, steps), chapter, why)
 })
 
-test("a letter stands where it was typed, whatever is lit at that moment", async () => {
+test("letters stand where they are typed, whatever is lit at that moment", async () => {
   const page = await openEditor()
   await page.evaluate(() => document.addEventListener("input", () => window.chapter.point("one", false)))
   assert.equal(await work(page, [title, para("one")], ["triple: The Storm", "The Gale"]), `heading("The Gale"), paragraph("one")`)
+  await page.evaluate(() => {
+    getSelection()!.collapse(document.querySelector("p")!, 1) // as a key does
+    window.chapter.point("", false)
+  })
+  await page.keyboard.type(" more")
+  assert.equal(await savedChapter(page), `heading("The Gale"), paragraph("one more")`)
 })
 
 test("what a chapter can't hold never gets in", async () => {

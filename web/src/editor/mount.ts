@@ -65,7 +65,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     handleDOMEvents: {
       focus: () => void onSelect?.(),
       blur: () => void onSelect?.(),
-      input: () => {}, // a letter is read when the next script ends; one that draws in the text would put the cursor back in front of it
+      input: () => {}, // the editor reads a letter when the next script ends: this one, before any that draws in the text and so puts the cursor back
       drop: (_, event) => void (event.dataTransfer?.files.length && event.preventDefault()), // or the file would take the page's place
     },
   })
@@ -116,6 +116,7 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     setDocJSON: json => replace(schema.nodeFromJSON(json)),
     mark: (ids, chosen) => view.dispatch(light(view.state.tr, { ids, chosen })),
     point(passage, chosen, follows = "") {
+      if (isWriting()) document.dispatchEvent(new Event("selectionchange")) // of a key that moved the cursor browsers tell later, and the light would put it back
       const at = handle.where(passage, follows)
       if (chosen && at >= 0) return goTo(at, passage, follows)
       view.dispatch(light(view.state.tr, { passage, follows, chosen }))
