@@ -134,7 +134,7 @@ const cases: [why: string, steps: Step[], changed: Files][] = [
   ["a word is selected, a row's menu is open, and Delete", [selectedWord, press(".fv-row-more", ".fv-menu"), key("Delete", "BackSpace", "ctrl+x"), key("Escape")], {}],
   ["Insert is open, and Backspace", [selectedWord, press("#insert-menu", ".fv-menu"), key("BackSpace", "Delete"), type("x"), key("Escape", "End"), type(" And on.")], goesOn],
   ["a title that is mended from the line below it", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("It rained.")], { [gale]: "# Gales\n\nIt rained.\n" }],
-  ["and undone", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("So"), key("ctrl+z", "ctrl+z", "ctrl+z")], { [gale]: "# Gale\n" }],
+  ["and undone", [newChapter, key("BackSpace", "BackSpace"), type("es"), chapter(storm), chapter(gale), type("So"), key(...Array<string>(6).fill("ctrl+z"))], { [gale]: "# Gale\n" }], // with pauses each of the six keys is a step
   ["a chapter that is opened", [chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["and opened again", [chapter(calm), press("#editor p:nth-of-type(50)"), chapter(storm), chapter(calm), type("So: ")], { [calm]: files[calm]!.replace("Line", "So: Line") }],
   ["pages that give way to new ones under the finger", [atTheEnd, holdWhileNewPagesCome, type(" And on.")], goesOn],

@@ -80,11 +80,12 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
   const { folder, page } = await openBook(t, { files: { ...chapter(text), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
   const words = (): Promise<string | null> => page.textContent(".ve-footnote-note")
   await page.click(".ve-footnote")
-  await write(page, " More.")
+  const [more, forEachLetter] = [" More.", (key: string): string[] => Array.from(more, () => key)] // with pauses each is a step
+  await write(page, more)
   assert.equal(await words(), "The words of the note. More.")
-  await write(page, "Control+z")
+  await write(page, ...forEachLetter("Control+z"))
   assert.equal(await words(), "The words of the note.")
-  await write(page, "Control+y", "Escape", "!")
+  await write(page, ...forEachLetter("Control+y"), "Escape", "!")
   await write(page, "Control+z", "Control+z", "Control+y")
   assert.equal(await words(), "The words of the note. More.")
 
