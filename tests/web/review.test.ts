@@ -5,7 +5,7 @@ import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
 import { openBook } from "./book_page.js"
-import { comeBack, comment, drag, drop, markUp, openReview, replace, send, sendAndBringIn } from "./book_with_editor.js"
+import { comeBack, comment, drag, drop, markUp, openReview, replace, send, sendAndBringIn, sendAndReadIn } from "./book_with_editor.js"
 import { run } from "./git_home.js"
 import { chapter, goToEndOf, morning, onDisk, press, storm, toastSays, twoChapters } from "./storm_book.js"
 
@@ -14,6 +14,14 @@ const threeChapters = { ...twoChapters, [storm]: chapter("It was late.", "The ro
 const threeChanges = [replace("It was late.", "late", "dark"), replace("The road", "long", "wet"), replace("It was hot.", "hot", "cold")]
 const cutMorning = { do: "cut", at: "Morning", count: 2 }
 const counts = (page: Page): Promise<string[]> => page.locator("#tab-outline .fv-said").allTextContents()
+
+// Gives what lets the requests go on.
+async function holdBack(page: Page, address: string): Promise<() => void> {
+  let letGo = (): void => {}
+  const late = new Promise<void>(resolve => (letGo = resolve))
+  await page.route(address, route => late.then(() => route.continue()))
+  return letGo
+}
 
 test("The book goes out with its last word, comes back, is decided on and lands", async t => {
   const book = await openBook(t, { files: threeChapters })
@@ -154,6 +162,17 @@ test("Two passes are told apart, also one that is called Line Edit", async t => 
   assert.equal(await page.locator(".fv-note").count(), 0)
   await press(page, "Go to the first undecided change")
   await page.locator(".fv-question").waitFor()
+})
+
+test("An answer that is on its way while the review opens counts there as soon as it is known", async t => {
+  const prepare = async (_: Page, folder: string): Promise<void> => sendAndReadIn(folder, threeChanges.slice(0, 1))
+  const { page } = await openBook(t, { files: threeChapters, prepare })
+  const answer = await holdBack(page, "**/api/suggestion")
+  await press(page, "Take it")
+  await openReview(page)
+  await page.getByText("Go to the first undecided change").waitFor()
+  answer()
+  await page.getByText("Finish the review").waitFor()
 })
 
 for (const [choice, stays] of [["Keep mine", true], ["Take my editor's", false]] as const) {

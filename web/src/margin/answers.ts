@@ -5,6 +5,7 @@ import { current } from "../chapter/current.js"
 import { rewriteTheBook } from "../chapter/rewriting.js"
 import { byId } from "../ui/elements.js"
 import { tell } from "../ui/events.js"
+import { refreshScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { inTurn } from "../ui/turns.js"
 import { bringIntoView, focusInCard } from "./card.js"
@@ -55,6 +56,7 @@ async function send(): Promise<void> {
   await untilLoaded()
   margin.onTheirWay.splice(0, presses.length)
   tell("notes changed")
+  void refreshScreen("review") // it may have been opened before the answers were known
 }
 
 const takeButton = (key = ""): HTMLElement | null => byId("margin-list").querySelector(`[data-key="${CSS.escape(key)}"] .fv-take`)
