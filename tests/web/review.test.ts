@@ -164,6 +164,17 @@ test("Two passes are told apart, also one that is called Line Edit", async t => 
   await page.locator(".fv-question").waitFor()
 })
 
+test("The review can be opened again while the page is still busy with a new copy", async t => {
+  const book = await openBook(t, { files: twoChapters })
+  const { page } = book
+  await send(book, "", "Tom")
+  const showTheNotes = await holdBack(page, "**/api/suggestions?*")
+  await send(book, "Line Edit", "Mara Lind")
+  await openReview(page)
+  showTheNotes()
+  await page.getByText("Create the review copy").waitFor() // “Writing…” until then
+})
+
 test("An answer that is on its way while the review opens counts there as soon as it is known", async t => {
   const prepare = async (_: Page, folder: string): Promise<void> => sendAndReadIn(folder, threeChanges.slice(0, 1))
   const { page } = await openBook(t, { files: threeChapters, prepare })

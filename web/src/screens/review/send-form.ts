@@ -43,12 +43,13 @@ async function send(): Promise<unknown> {
   if ("error" in answer) return answer
   const { document, answers_sent } = answer.value
   toast(`Wrote ${document}${answers_sent ? `, carrying ${answers_sent} of your answers` : ""}.`, 6000)
-  written = { pass: slugOf(pass), card: writtenCard(answer.value, editor, pass) }
+  const card = writtenCard(answer.value, editor, pass)
+  written = { pass: slugOf(pass), card }
   for (const each of Object.values(fields)) each.value = ""
   void reveal(document)
   await showThePassesAgain()
   byId("screen").scrollTop = 0
-  written.card.querySelector<HTMLElement>(".fv-primary")?.focus({ preventScroll: true }) // the next key would scroll back to the form
+  card.querySelector<HTMLElement>(".fv-primary")?.focus({ preventScroll: true }) // the next key would scroll back to the form
 }
 
 const theWholeTrip = [
