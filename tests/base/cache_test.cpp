@@ -37,7 +37,7 @@ TEST_F(Cache, KeepsWhatAnEarlierProgramFoundOut)
 {
     std::string const long_answer(5'000, 'x');
     for (auto const& answer : { std::string("colour"), std::string(), long_answer }) {
-        folder.write("photo.jpg", "a photograph " + std::to_string(answer.size()));
+        folder.write("photo.jpg", "a photograph " + answer); // of another size, as many kernels stamp files only every 4 ms
         in_an_earlier_program([&] { ask(answer); });
         EXPECT_EQ(ask("asked again"), answer);
     }
