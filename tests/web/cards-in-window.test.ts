@@ -41,7 +41,9 @@ test("the next card has the keyboard after an answer by key only, and keys behin
   await until("the last answer", () => writer.program.run<boolean>("return !document.getElementById('editor').inert && !document.querySelector('.fv-take')"))
   for (const key of ["Return", "space", "BackSpace", "Delete", "ctrl+x"]) await writer.key(key)
   await untilTaken(wet.length)
-  assert.deepEqual(await writer.saved(), files("It was late. So it was.", wet.length))
+  const done = files("It was late. So it was.", wet.length)
+  await until("the last answer", async () => (await writer.saved())[storm] === done[storm]).catch(() => {}) // the difference says more
+  assert.deepEqual(await writer.saved(), done)
 })
 
 test("after an answer by pointer the cards stay where they are, Return takes the next one, and a letter takes no selected word away", async t => {
@@ -52,6 +54,7 @@ test("after an answer by pointer the cards stay where they are, Return takes the
   await writer.key("End")
   await writer.key("ctrl+shift+Left")
   await writer.program.dragOver("#margin-list") // on its way there the pointer brings the cursor's card into view
+  await shows(writer, "#margin-list:hover")
   await writer.press(".fv-note:nth-child(10) .fv-take", "body")
   const isAnswered = "return !document.getElementById('editor').inert && document.querySelectorAll('.fv-take').length === 11 && !!document.activeElement.closest('#editor')"
   await until("the answer", () => writer.program.run<boolean>(isAnswered))

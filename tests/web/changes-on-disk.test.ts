@@ -23,7 +23,7 @@ test("changes on disk are shown, or asked about", async t => {
   for (const [answer, expected] of [["Keep what I wrote", /mine/], ["Take what is on disk", /theirs/]] as const) {
     replaceOnDisk(book, chapter("Before."))
     if (expected.test("theirs")) await page.click("text=Take what is on disk") // it lacks the words that were kept a moment ago
-    await page.waitForSelector("#editor >> text=Before.")
+    await page.waitForSelector('#editor >> text="Before."') // all of the line
     await goToEndOf(page, "Before.")
     await withTheClockStopped(page, async () => {
       await page.keyboard.type(" mine")

@@ -99,7 +99,7 @@ test("a book that can't be read shows the reason, and comes back", async t => {
   await page.click("#editor >> text=day 2 of the Storm")
   await page.keyboard.type("x")
   await page.waitForSelector("#preview-setting", { state: "hidden" })
-  assert.equal(await page.locator("iframe").count(), 1)
+  await page.waitForFunction(() => document.querySelectorAll("iframe").length === 1) // the old pages go a moment later
 })
 
 test("a design from somebody else runs nothing", async t => {

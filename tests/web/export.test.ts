@@ -129,6 +129,7 @@ test("what is typed and unfolded outlasts the arrival of the page count", async 
   await price.fill("4,99")
   await page.getByText("These are right — use them").click()
   await shown(page, "Confirmed")
+  await page.locator("input[aria-invalid=true]").waitFor() // another request's answer
   assert.deepEqual([await price.inputValue(), await price.getAttribute("aria-invalid")], ["4,99", "true"])
   await price.fill("6")
   await page.keyboard.press("Escape")

@@ -7,10 +7,10 @@ import { Desktop, Program, until } from "./program.js"
 
 // Also in the pages beside the text. What they tell the text comes a moment after the press.
 const listen = `
-  window.heard = 0
+  window.heard = window.letters = 0
   window.pressed = 0
   const hear = target => {
-    target.addEventListener("keydown", () => ++window.heard, true)
+    target.addEventListener("keydown", ({ key }) => (++window.heard, (window.letters += !/^(Shift|AltGraph)$/.test(key))), true)
     target.addEventListener("mouseup", () => setTimeout(() => ++window.pressed, 50), true)
   }
   hear(window)
@@ -63,9 +63,9 @@ export class Writer {
   }
 
   async type(words: string): Promise<void> {
-    const before = await this.program.run<number>("return heard")
+    const before = await this.program.run<number>("return letters")
     this.program.write(words)
-    await until(`“${words}”`, () => this.program.run<boolean>("return heard >= arguments[0]", before + words.length))
+    await until(`“${words}”`, () => this.program.run<boolean>("return letters >= arguments[0]", before + words.length))
   }
 
   async key(name: string): Promise<void> {
@@ -95,7 +95,8 @@ export class Writer {
   }
 
   async saved(): Promise<Files> {
-    await until("the save", () => this.program.run<boolean>("return document.getElementById('savestate').textContent === 'saved'"))
+    // Keys that are pressed while the chapter's file is rewritten come into the text afterwards.
+    await until("the save", () => this.program.run<boolean>("return !document.getElementById('editor').inert && document.getElementById('savestate').textContent === 'saved'"))
     const paths = readdirSync(join(this.folder, "manuscript")).map(name => `manuscript/${name}`)
     return Object.fromEntries(paths.map(path => [path, `${readFileSync(join(this.folder, path), "utf8").trimEnd()}\n`]))
   }

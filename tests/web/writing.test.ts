@@ -5,6 +5,7 @@ import { test } from "node:test"
 import type { Page } from "playwright-core"
 import type { Files } from "./book_files.js"
 import { openBook } from "./book_page.js"
+import { ownClock, withTheClockStopped } from "./clock.js"
 
 const path = "manuscript/01-storm.md"
 const chapter = (text: string): Files => ({ [path]: `# The Storm\n\n${text}` })
@@ -77,15 +78,14 @@ test("what an author types is saved, and reads the same afterwards", async t => 
 
 test("a note is written in the chapter, undone with it, and moves whole to another one", async t => {
   const text = "First.\n\nShe wrote it down[^1], beside ![a map](map.png).\n\n![The hills](hills.png)\n\nLast.\n\n[^1]: The *words* of the note.\n"
-  const { folder, page } = await openBook(t, { files: { ...chapter(text), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
+  const { folder, page } = await openBook(t, { files: { ...chapter(text), "manuscript/02-calm.md": "# Calm\n\nHere.\n" }, prepare: ownClock })
   const words = (): Promise<string | null> => page.textContent(".ve-footnote-note")
   await page.click(".ve-footnote")
-  const [more, forEachLetter] = [" More.", (key: string): string[] => Array.from(more, () => key)] // with pauses each is a step
-  await write(page, more)
+  await withTheClockStopped(page, () => write(page, " More.")) // in one go, so it is one step
   assert.equal(await words(), "The words of the note. More.")
-  await write(page, ...forEachLetter("Control+z"))
+  await write(page, "Control+z")
   assert.equal(await words(), "The words of the note.")
-  await write(page, ...forEachLetter("Control+y"), "Escape", "!")
+  await write(page, "Control+y", "Escape", "!")
   await write(page, "Control+z", "Control+z", "Control+y")
   assert.equal(await words(), "The words of the note. More.")
 
