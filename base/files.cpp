@@ -129,6 +129,21 @@ Result<Path> link_target(Path path)
     return system_fault({ ELOOP, std::system_category() });
 }
 
+// A disk's clock may tick every 4 ms only. Whoever knows a file by its time has to see that it was written again.
+void look_newer_than(timespec const& old_time, Descriptor const& file)
+{
+    constexpr std::int64_t second = 1'000'000'000, longest_tick = 10'000'000;
+    struct stat found;
+    if (::fstat(file.number(), &found) != 0)
+        return;
+    auto const behind = (old_time.tv_sec - found.st_mtim.tv_sec) * second + old_time.tv_nsec - found.st_mtim.tv_nsec;
+    if (behind < 0 || behind > longest_tick)
+        return;
+    auto const next = old_time.tv_nsec + 1;
+    timespec const times[] = { { .tv_sec = 0, .tv_nsec = UTIME_OMIT }, { .tv_sec = old_time.tv_sec + next / second, .tv_nsec = next % second } };
+    ::futimens(file.number(), times);
+}
+
 Result<void> fill_new_file(Path const& path, std::string_view contents, std::optional<struct stat> const& old_file)
 {
     Descriptor file(::open(path.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, old_file ? 0600 : 0666));
@@ -140,6 +155,7 @@ Result<void> fill_new_file(Path const& path, std::string_view contents, std::opt
         [[maybe_unused]] auto kept_owner = ::fchown(file.number(), old_file->st_uid, old_file->st_gid);
         if (::fchmod(file.number(), old_file->st_mode & 07777) != 0)
             return system_fault();
+        look_newer_than(old_file->st_mtim, file);
         // Otherwise a power cut after the renaming could leave neither the old words nor the new ones.
         if (::fsync(file.number()) != 0)
             return system_fault();

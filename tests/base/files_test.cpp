@@ -46,6 +46,15 @@ TEST_F(Files, WritesAndReads)
     EXPECT_FALSE(files::read("/proc/self/status")->empty()) << "a file whose size the system doesn't know";
 }
 
+TEST_F(Files, AFileThatIsWrittenAgainIsNewer)
+{
+    auto const file = folder / "a.md";
+    for (std::uint64_t before = 0, round = 0; round < 20; ++round) {
+        EXPECT_TRUE(files::write(file, "It was late."));
+        EXPECT_GT(files::stamp(file), std::exchange(before, files::stamp(file)));
+    }
+}
+
 TEST_F(Files, SaysWhatTheSystemSaid)
 {
     auto missing = in_context("reading a.txt", files::read(folder / "a.txt"));
