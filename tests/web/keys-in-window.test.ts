@@ -63,8 +63,9 @@ const hasKeyboard = (selector: string): Step => writer => until(selector, () => 
 const holdWhileNewPagesCome: Step = async writer => {
   const { program } = writer
   await program.dragOver("#preview")
+  await program.run("addEventListener('blur', () => (window.hasLostTheKeyboard = true), { once: true })") // new pages may come at once, and give it back
   program.takeUp()
-  await hasKeyboard("#preview")(writer)
+  await until("the press", () => program.run<boolean>("return window.hasLostTheKeyboard"))
   await program.run("document.querySelector('[data-device=phone]').click()")
   await hasKeyboard(".ProseMirror")(writer)
   program.letGo()
