@@ -3,6 +3,7 @@ import assert from "node:assert/strict"
 import { mkdirSync, readdirSync, readFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
+import { Author } from "./author.js"
 import { writeBook } from "./book_files.js"
 import { Desktop, Program, until } from "./program.js"
 import { storm } from "./storm_book.js"
@@ -25,15 +26,8 @@ async function startBook(desktop: Desktop, program: Program): Promise<string> {
   mkdirSync(shelf)
   await program.clickInto("#new", "#new-title")
   program.write("The Long Road\tA. Writer")
-  const dialog = await desktop.windowAbove(() => program.click("#new-blank"))
-  desktop.use("mousemove", "--window", dialog, "300", "200")
-  program.press("ctrl+l")
-  program.write(shelf)
-  // The dialog takes the key only once it has looked at the folder.
-  await until("the dialog's end", async () => {
-    program.press("Return")
-    return until("it", async () => desktop.windows() === 1, 3).catch(() => false)
-  })
+  await program.click("#new-blank")
+  await new Author(desktop, program).answersDialog("Where should the book live", shelf)
   await shows(program, "#editor h1", "The First Chapter")
   return join(shelf, "the-long-road")
 }
