@@ -66,11 +66,13 @@ async function answer(writer: Writer, button: string): Promise<[file: string, te
   const { program } = writer
   const open = (): Promise<number> => program.run<number>("return document.querySelectorAll('.fv-take').length")
   const [{ file, text }, count] = [await program.run<Seen>(look), await open()]
+  await program.run("document.getElementById('toast').textContent = ''")
   await until(button, async () => {
     await writer.press(button, "body")
     return until("it", async () => (await open()) < count, 5).catch(() => false)
   })
-  await until("the chapter's new text", () => program.run<boolean>("return !document.getElementById('editor').inert"))
+  // The text is free before that when the answer still waits for the one before it.
+  await until("the chapter's new text", () => program.run<boolean>("return !!document.getElementById('toast').textContent"))
   const now = await program.run<Seen>(look)
   assert.ok(now.text === text || isTaken(text, now.text), `${button} made ${now.text}`)
   return [file, now.text]
