@@ -70,3 +70,11 @@ export async function openBook(t: TestContext, opening: Opening): Promise<BookPa
   await page.waitForSelector("#tab-outline .fv-item[aria-current=true]") // the first chapter is open
   return { folder, address, page }
 }
+
+// Gives what lets the requests go on.
+export async function holdBack(page: Page, address: string): Promise<() => void> {
+  let letGo = (): void => {}
+  const late = new Promise<void>(resolve => (letGo = resolve))
+  await page.route(address, route => late.then(() => route.continue()))
+  return letGo
+}

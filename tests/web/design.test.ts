@@ -8,7 +8,7 @@ import type { Design, QuantityKind, Setting } from "../../web/src/api/design.js"
 import { withFirst } from "../../web/src/text/faces.js"
 import { nudged, wrongWith } from "../../web/src/text/quantities.js"
 import type { Files } from "./book_files.js"
-import { openBook } from "./book_page.js"
+import { holdBack, openBook } from "./book_page.js"
 import { until } from "./program.js"
 
 const chapter = { "manuscript/01-storm.md": "# The Storm\n\nIt was late, and the road was long.\n" }
@@ -87,9 +87,7 @@ test("every setting is changed through its own control, and put back with its se
 
 test("what is typed goes out once, outlives a late answer, and is sent when the screen closes", async t => {
   const { page, sent, untilWritten } = await openDesign(t, "Everything")
-  let answer = (): void => {}
-  const late = new Promise<void>(resolve => (answer = resolve))
-  await page.route("**/api/design", route => late.then(() => route.continue()))
+  const answer = await holdBack(page, "**/api/design")
   await page.fill("#set-type-size", "")
   await page.keyboard.type("12\t")
   await page.fill("#set-type-leading", "1.")

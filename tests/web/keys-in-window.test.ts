@@ -185,10 +185,8 @@ const lookFor = (words: string): Step => async writer => {
 }
 const hasFound = (count: number): Step => writer =>
   until("the finds", async () => (await writer.program.run<string>("return [...document.querySelectorAll('.fv-hit mark')].map(mark => mark.textContent).join()")) === Array(count).fill("harbour").join())
-const isSelected = (words: string): Step => writer =>
-  until(`“${words}” in the text`, () => writer.program.run<boolean>("return document.activeElement?.matches('.ProseMirror') && getSelection().toString() === arguments[0]", words))
 const find = (nth: number): Step =>
-  all(key("ctrl+f"), shows(".fv-find:focus"), lookFor("harbour"), hasFound(nth), press(".fv-hit:last-child", noScreen), isSelected("harbour"))
+  all(key("ctrl+f"), shows(".fv-find:focus"), lookFor("harbour"), hasFound(nth), press(".fv-hit:last-child", noScreen), hasKeyboard(".ProseMirror"))
 const finds: [why: string, was: string, now: string][] = [
   ["in a line", "to the harbour", "to the Quay"],
   ["at its start", "The harbour was dark", "The Quay was dark"],

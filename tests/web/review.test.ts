@@ -4,7 +4,7 @@ import { copyFileSync, existsSync, readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
-import { openBook } from "./book_page.js"
+import { holdBack, openBook } from "./book_page.js"
 import { comeBack, comment, drag, drop, markUp, openReview, replace, send, sendAndBringIn, sendAndReadIn } from "./book_with_editor.js"
 import { run } from "./git_home.js"
 import { chapter, goToEndOf, morning, onDisk, press, storm, toastSays, twoChapters } from "./storm_book.js"
@@ -14,14 +14,6 @@ const threeChapters = { ...twoChapters, [storm]: chapter("It was late.", "The ro
 const threeChanges = [replace("It was late.", "late", "dark"), replace("The road", "long", "wet"), replace("It was hot.", "hot", "cold")]
 const cutMorning = { do: "cut", at: "Morning", count: 2 }
 const counts = (page: Page): Promise<string[]> => page.locator("#tab-outline .fv-said").allTextContents()
-
-// Gives what lets the requests go on.
-async function holdBack(page: Page, address: string): Promise<() => void> {
-  let letGo = (): void => {}
-  const late = new Promise<void>(resolve => (letGo = resolve))
-  await page.route(address, route => late.then(() => route.continue()))
-  return letGo
-}
 
 test("The book goes out with its last word, comes back, is decided on and lands", async t => {
   const book = await openBook(t, { files: threeChapters })

@@ -4,7 +4,7 @@ import { join } from "node:path"
 import { test } from "node:test"
 import type { Page } from "playwright-core"
 import type { Files } from "./book_files.js"
-import { openBook } from "./book_page.js"
+import { holdBack, openBook } from "./book_page.js"
 import { ownClock, withTheClockStopped } from "./clock.js"
 
 const path = "manuscript/01-storm.md"
@@ -109,7 +109,7 @@ test("a note is written in the chapter, undone with it, and moves whole to anoth
 })
 
 test("a chapter can be undone after another one was open, and a search leads to its words", async t => {
-  const { page } = await openBook(t, { files: { ...chapter("It was late.\n\nThe sea was rough.\n"), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
+  const { page, folder } = await openBook(t, { files: { ...chapter("It was late.\n\nThe sea was rough.\n"), "manuscript/02-calm.md": "# Calm\n\nHere.\n" } })
   await page.click("#editor p")
   await write(page, "Control+a", "x")
   await isSaved(page)
@@ -125,11 +125,21 @@ test("a chapter can be undone after another one was open, and a search leads to 
   await page.click("text=Here.")
   await write(page, "Control+f")
   await page.fill(".fv-find", "was rough")
+  const showTheStorm = await holdBack(page, "**/api/blocks?*")
   await page.click(".fv-hit")
-  await page.waitForSelector("#editor h1 >> text=The Storm")
-  await page.waitForFunction(() => getSelection()?.toString() === "was rough")
-  await write(page, "is calm")
-  assert.equal((await seen(page)).at(-1), "p The sea is calm.")
+  await write(page, "is calm now")
+  showTheStorm()
+  await page.waitForSelector("#editor >> text=The sea is calm now.")
+  assert.equal(readFileSync(join(folder, "manuscript/02-calm.md"), "utf8"), "# Calm\n\nHere.\n")
+
+  await write(page, "Control+f")
+  await page.fill(".fv-find", "Here")
+  const showTheCalm = await holdBack(page, "**/api/blocks?*")
+  await page.click(".fv-hit")
+  await write(page, "There", "Control+f")
+  showTheCalm()
+  await page.waitForSelector("#editor:not([inert])")
+  assert.equal(await page.inputValue(".fv-find"), "Here")
 })
 
 test("bold and italic words come in from a word processor on the web", async t => {

@@ -63,7 +63,7 @@ export function keepTheKeyboardInTheText(): void {
   document.addEventListener("keydown", hear)
   for (const change of ["beforeinput", "cut", "paste"]) document.addEventListener(change, leaveAlone, true)
   when("screen changed", unlessAnybodyHasIt)
-  when("keyboard given back", () => hasKeyboard() && current.editor?.putCursorBack())
+  when("keyboard given back", () => (hasKeyboard() ? current.editor?.putCursorBack() : unlessAnybodyHasIt()))
 }
 
 // The pages beside the text take no letters either, but who has selected words there may copy them. The second press of a double
@@ -79,7 +79,7 @@ export function keepTheKeyboardFrom(pages: Window): void {
   })
 }
 
-// ---- While a chapter's file is rewritten ----
+// ---- While a chapter's file is rewritten, or another chapter read ----
 
 const kept: string[] = [] // keys that were meant for the text
 
@@ -90,16 +90,20 @@ function keep(event: KeyboardEvent): void {
   event.preventDefault()
 }
 
-// Words typed into the old text would meet a conflict of our own making. They come in afterwards.
-export async function withoutTheText(change: () => Promise<unknown>): Promise<void> {
+// Words typed into the old text would meet a conflict of our own making, or end up in the wrong chapter. They come in afterwards.
+let changes = 0 // under way
+export async function withoutTheText(change: () => Promise<unknown>, beforeTheKeys = (): void => {}): Promise<void> {
   if (hasKeyboard()) (document.activeElement as HTMLElement).blur()
   byId("editor").inert = true
+  changes += 1
   try {
     await change()
   } finally {
-    byId("editor").inert = false
+    changes -= 1
+    byId("editor").inert = changes > 0
     if (kept.length) backToTheText()
     else unlessAnybodyHasIt()
-    for (const key of kept.splice(0)) current.editor?.type(key)
+    beforeTheKeys()
+    if (!changes) for (const key of kept.splice(0)) if (!isCovered()) current.editor?.type(key) // what covers the text would get them
   }
 }

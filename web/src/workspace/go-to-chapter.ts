@@ -1,5 +1,6 @@
 // From a screen back into the text.
 import { openFile } from "../chapter/chapter.js"
+import { withoutTheText } from "../chapter/keyboard.js"
 import { closeScreen } from "../ui/screens.js"
 import { toast } from "../ui/toast.js"
 import { book } from "./book.js"
@@ -10,10 +11,12 @@ export const pathOf = (source: string): string | undefined => book()?.files.find
 export const chapterFile = (name: string): string | undefined =>
   pathOf(book()?.sections.find(({ title, id, source }) => source && (title ?? id) === name)?.source ?? "")
 
-// Gives whether the chapter is open now.
-export async function goToTheChapter(source: string): Promise<boolean> {
+// Gives whether the chapter is open now. What is typed meanwhile comes after `then`.
+export async function goToTheChapter(source: string, then = (): void => {}): Promise<boolean> {
   const path = pathOf(source)
   if (!path) return toast(`${source} is not in the manuscript any more.`), false
   closeScreen()
-  return openFile(path)
+  let isOpen = false
+  await withoutTheText(async () => void (isOpen = await openFile(path)), () => void (isOpen && then()))
+  return isOpen
 }

@@ -54,18 +54,20 @@ function showHits(results: HTMLElement, { for: words, hits, capped }: SearchResu
   results.replaceChildren(explanation(tally), ...[...chapters].map(([source, hits]) => group(source, hits)))
 }
 
-async function goTo(hit: Hit, earlier: Hit[]): Promise<void> {
+function goTo(hit: Hit, earlier: Hit[]): void {
   const looksSame = (other: Hit): boolean => sameWords(other.before, hit.before) && sameWords(other.found, hit.found) && sameWords(other.after, hit.after)
-  if (!(await goToTheChapter(hit.source)) || !current.editor) return
-  current.editor.goToFound(hit, earlier.filter(looksSame).length)
-  if (FolvaneEditor.commands.pictureAt(current.editor.view.state)) writeInThePictureBar(hit.found)
+  void goToTheChapter(hit.source, () => {
+    if (!current.editor) return
+    current.editor.goToFound(hit, earlier.filter(looksSame).length)
+    if (FolvaneEditor.commands.pictureAt(current.editor.view.state)) writeInThePictureBar(hit.found)
+  })
 }
 
 const group = (source: string, hits: Hit[]): HTMLElement =>
   h("section", { class: "fv-hit-group" }, [
     h("h3", {}, [h("bdi", {}, hits[0]?.title || source), h("span", { class: "fv-detail" }, String(hits.length))]),
     ...hits.map((hit, at) =>
-      h("button", { class: "fv-hit", dir: "auto", onclick: () => void goTo(hit, hits.slice(0, at)) }, [
+      h("button", { class: "fv-hit", dir: "auto", onclick: () => goTo(hit, hits.slice(0, at)) }, [
         h("span", { class: "fv-hit-was" }, hit.before),
         h("mark", {}, hit.found),
         h("span", { class: "fv-hit-was" }, hit.after),
