@@ -142,6 +142,22 @@ test("a chapter can be undone after another one was open, and a search leads to 
   assert.equal(await page.inputValue(".fv-find"), "Here")
 })
 
+test("a find in the open chapter comes into view", async t => {
+  const { page } = await openBook(t, { files: chapter(`The sea was rough.\n\n${"It was late.\n\n".repeat(60)}`) })
+  await writeAtTheEnd(page, "Control+f")
+  await page.fill(".fv-find", "rough")
+  await page.click(".fv-hit")
+  await page.waitForFunction(() => getSelection()?.toString() === "rough")
+  const isInView = await page.evaluate(async () => {
+    await new Promise(requestAnimationFrame) // on which the text may still be moved
+    await new Promise(requestAnimationFrame)
+    const text = document.getElementById("editor")!.getBoundingClientRect()
+    const { top, bottom } = getSelection()!.getRangeAt(0).getBoundingClientRect()
+    return top >= text.top && bottom <= text.bottom
+  })
+  assert.ok(isInView)
+})
+
 test("bold and italic words come in from a word processor on the web", async t => {
   const { folder, page } = await openBook(t, { files: chapter("It was late.\n") })
   await writeAtTheEnd(page, "Enter")

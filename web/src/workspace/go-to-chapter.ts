@@ -17,6 +17,10 @@ export async function goToTheChapter(source: string, then = (): void => {}): Pro
   if (!path) return toast(`${source} is not in the manuscript any more.`), false
   closeScreen()
   let isOpen = false
-  await withoutTheText(async () => void (isOpen = await openFile(path)), () => void (isOpen && then()))
+  const open = async (): Promise<void> => {
+    isOpen = await openFile(path)
+    await new Promise(requestAnimationFrame) // the chapter that was open goes back to its place
+  }
+  await withoutTheText(open, () => void (isOpen && then()))
   return isOpen
 }
