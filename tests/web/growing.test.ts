@@ -1,6 +1,6 @@
 // The book is shaped from the page, while its author goes on writing.
 import assert from "node:assert/strict"
-import { readFileSync } from "node:fs"
+import { readFileSync, writeFileSync } from "node:fs"
 import { join } from "node:path"
 import { test, type TestContext } from "node:test"
 import type { Page } from "playwright-core"
@@ -46,6 +46,20 @@ async function choose(page: Page, button: string, ...items: string[]): Promise<v
   await page.click(button)
   for (const item of items) await page.click(`.fv-menu-row:has(.fv-menu-label:text-is("${item}"))`)
 }
+
+test("a menu of the contents closes on a list that was drawn anew, and the next key changes no text", async t => {
+  const { page, folder } = await openBook(t, { files: chapters })
+  const text = (): Promise<string> => page.locator("#editor .ProseMirror").innerText()
+  await page.click("text=Read this.")
+  const before = await text()
+  await page.press(".fv-add-chapter", "Enter")
+  await page.waitForSelector(".fv-menu")
+  writeFileSync(join(folder, "manuscript/05-noon.md"), "# Noon\n")
+  await page.waitForSelector("#tab-outline >> text=Noon")
+  await page.keyboard.press("Escape")
+  await page.keyboard.press("Enter")
+  assert.equal(await text(), before)
+})
 
 test("a chapter is cut where the cursor is, also behind lines that are not in the file", async t => {
   const storm = "# The Storm\n\n> So it began.\n\n\nIt was late.\n\nThe wind turned.\n\nNobody came.\n"
