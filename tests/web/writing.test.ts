@@ -140,6 +140,24 @@ test("a chapter can be undone after another one was open, and a search leads to 
   showTheCalm()
   await page.waitForSelector("#editor:not([inert])")
   assert.equal(await page.inputValue(".fv-find"), "Here")
+  await page.waitForSelector("#editor >> text=There.")
+})
+
+test("what is typed behind a press on a chapter comes into that chapter", async t => {
+  const { page, folder } = await openBook(t, { files: { ...chapter("It was late.\n"), "manuscript/02-calm.md": "# Calm\n\nNobody came.\n" } })
+  await page.dblclick("text=late")
+  const showTheCalm = await holdBack(page, "**/api/blocks?*")
+  await page.hover("#tab-outline >> text=Calm")
+  await page.mouse.down()
+  await write(page, "S") // a busy window tells of it before it tells that the pointer was let go
+  await page.mouse.up()
+  await write(page, "o it ", "End", "Delete", "Control+x")
+  await page.frameLocator("#preview").getByText("late").dblclick()
+  await write(page, "was. ")
+  showTheCalm()
+  await page.waitForSelector("#editor >> text=So it was. Nobody came.")
+  await isSaved(page)
+  assert.equal(readFileSync(join(folder, path), "utf8"), "# The Storm\n\nIt was late.\n")
 })
 
 test("a find in the open chapter comes into view", async t => {

@@ -142,7 +142,10 @@ async function leaveBehind(file: string): Promise<boolean> {
     { value: "stay", label: "Stay in this chapter" },
     { value: "open", label: "Open it without saving" },
   ])
-  if (answer !== "open") return current.editor?.focus(), false
+  if (answer !== "open") {
+    ;(document.activeElement as HTMLElement).blur() // a text that can't take the keyboard yet gets it later
+    return current.editor?.focus(), false
+  }
   const isOpen = "opened" in (await chapter.open(file, "leave behind"))
   if (isOpen) leaveWritten()
   return isOpen

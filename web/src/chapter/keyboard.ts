@@ -29,7 +29,10 @@ export function writeInTheText(): void {
 const isFree = (): boolean => document.activeElement === document.body
 const unlessAnybodyHasIt = (): void => void (isFree() && giveToTheText())
 
+let pressed: Element | null = null // the chapter's row that was pressed last
+
 function press(event: MouseEvent): void {
+  pressed = event.button ? null : (event.target as Element).closest(".fv-item[data-file]")
   const control = (event.target as Element).closest(controls)
   if (!control || isCovered() || control.closest("#editor")) return
   event.preventDefault() // or the next space would press it again
@@ -42,11 +45,15 @@ const letGo = (): void => void (getSelection()?.isCollapsed !== false && unlessA
 
 const isShortcut = ({ metaKey, ctrlKey, altKey }: KeyboardEvent): boolean => metaKey || ctrlKey !== altKey // both together are the AltGr key
 
+// A key right behind a press on a chapter's row means that chapter. A busy web view tells of it before it tells that the pointer was let go.
+const isChoosing = (): boolean => pressed !== null && pressed === document.activeElement && (byId("editor").inert || pressed.matches(":active"))
+
 // The Tab key leads to buttons, too. A letter means the text there, and so does what follows one that still waits.
 function hear(event: KeyboardEvent): void {
-  const isMeant = isFree() || /^\S$/u.test(event.key) || kept.length > 0
-  if (isShortcut(event) || event.defaultPrevented || !isMeant || !isShown() || document.activeElement?.matches(takesLetters)) return
-  if (byId("editor").inert) keep(event)
+  const isMeant = isFree() || /^\S$/u.test(event.key) || kept.length > 0 || isChoosing()
+  const isAwaited = byId("editor").inert && !isCovered() // also where a page that the program writes still stands
+  if (isShortcut(event) || event.defaultPrevented || !isMeant || !(isShown() || isAwaited) || document.activeElement?.matches(takesLetters)) return
+  if (isAwaited || isChoosing()) keep(event)
   else if (event.key.length === 1) giveToTheText() // the letter itself comes after this, to where the focus is
 }
 
@@ -61,6 +68,7 @@ export function keepTheKeyboardInTheText(): void {
   document.addEventListener("mousedown", press)
   document.addEventListener("mouseup", letGo)
   document.addEventListener("keydown", hear)
+  for (const end of ["mouseup", "dragstart"]) document.addEventListener(end, () => setTimeout(bringIn)) // when the press opens no other chapter
   for (const change of ["beforeinput", "cut", "paste"]) document.addEventListener(change, leaveAlone, true)
   when("screen changed", unlessAnybodyHasIt)
   when("keyboard given back", () => (hasKeyboard() ? current.editor?.putCursorBack() : unlessAnybodyHasIt()))
@@ -72,6 +80,7 @@ export const hasSelectedWords = (pages: Window): boolean => pages.getSelection()
 export function keepTheKeyboardFrom(pages: Window): void {
   pages.addEventListener("click", () => (hasSelectedWords(pages) ? pages.focus() : backToTheText()))
   pages.addEventListener("keydown", event => {
+    if (byId("editor").inert) return hear(event)
     if (!/^\S$/u.test(event.key) || isShortcut(event) || !isShown()) return
     event.preventDefault()
     giveToTheText()
@@ -82,6 +91,7 @@ export function keepTheKeyboardFrom(pages: Window): void {
 // ---- While a chapter's file is rewritten, or another chapter read ----
 
 const kept: string[] = [] // keys that were meant for the text
+let changes = 0 // under way
 
 function keep(event: KeyboardEvent): void {
   if (event.key === "Backspace") kept.pop()
@@ -90,8 +100,18 @@ function keep(event: KeyboardEvent): void {
   event.preventDefault()
 }
 
+// Into the text also where something covers it; else into the field that has the keyboard now.
+function bringIn(): void {
+  if (changes) return
+  if (kept.length) backToTheText()
+  const isInField = !isCovered() && document.activeElement?.matches("input, textarea")
+  for (const key of kept.splice(0)) {
+    if (isInField) document.execCommand("insertText", false, key === "Enter" ? "\n" : key)
+    else current.editor?.type(key)
+  }
+}
+
 // Words typed into the old text would meet a conflict of our own making, or end up in the wrong chapter. They come in afterwards.
-let changes = 0 // under way
 export async function withoutTheText(change: () => Promise<unknown>, beforeTheKeys = (): void => {}): Promise<void> {
   if (hasKeyboard()) (document.activeElement as HTMLElement).blur()
   byId("editor").inert = true
@@ -104,6 +124,6 @@ export async function withoutTheText(change: () => Promise<unknown>, beforeTheKe
     if (kept.length) backToTheText()
     else unlessAnybodyHasIt()
     beforeTheKeys()
-    if (!changes) for (const key of kept.splice(0)) if (!isCovered()) current.editor?.type(key) // what covers the text would get them
+    bringIn()
   }
 }

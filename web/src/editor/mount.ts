@@ -4,7 +4,7 @@ import { gapCursor } from "prosemirror-gapcursor"
 import { history, redo, undo, undoDepth } from "prosemirror-history"
 import { keymap } from "prosemirror-keymap"
 import type { Node as DocNode } from "prosemirror-model"
-import { EditorState, NodeSelection, Selection, TextSelection, type Plugin } from "prosemirror-state"
+import { EditorState, NodeSelection, Selection, TextSelection, type Plugin, type Transaction } from "prosemirror-state"
 import { EditorView } from "prosemirror-view"
 import { clipboardSerializer, clipboardText, inOneLine } from "./clipboard.js"
 import { commands } from "./commands.js"
@@ -216,8 +216,11 @@ export const mount: Editor["mount"] = (host, blocks, { onChange, onSelect, pictu
     showCursor: () => view.dispatch(view.state.tr.scrollIntoView()),
     type(key) {
       if (!isShown()) return
-      if (key.length === 1) document.execCommand("insertText", false, key)
-      else view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }))
+      if (key.length > 1) return void view.dom.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }))
+      const writing = openNote(view) ?? view
+      const { selection } = writing.state
+      const insert = (): Transaction => writing.state.tr.insertText(key).scrollIntoView()
+      if (!writing.someProp("handleTextInput", handle => handle(writing, selection.from, selection.to, key, insert))) writing.dispatch(insert())
     },
     destroy: () => view.destroy(),
   }

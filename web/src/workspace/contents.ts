@@ -1,7 +1,7 @@
 // The contents beside the text: what the book holds, in its order.
 import type { BookSection, BookState } from "../api/book.js"
 import { currentFile, openFile } from "../chapter/chapter.js"
-import { writeInTheText } from "../chapter/keyboard.js"
+import { backToTheText, writeInTheText } from "../chapter/keyboard.js"
 import { margin, whoIsHere } from "../margin/notes.js"
 import { partOfTheBook, readerName, shortBook } from "../text/kinds.js"
 import { count } from "../text/numbers.js"
@@ -11,6 +11,7 @@ import { when } from "../ui/events.js"
 import { menu, type MenuItem } from "../ui/menu.js"
 import { store, stored } from "../ui/stored.js"
 import { book, borrowedPages, fileName } from "./book.js"
+import { writeInChapter } from "./go-to-chapter.js"
 import * as growing from "./growing/growing.js"
 import { openWritten } from "./inspector/inspector.js"
 import { inspecting } from "./inspector/written.js"
@@ -91,7 +92,11 @@ function fileRow(file: ManuscriptFile): HTMLElement {
       "data-file": path,
       title: `Open ${label}`,
       "aria-current": !inspecting() && currentFile() === path,
-      onclick: () => void openFile(path).then(isOpen => isOpen && writeInTheText()),
+      onclick: () => {
+        if (inspecting() || currentFile() !== path) return void writeInChapter(path, writeInTheText)
+        backToTheText() // one goes on in it while it is read again
+        void openFile(path).then(isOpen => isOpen && writeInTheText())
+      },
     },
     [
       grip(),

@@ -12,10 +12,7 @@ export const chapterFile = (name: string): string | undefined =>
   pathOf(book()?.sections.find(({ title, id, source }) => source && (title ?? id) === name)?.source ?? "")
 
 // Gives whether the chapter is open now. What is typed meanwhile comes after `then`.
-export async function goToTheChapter(source: string, then = (): void => {}): Promise<boolean> {
-  const path = pathOf(source)
-  if (!path) return toast(`${source} is not in the manuscript any more.`), false
-  closeScreen()
+export async function writeInChapter(path: string, then = (): void => {}): Promise<boolean> {
   let isOpen = false
   const open = async (): Promise<void> => {
     isOpen = await openFile(path)
@@ -23,4 +20,11 @@ export async function goToTheChapter(source: string, then = (): void => {}): Pro
   }
   await withoutTheText(open, () => void (isOpen && then()))
   return isOpen
+}
+
+export async function goToTheChapter(source: string, then?: () => void): Promise<boolean> {
+  const path = pathOf(source)
+  if (!path) return toast(`${source} is not in the manuscript any more.`), false
+  closeScreen()
+  return writeInChapter(path, then)
 }
