@@ -7,7 +7,7 @@ import type { Page } from "playwright-core"
 import { holdBack, openBook } from "./book_page.js"
 import { comeBack, comment, drag, drop, markUp, openReview, replace, send, sendAndBringIn, sendAndReadIn } from "./book_with_editor.js"
 import { run } from "./git_home.js"
-import { chapter, goToEndOf, morning, onDisk, press, storm, toastSays, twoChapters } from "./storm_book.js"
+import { chapter, goToEndOf, morning, onDisk, press, storm, textOf, toastSays, twoChapters } from "./storm_book.js"
 
 const noon = "manuscript/03-noon.md"
 const threeChapters = { ...twoChapters, [storm]: chapter("It was late.", "The road was long."), [noon]: "# Noon\n\nIt was hot.\n" }
@@ -249,4 +249,22 @@ test("The veil for a drop goes with the drag, and leaves the cover alone", async
   assert.equal(await isUp(".fv-cover", "drop"), false)
   await page.click("[data-mode=write]")
   assert.equal(await isUp("#editor", "dragenter", "dragleave"), false)
+})
+
+test("What is typed behind a press that leads to a note comes to it", async t => {
+  const edits = [replace("The sun rose.", "rose", "set"), comment("The sun rose.", "When?")]
+  const book = await openBook(t, { files: twoChapters, prepare: async (_, folder) => sendAndReadIn(folder, edits) })
+  const { page } = book
+  for (const note of ["undecided change", "unanswered question"]) {
+    await openReview(page)
+    const showTheMorning = await holdBack(page, "**/api/{blocks,suggestions}?*")
+    await press(page, `Go to the first ${note}`)
+    await page.keyboard.press("Enter") // impatient, and no new line
+    await page.keyboard.type("At six. ")
+    showTheMorning()
+    await page.waitForFunction(() => !document.getElementById("editor")!.inert)
+  }
+  assert.equal(await page.locator(".fv-question textarea").inputValue(), "At six. ")
+  assert.match(await textOf(page), /At six. The sun rose./)
+  assert.equal(onDisk(book), twoChapters[storm])
 })

@@ -103,6 +103,8 @@ function keep(event: KeyboardEvent): void {
 // Into the text also where something covers it; else into the field that has the keyboard now.
 function bringIn(): void {
   if (changes) return
+  const isAtNote = document.activeElement?.closest(".fv-note")
+  while (isAtNote && /^(Enter| )$/.test(kept[0] ?? "")) kept.shift() // an impatient press, and no word yet
   if (kept.length) backToTheText()
   const isInField = !isCovered() && document.activeElement?.matches("input, textarea")
   for (const key of kept.splice(0)) {
